@@ -1,0 +1,90 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+
+struct _tvk_iostream_;
+
+// A block of a file, or its rest, in memory. Behind the end everything reads as 0 and cut() stays true, so a
+// whole header needs one test.
+class ByteReader {
+public:
+    explicit ByteReader(_tvk_iostream_* stream);      // from the stream's position to the end of the file
+    ByteReader(_tvk_iostream_* stream, size_t size);  // fewer bytes when the file ends before
+    ByteReader(const void* data, size_t size)
+        : begin_(static_cast<const uint8_t*>(data)), at_(begin_), end_(begin_ + size)
+    {
+    }
+    ~ByteReader();
+    ByteReader(const ByteReader&) = delete;
+    ByteReader& operator=(const ByteReader&) = delete;
+
+    bool cut() const { return cut_; }
+    size_t left() const { return size_t(end_ - at_); }
+    size_t position() const { return size_t(at_ - begin_); }
+    size_t size() const { return size_t(end_ - begin_); }
+    const uint8_t* data() const { return at_; }  // the left() bytes to come
+
+    uint8_t u8() { return at_ < end_ ? *at_++ : missing(); }
+    uint16_t le16()
+    {
+        const uint8_t* p = take(2);
+        return p ? uint16_t(p[0] | p[1] << 8) : 0;
+    }
+    uint16_t be16()
+    {
+        const uint8_t* p = take(2);
+        return p ? uint16_t(p[0] << 8 | p[1]) : 0;
+    }
+    uint32_t le32()
+    {
+        const uint8_t* p = take(4);
+        return p ? uint32_t(p[0] | p[1] << 8 | p[2] << 16) | uint32_t(p[3]) << 24 : 0;
+    }
+    uint32_t be32()
+    {
+        const uint8_t* p = take(4);
+        return p ? uint32_t(p[0]) << 24 | uint32_t(p[1] << 16 | p[2] << 8 | p[3]) : 0;
+    }
+    // The next bytes themselves, or null when they are not all there.
+    const uint8_t* take(size_t size)
+    {
+        if (size > left()) {
+            missing();
+            return nullptr;
+        }
+        at_ += size;
+        return at_ - size;
+    }
+    void copy(void* to, size_t size)
+    {
+        const size_t there = size < left() ? size : left();
+        memcpy(to, at_, there);
+        at_ += there;
+        if (there < size) {
+            memset(static_cast<uint8_t*>(to) + there, 0, size - there);
+            cut_ = true;
+        }
+    }
+    void skip(size_t size) { take(size); }
+    void seek(size_t position)
+    {
+        cut_ = position > size();
+        at_ = cut_ ? end_ : begin_ + position;
+    }
+
+private:
+    uint8_t missing()
+    {
+        at_ = end_;
+        cut_ = true;
+        return 0;
+    }
+
+    uint8_t* owned_ = nullptr;
+    const uint8_t* begin_ = nullptr;
+    const uint8_t* at_ = nullptr;
+    const uint8_t* end_ = nullptr;
+    bool cut_ = false;
+};

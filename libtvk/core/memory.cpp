@@ -1,0 +1,85 @@
+#include "memory.h"
+
+#include <malloc.h>
+
+#include <cstdlib>
+
+#include "../tvk.h"
+
+int64_t tvkMemoryLimit = int64_t(2) << 30;
+
+namespace {
+
+// The address sanitizer must see every release.
+#if defined(__SANITIZE_ADDRESS__)
+const int keptBlocks = 0;
+#else
+const int keptBlocks = 3;
+#endif
+const size_t smallestKept = 1 << 20;  // below, malloc itself keeps the memory
+
+// The blocks that a thread has released last. They go with the thread.
+struct KeptBlocks {
+    unsigned char* blocks[keptBlocks + 1] = {};
+
+    ~KeptBlocks()
+    {
+        for (unsigned char* block : blocks)
+            free(block);
+    }
+
+    // A block that fits without wasting more than half of it.
+    unsigned char* take(size_t size)
+    {
+        for (unsigned char*& block : blocks) {
+            const size_t there = block ? malloc_usable_size(block) : 0;
+            if (there >= size && there / 2 <= size) {
+                unsigned char* const found = block;
+                block = nullptr;
+                return found;
+            }
+        }
+        return nullptr;
+    }
+
+    void keep(unsigned char* released)
+    {
+        for (int i = keptBlocks; i > 0; --i)
+            blocks[i] = blocks[i - 1];
+        blocks[0] = released;
+        free(blocks[keptBlocks]);
+        blocks[keptBlocks] = nullptr;
+    }
+};
+
+thread_local KeptBlocks kept;
+
+}  // namespace
+
+unsigned char* tvkPixelsAllock(int64_t size)
+{
+    if (size < 0 || size > tvkMemoryLimit)
+        return nullptr;
+    if (size_t(size) >= smallestKept)
+        if (unsigned char* block = kept.take(size_t(size)))
+            return block;
+    return static_cast<unsigned char*>(malloc(size ? size_t(size) : 1));
+}
+
+void tvkPixelsFree(unsigned char* pixels)
+{
+    if (keptBlocks && pixels && malloc_usable_size(pixels) >= smallestKept)
+        kept.keep(pixels);
+    else
+        free(pixels);
+}
+
+void* tvkMemoryAlloc(size_t size)
+{
+    return malloc(size ? size : 1);
+}
+
+void tvkMemoryFree(void* memory)
+{
+    free(memory);
+}

@@ -1,0 +1,21 @@
+// Memory for pictures.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+// The most that one picture, one row buffer or one copy of a file may take. Sizes come from files that
+// anybody may have written: whatever is above ends with tvkNoMemory. 2 GiB hold a picture of 700 megapixels.
+extern int64_t tvkMemoryLimit;
+
+// Pixel rows. Fresh memory costs as much as decoding a part of the picture, so each thread keeps the blocks
+// that it releases for its next pictures. The contents are undefined.
+unsigned char* tvkPixelsAllock(int64_t size);
+void tvkPixelsFree(unsigned char* pixels);
+
+// As tvkAllockEx, with undefined pixels: for results that are written whole.
+int tvkAllockRaw(struct TVK_BITMAP* bitmap, int type, int pack, int width, int height,
+                 int bitsPerComponent = 8);
+// Replaces what to holds, or when there is no to, what from holds (released first), by the result of an
+// operation.
+void tvkHandOver(struct TVK_BITMAP* from, struct TVK_BITMAP* to, const struct TVK_BITMAP& result);

@@ -1,0 +1,261 @@
+// Everything that a format module needs.
+//
+// A reader describes the stored rows in an _ld_info, calls InitializeReadBlock and hands the rows over as
+// they lie in the file; the pipeline turns them into the bitmap's layout and puts them in their place. A
+// writer does the same with an _sv_info and takes its rows from the pipeline.
+#pragma once
+
+#include <cstring>
+#include <vector>
+
+#include "../tvk.h"
+#include "stream.h"
+
+// ---- Description of stored rows ----
+
+enum tvkRowFlags : uint32_t {
+    FlagAtariPlanes = 0x1,     // bit planes interleaved in words of 16 pixels
+    FlagBytePerPixel = 0x2,    // depths up to 8 with one pixel a byte
+    FlagSeparatePlanes = 0x4,  // each plane is passed as rows of its own
+    FlagBgr = 0x8,             // B,G,R; with 32 bits A,B,G,R; planes B,G,R
+    FlagArgb = 0x10,           // A,R,G,B; of four planes the first is alpha
+    FlagBgra = 0x20,
+    Flag555 = 0x80,  // what 15 and 16 bits mean without any flag
+    Flag565 = 0x100,
+    Flag555Bgr = 0x200,   // red in the low bits
+    Flag4444 = 0x400,     // red, green, blue in bits 12, 8, 4
+    Flag4444Low = 0x800,  // red, green, blue in bits 8, 4, 0
+    Flag5515 = 0x1000,    // red from bit 11, green from 6, blue from 0
+    FlagInvertedCmyk = 0x4000,
+    FlagCmyk = 0x8000,
+    FlagInvertLevels = 0x10000,   // writers: black has every bit set
+    FlagLabPhotoshop = 0x40000,   // a and b with an offset of 128
+    FlagLabTiff = 0x80000,        // a and b signed
+    FlagNoReduce = 0x400000,      // the reader reduces the picture itself, or gives rows out of order
+    FlagTiled = 0x1000000,        // rows come through ReadTiledBlock
+    FlagAlphaIfUsed = 0x2000000,  // the fourth byte is alpha only when some pixel has it non-zero
+};
+
+enum tvkOrigin {
+    OriginBottom = 0x10,   // bottom row first
+    OriginRight = 0x01,    // from right to left
+    OriginColumns = 0x80,  // columns stored as rows
+};
+
+enum tvkPaletteKind {
+    PaletteInvertBits = 0x1,  // without a palette: the highest level is black
+    PaletteAtariSt = 0x2,
+    PaletteAtariSte = 0x4,
+    PaletteAtariTt = 0x8,
+    PaletteSeparate = 0x10,  // added: three tables instead of triplets
+    PaletteRgb = 0x100,
+    PaletteBgr = 0x200,
+    PaletteRgba = 0x400,
+    PaletteAbgr = 0x800,
+    PaletteBgra = 0x1000,
+    Palette256 = 0x80000,  // writers: always 256 entries
+};
+
+enum tvkCompression {
+    CompressionNone,
+    CompressionRle,
+    CompressionLzw,
+    CompressionJpeg,
+    CompressionZip,
+    CompressionSgiRle,
+    CompressionCcittRle,
+    CompressionGroup3,
+    CompressionGroup32D,
+    CompressionGroup4,
+    CompressionWavelet,
+    CompressionLossless,
+    CompressionBc1,
+    CompressionBc3,
+    CompressionOther = 255,  // CompressionText says which
+};
+
+enum tvkColorModel {
+    ModelRgb = 0,
+    ModelCmy = 2,
+    ModelCmyk,
+    ModelYCbCr,
+    ModelYuv16,
+    ModelLab,
+    ModelLogLuv,
+    ModelLogL,
+};
+
+struct _ld_info {
+    uint32_t Flags;  // tvkRowFlags
+    int16_t Origin;  // tvkOrigin
+    int RowsPerBlock;
+    unsigned char* Buffer;  // filled by the reader before each ReadBlock
+    int Width, Height;      // 1 to 399999
+    int16_t NumberOfPlanes;
+    int16_t BitsPerPlane;        // planes x bits: 1 to 32
+    int16_t ComponentsPerPixel;  // 0: the depth alone describes the pixel; else samples of BitsPerPlane bits
+    int BytesPerPlane;
+    int Xdpi, Ydpi;
+    // What the file itself holds, when the rows are a reduced or converted picture (FileWidth above 0).
+    union {
+        int FileWidth, InfoWidth;
+    };
+    union {
+        int FileHeight, InfoHeight;
+    };
+    union {
+        int FileBytesPerPlane, InfoBytesPerPlane;
+    };
+    union {
+        int FileBitsPerPlane, InfoBitsPerComponent;
+    };
+    union {
+        int FileNumberOfPlanes, InfoComponentsPerPixel;
+    };
+    int16_t Compression;  // tvkCompression
+    int16_t ColorModel;   // tvkColorModel
+    int16_t TransparentIndex;
+    char CompressionText[32];
+    union {
+        char Description[128], FormatName[128];
+    };
+};
+
+struct _sv_info {
+    uint32_t Flags;
+    int16_t Origin;
+    int RowsPerBlock;
+    unsigned char* Buffer;  // filled by WriteBlock
+    int16_t NumberOfPlanes, BitsPerPlane, BitsPerComponent, ComponentsPerPixel;
+    int BytesPerPlane;
+    union {
+        int PaletteKind, PaletteLayout;
+    };  // 0: no palette wanted
+    int16_t PaletteBits;
+    unsigned char* Palette;
+    union {
+        char Description[128], FormatName[128];
+    };
+};
+
+// ---- Contexts of one load and one save ----
+
+struct RowReceiver;
+struct RowSource;
+
+struct _ld_fileio {
+    _tvk_iostream_* Stream;
+    TVK_LOAD_PARAMS Params;  // the reader may change its copy
+    int NumberOfImages;      // 1 at the start
+    char ErrorText[64];      // why the reader declines
+    int X, Y;
+    int JpegQuality;
+    uint32_t PictureFlags;
+    int ChromaSubsampling;
+    int PluginIndex;
+    bool Stopped;        // the progress callback has asked to stop
+    TVK_BITMAP* Bitmap;  // null when only information is wanted
+    TVK_FILEINFO* Info;  // never null
+    _tvk_metadatentry* Metadata;
+    RowReceiver* Rows;  // from InitializeReadBlock to ExitReadBlock
+    bool Started;       // InitializeReadBlock has accepted the picture
+    int RowsDelivered;
+};
+
+struct _sv_fileio {
+    int Type;          // 1, 2, 4, or 2032 for every true-colour picture
+    int SourceType;    // the bitmap's own type; 1024 for CMYK
+    int BitsPerPixel;  // as delivered: 1, 8, 24 (CMYK too) or 32
+    int Width, Height, Xdpi, Ydpi;
+    int16_t ColorUsed, TransparentIndex;
+    bool ColorMapHasAlpha;
+    int16_t BitsPerComponent, ComponentsPerPixel;
+    const char* Comment;  // null when there is none
+    const _tvk_metadatentry* Metadata;
+    TVK_SAVE_PARAMS Params;
+    const char* Path;
+    const TVK_BITMAP* Bitmap;
+    RowSource* Rows;  // from InitializeWriteBlock to ExitWriteBlock
+};
+
+// ---- Rows ----
+
+void LoadInfoInit(_ld_info* info);
+// 0, or the result to return at once; tvkInfoOnly ends a load that wants no rows.
+short InitializeReadBlock(_ld_fileio* context, _ld_info* info);
+// Plane -1 is 0; row -1 is the next one. 0 or tvkStopped.
+short ReadBlock(_ld_fileio* context, int plane, int row, int count);
+short ReadTiledBlock(_ld_fileio* context, int plane, int row, int count, int firstColumn, int pixels);
+short ReadUncompressedData(_tvk_iostream_* stream, _ld_fileio* context, _ld_info* info);
+void ExitReadBlock(_ld_fileio* context, int paletteKind, int paletteBits, const void* palette);
+int tvkCheck(_ld_fileio* context);
+
+void SaveInfoInit(_sv_info* info);
+short InitializeWriteBlock(_sv_fileio* context, _sv_info* info);
+short WriteBlock(_sv_fileio* context, int row, int count);
+void ExitWriteBlock(_sv_fileio* context);
+
+// ---- Comments, information texts and metadata; each does nothing unless the load asks for it ----
+
+void AddMetadata(_ld_fileio* context, int type, const void* data, int size);
+void AddComment(_ld_fileio* context, const char* text, int length);
+void AddCommentFromStream(_tvk_iostream_* stream, _ld_fileio* context, int length);
+void AddStringInfos(_ld_fileio* context, const char* key, const char* text, int length);
+void AddStringInfosFromStream(_tvk_iostream_* stream, _ld_fileio* context, const char* key, int length);
+void AddIntegerInfos(_ld_fileio* context, const char* key, int value);
+void AddRealInfos(_ld_fileio* context, const char* key, double value);
+void AddMetadataExif(_ld_fileio* context, bool bigEndian);
+_tvk_exifentry* AddMetadataExifEntry(_ld_fileio* context);  // null without a table
+
+// ---- The format table ----
+
+// One entry of a writer's list; Type -1 ends it.
+struct _tvk_savetype {
+    int Type;           // low 16 bits type or group, high 16 bits the largest colour count, 0 for any
+    int Width, Height;  // the only size taken, 0 for any
+    const char* Suffix;
+};
+
+enum tvkFormatFlags : uint32_t {
+    ByContent = 0x1,  // tried on files of any extension
+    NeedsFile = 0x2,  // cannot read a stream without a path
+};
+
+typedef short (*tvkLoadFunction)(_tvk_iostream_* stream, _ld_fileio* context);
+typedef short (*tvkSaveFunction)(const char* path, _sv_fileio* context);
+typedef void (*tvkGetFormatFunction)(_tvk_savetype* types);  // room for 10, all -1 beforehand
+typedef int (*tvkInitFunction)();                            // 0 drops the row
+
+struct _tvk_format {
+    const char* Name;
+    const char* Description;
+    const char* Extensions;  // comma-separated, the writer's first; "?" stands for any character
+    tvkLoadFunction Load = nullptr;
+    tvkSaveFunction Save = nullptr;
+    tvkGetFormatFunction GetFormat = nullptr;
+    uint32_t Flags = 0;
+    tvkInitFunction Init = nullptr;
+    void (*Exit)() = nullptr;
+    int Parameter = 0;
+    int PluginIndex = 0;
+};
+
+// A module ends with its own rows; core/formattable.cpp names the modules in table order.
+typedef std::vector<_tvk_format> FormatRows;
+
+// ---- Small services ----
+
+// PackBits rows. 0, tvkNoMemory, or tvkReadError when the data end before the row is full.
+short PlaneUnPackbits(_tvk_iostream_* stream, unsigned char* row, int rowBytes);
+short PlanePackbits(_tvk_iostream_* stream, const unsigned char* row, int length, int* written);
+int GetBitsPerColors(int colours);
+extern const unsigned char BitRevTable[256], NoBitRevTable[256];
+int tvkIsLZWEnabled();
+void* my_dlopen_plugin(const char* name, int addSuffix);
+
+int MyStricmp(const char* a, const char* b);
+void MyStrlwr(char* text);
+char* MyStrdup(const char* text);
+
+#include "bytereader.h"
+#include "rowfeeder.h"

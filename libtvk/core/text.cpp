@@ -1,0 +1,36 @@
+// Small text helpers that do not depend on the user's language.
+#include <cstdlib>
+#include <cstring>
+
+#include "module.h"
+
+namespace {
+
+char lower(char c)
+{
+    return c >= 'A' && c <= 'Z' ? char(c + 32) : c;
+}
+
+}  // namespace
+
+int MyStricmp(const char* a, const char* b)
+{
+    while (*a && lower(*a) == lower(*b)) {
+        ++a;
+        ++b;
+    }
+    return static_cast<unsigned char>(lower(*a)) - static_cast<unsigned char>(lower(*b));
+}
+
+void MyStrlwr(char* text)
+{
+    for (; *text; ++text)
+        *text = lower(*text);
+}
+
+char* MyStrdup(const char* text)
+{
+    const size_t size = strlen(text) + 1;
+    char* const copy = static_cast<char*>(malloc(size));
+    return copy ? static_cast<char*>(memcpy(copy, text, size)) : nullptr;
+}
