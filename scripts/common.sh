@@ -19,6 +19,20 @@ fail() {
     exit 1
 }
 
+# Shows the input's lines that match in one place of the terminal, and the others as they are.
+show_steps() { # REGULAR-EXPRESSION
+    local line clear=''
+    [[ -t 2 ]] && clear=$'\r\e[K'
+    while IFS= read -r line; do
+        if [[ ! $line =~ $1 ]]; then
+            printf '%s%s\n' "$clear" "$line"
+        elif [[ $clear ]]; then
+            printf '%s%.79s' "$clear" "$line"
+        fi
+    done >&2
+    printf '%s' "$clear" >&2
+}
+
 install_missing() { # PACKAGE...
     if ! command -v apt-get >/dev/null; then
         compgen -G "$root/build/*/build.ninja" >/dev/null ||
@@ -40,23 +54,10 @@ install_missing() { # PACKAGE...
     # shellcheck disable=SC2016
     "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive sh -c '
         apt-get -q update
-        apt-get -q -y --no-install-recommends -o DPkg::Lock::Timeout=600 install "$@"' sh "${missing[@]}" >&2 ||
+        apt-get -q -y --no-install-recommends -o DPkg::Lock::Timeout=600 -o Dpkg::Use-Pty=0 install "$@"
+        ' sh "${missing[@]}" | show_steps '' ||
         fail "The packages could not be installed; the lines above say why. It takes a network and the right to use" \
             "sudo. By hand, as root: $by_hand"
-}
-
-# Ninja's steps on one line of the terminal; nothing when there is nothing to do.
-show_steps() {
-    local line start='' end=$'\n'
-    [[ -t 2 ]] && start=$'\r\e[K' end=''
-    while IFS= read -r line; do
-        case $line in
-            *'Re-checking globbed directories'* | 'ninja: no work to do.') ;;
-            '['*) printf '%s%.*s%s' "$start" "$((${COLUMNS:-80} - 1))" "$line" "$end" ;;
-            *) printf '%s%s\n' "$start" "$line" ;;
-        esac
-    done >&2
-    printf '%s' "$start" >&2
 }
 
 configure() { # PRESET [CMAKE OPTION...]
@@ -69,13 +70,14 @@ configure() { # PRESET [CMAKE OPTION...]
     (cd "$root" && cmake --preset "$@" >/dev/null)
 }
 
-build() { # PRESET [CMAKE OPTION...]
-    local folder=$root/build/$1
+build() { # TARGET PRESET [CMAKE OPTION...]
+    local target=$1 folder=$root/build/$2
+    shift
     # A copied or moved folder still holds the settings of the old place.
     if (($# > 1)) || [[ ! $folder/build.ninja -nt $root/CMakePresets.json ]] ||
         ! grep -qxF "CMAKE_HOME_DIRECTORY:INTERNAL=$root" "$folder/CMakeCache.txt"; then
         say "Building in $folder. The first time takes some minutes."
         configure "$@"
     fi
-    cmake --build "$folder" | show_steps
+    cmake --build "$folder" --target "$target" | show_steps '^\[|^ninja: no work'
 }
