@@ -29,8 +29,9 @@ void readDamaged(const MemoryFile& file, int format, uint32_t flags)
     EXPECT_TRUE(std::count(std::begin(documented), std::end(documented), result)) << "answer " << result;
     EXPECT_EQ(result == tvkOk, picture.Data != nullptr);
     tvkFileInformationFree(&info);
-    if (tvkFileInformation(file.path().c_str(), format, flags, &info) == tvkOk)
+    if (tvkFileInformation(file.path().c_str(), format, flags, &info) == tvkOk) {
         EXPECT_GT(info.FileSize, 0);
+    }
     tvkFileInformationFree(&info);
 }
 
@@ -41,9 +42,10 @@ void damage(const std::string& whole, int format)
     const size_t step = whole.size() / mostTrials + 1;
     for (size_t length = 0; length < whole.size(); length += length < mostTrials / 2 ? 1 : step) {
         file.write(whole.substr(0, length));
-        readDamaged(file, format, everything | (length & 1 ? tvkLoadDamaged : 0));
+        readDamaged(file, format, length & 1 ? everything | tvkLoadDamaged : everything);
     }
     std::mt19937 random(1);  // the same damage in every run
+    const uint32_t flags[] = {0, tvkLoadReduced, tvkLoadDamaged, tvkLoadReduced | tvkLoadDamaged};
     const size_t head = std::min<size_t>(whole.size(), mostTrials);
     for (size_t at = 0; at < head; ++at) {
         std::string changed = whole;
@@ -52,7 +54,7 @@ void damage(const std::string& whole, int format)
         if (at % 4 == 0)
             changed[random() % changed.size()] ^= char(1 << random() % 8);
         file.write(changed);
-        readDamaged(file, format, everything | (at & 1 ? tvkLoadReduced : 0) | (at & 2 ? tvkLoadDamaged : 0));
+        readDamaged(file, format, everything | flags[at % 4]);
     }
 }
 
