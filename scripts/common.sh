@@ -45,9 +45,9 @@ install_missing() { # PACKAGE...
         dpkg-query -W -f '${db:Status-Status} ${Package}\n' "$@" 2>/dev/null | sed -n 's/^installed //p'))
     ((${#missing[@]})) || return 0
 
-    local by_hand="apt-get install ${missing[*]}"
     if ((EUID)); then
-        command -v sudo >/dev/null || fail "Packages are missing, and there is no sudo here. Run this as root: $by_hand"
+        command -v sudo >/dev/null ||
+            fail "Packages are missing, and there is no sudo here. Run this as root: apt-get install ${missing[*]}"
         as_root=(sudo)
     fi
     say "Installing ${missing[*]}"
@@ -56,8 +56,7 @@ install_missing() { # PACKAGE...
         apt-get -q update
         apt-get -q -y --no-install-recommends -o DPkg::Lock::Timeout=600 -o Dpkg::Use-Pty=0 install "$@"
         ' sh "${missing[@]}" | show_steps '' ||
-        fail "The packages could not be installed; the lines above say why. It takes a network and the right to use" \
-            "sudo. By hand, as root: $by_hand"
+        fail "The packages could not be installed: the lines above say why. Is there a network, and may you use sudo?"
 }
 
 configure() { # PRESET [CMAKE OPTION...]
