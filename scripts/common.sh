@@ -72,6 +72,8 @@ configure() { # PRESET [CMAKE OPTION...]
 build() { # TARGET PRESET [CMAKE OPTION...]
     local target=$1 folder=$root/build/$2
     shift
+    mkdir -p "$folder" || true
+    [[ -w $folder ]] || fail "No right to write to $folder. If another user has built there, delete it as that user."
     # A copied or moved folder still holds the settings of the old place.
     if (($# > 1)) || [[ ! $folder/build.ninja -nt $root/CMakePresets.json ]] ||
         ! grep -qxF "CMAKE_HOME_DIRECTORY:INTERNAL=$root" "$folder/CMakeCache.txt"; then
