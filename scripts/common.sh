@@ -80,5 +80,5 @@ build() { # TARGET PRESET [CMAKE OPTION...]
         say "Building in $folder. The first time takes some minutes."
         configure "$@"
     fi
-    cmake --build "$folder" --target "$target" | show_steps '^\[|^ninja: no work'
+    cmake --build "$folder" --target "$target" | show_steps '^\[|^-- |^ninja: no work'
 }
