@@ -9,46 +9,23 @@
 
 namespace {
 
-// What is to be delivered, and how its rows come.
 struct PngPicture {
-    _ld_info info;
     int64_t start, imageData;  // where the file begins, and its first chunk of image data
     int64_t lateChunks;        // where to look for chunks behind the image data
     bool repaired;             // from the variant of phone apps
-    int passes;                // more than one when interlaced
     bool ordinary;             // 8 bits, nothing that libpng has to change
-    bool onWhite;              // rows come with alpha and leave without
-    bool multiplied;           // colours come multiplied by alpha
-    int rowBytes;              // as the rows come
-    int paletteKind;           // 0 without a palette
+    int passes;                // more than one when interlaced
+    _ld_info info;
+    int paletteKind;  // 0 without a palette
     unsigned char palette[1024];
 };
 
+// ---- What the header says ----
+
 unsigned char overWhite(int colour, int alpha)
 {
-    return (unsigned char)((colour * alpha + 255 * (255 - alpha) + 127) / 255);
+    return (unsigned char)(255 - (255 - colour) * alpha / 255);
 }
-
-void putOnWhite(unsigned char* row, int pixels)
-{
-    const unsigned char* from = row;
-    for (int x = 0; x < pixels; ++x, from += 4, row += 3) {
-        const int alpha = from[3];
-        for (int c = 0; c < 3; ++c)
-            row[c] = overWhite(from[c], alpha);
-    }
-}
-
-void divideByAlpha(unsigned char* row, int pixels)
-{
-    for (int x = 0; x < pixels; ++x, row += 4) {
-        const int alpha = row[3];
-        for (int c = 0; alpha > 0 && c < 3; ++c)
-            row[c] = (unsigned char)std::min((row[c] * 255 + alpha / 2) / alpha, 255);
-    }
-}
-
-// ---- What the header says ----
 
 void describePalette(const PngDecoder& decoder, bool onWhite, PngPicture* picture)
 {
@@ -86,6 +63,15 @@ void describeResolution(const PngDecoder& decoder, _ld_info* info)
     info->Ydpi = int(y * inch + 0.5);
 }
 
+void divideByAlpha(png_structp, png_row_infop row, png_bytep pixel)
+{
+    for (png_uint_32 x = 0; row->channels == 4 && x < row->width; ++x, pixel += 4) {
+        const int alpha = pixel[3];
+        for (int c = 0; alpha > 0 && c < 3; ++c)
+            pixel[c] = (png_byte)std::min((pixel[c] * 255 + alpha / 2) / alpha, 255);
+    }
+}
+
 // Rows of up to 8 bits a sample, with red, green and blue when there is alpha.
 void chooseRows(const PngDecoder& decoder, PngPicture* picture)
 {
@@ -98,24 +84,17 @@ void chooseRows(const PngDecoder& decoder, PngPicture* picture)
         png_set_gray_to_rgb(decoder.png);
     if (colour == PNG_COLOR_TYPE_RGB && keyed)
         png_set_tRNS_to_alpha(decoder.png);
-    if (picture->repaired)
+    if (picture->repaired) {
         png_set_option(decoder.png, PNG_IGNORE_ADLER32, PNG_OPTION_ON);
+        png_set_read_user_transform_fn(decoder.png, divideByAlpha);
+    }
     picture->passes = png_set_interlace_handling(decoder.png);
     png_read_update_info(decoder.png, decoder.info);
-    picture->rowBytes = int(png_get_rowbytes(decoder.png, decoder.info));
     picture->ordinary = depth == 8 && picture->passes == 1 && !keyed && !picture->repaired &&
                         (colour == PNG_COLOR_TYPE_RGB || colour == PNG_COLOR_TYPE_RGB_ALPHA);
 }
 
-void setChannels(PngPicture* picture, int channels, int bits)
-{
-    _ld_info& info = picture->info;
-    picture->onWhite &= channels == 4;
-    info.BitsPerPlane = int16_t(bits * (picture->onWhite ? 3 : channels));
-    info.BytesPerPlane = picture->onWhite ? picture->rowBytes / 4 * 3 : picture->rowBytes;
-}
-
-void describe(const PngDecoder& decoder, const TVK_LOAD_PARAMS& params, PngPicture* picture)
+void describe(const PngDecoder& decoder, TVK_LOAD_PARAMS* params, PngPicture* picture)
 {
     const int colour = png_get_color_type(decoder.png, decoder.info);
     const int depth = png_get_bit_depth(decoder.png, decoder.info);
@@ -124,21 +103,22 @@ void describe(const PngDecoder& decoder, const TVK_LOAD_PARAMS& params, PngPictu
     info.Width = int(png_get_image_width(decoder.png, decoder.info));
     info.Height = int(png_get_image_height(decoder.png, decoder.info));
     info.Compression = CompressionZip;
+    info.Flags = picture->repaired ? uint32_t(FlagBgra) : 0;
     describeResolution(decoder, &info);
     png_color_16p key;
     if (colour == PNG_COLOR_TYPE_PALETTE)
-        describePalette(decoder, params.PngComposeWithTransparency, picture);
+        describePalette(decoder, params->PngComposeWithTransparency, picture);
     else if (colour == PNG_COLOR_TYPE_GRAY &&
              png_get_tRNS(decoder.png, decoder.info, nullptr, nullptr, &key) &&
              key->gray < 1 << std::min(depth, 8))
         info.TransparentIndex = int16_t(key->gray);
-    chooseRows(decoder, picture);
+    if (params->PngComposeWithAlpha && colour & PNG_COLOR_MASK_COLOR)
+        params->Flags |= tvkLoadWithoutAlpha;  // the pipeline puts the picture on white
 
+    chooseRows(decoder, picture);
     const int channels = png_get_channels(decoder.png, decoder.info);
-    picture->onWhite = params.PngComposeWithAlpha && colour != PNG_COLOR_TYPE_GRAY_ALPHA;
-    picture->multiplied = picture->repaired && channels == 4;
-    info.Flags = picture->repaired ? uint32_t(FlagBgra) : 0;
-    setChannels(picture, channels, std::min(depth, 8));
+    info.BitsPerPlane = int16_t(channels * std::min(depth, 8));
+    info.BytesPerPlane = int(png_get_rowbytes(decoder.png, decoder.info));
     if (depth < 16)
         return;
     info.FileWidth = info.Width;
@@ -150,41 +130,11 @@ void describe(const PngDecoder& decoder, const TVK_LOAD_PARAMS& params, PngPictu
 
 // ---- Rows ----
 
-class Rows {
-public:
-    Rows(_ld_fileio* context, PngPicture* picture) : picture_(*picture), feeder_(context, picture->info)
-    {
-        if (picture_.paletteKind)
-            feeder_.setPalette(picture_.paletteKind, 8, picture_.palette);
-    }
-
-    bool done() const { return feeder_.done(); }
-    short result() const { return feeder_.result(); }
-
-    void put(const unsigned char* row)
-    {
-        if (picture_.onWhite || picture_.multiplied) {
-            changed_.assign(row, row + picture_.rowBytes);
-            row = changed_.data();
-            if (picture_.multiplied)
-                divideByAlpha(changed_.data(), picture_.info.Width);
-            if (picture_.onWhite)
-                putOnWhite(changed_.data(), picture_.info.Width);
-        }
-        feeder_.put(row, size_t(picture_.info.BytesPerPlane));
-    }
-
-private:
-    const PngPicture& picture_;
-    RowFeeder feeder_;
-    PngBytes changed_;
-};
-
 // False when the data are damaged or odd in any way; no row has been handed over then.
-bool readOrdinaryRows(_tvk_iostream_* stream, PngPicture* picture, Rows* rows)
+bool readOrdinaryRows(_tvk_iostream_* stream, PngPicture* picture, RowFeeder* rows)
 {
-    const size_t rowBytes = size_t(picture->rowBytes), height = size_t(picture->info.Height);
-    const int pixelBytes = picture->rowBytes / picture->info.Width;
+    const size_t rowBytes = size_t(picture->info.BytesPerPlane), height = size_t(picture->info.Height);
+    const int pixelBytes = picture->info.BytesPerPlane / picture->info.Width;
     const PixelBlock stored = pngUnpackImage(stream, &picture->lateChunks, int64_t((rowBytes + 1) * height));
     if (!stored)
         return false;
@@ -194,16 +144,16 @@ bool readOrdinaryRows(_tvk_iostream_* stream, PngPicture* picture, Rows* rows)
     PngBytes row(rowBytes + pngSpareBytes), above(rowBytes + pngSpareBytes);
     for (size_t y = 0; y < height && !rows->done(); ++y) {
         const unsigned char* const line = &stored[y * (rowBytes + 1)];
-        pngUndoFilter(line[0], line + 1, above.data(), row.data(), picture->rowBytes, pixelBytes);
-        rows->put(row.data());
+        pngUndoFilter(line[0], line + 1, above.data(), row.data(), int(rowBytes), pixelBytes);
+        rows->put(row.data(), rowBytes);
         row.swap(above);
     }
     return true;
 }
 
-short readInterlacedRows(PngDecoder* decoder, const PngPicture& picture, Rows* rows)
+short readInterlacedRows(PngDecoder* decoder, const PngPicture& picture, RowFeeder* rows)
 {
-    const size_t rowBytes = size_t(picture.rowBytes), height = size_t(picture.info.Height);
+    const size_t rowBytes = size_t(picture.info.BytesPerPlane), height = size_t(picture.info.Height);
     const int64_t size = int64_t(rowBytes * height);
     const PixelBlock whole(tvkPixelsAllock(size));
     if (!whole)
@@ -215,8 +165,7 @@ short readInterlacedRows(PngDecoder* decoder, const PngPicture& picture, Rows* r
                 png_read_row(decoder->png, nullptr, &whole[y * rowBytes]);
     });
     // What the first passes gave of a damaged file is a coarse picture.
-    for (size_t y = 0; y < height && !rows->done(); ++y)
-        rows->put(&whole[y * rowBytes]);
+    rows->put(whole.get(), size_t(size));
     return complete ? rows->result() : short(tvkReadError);
 }
 
@@ -224,48 +173,59 @@ short readStill(_tvk_iostream_* stream, PngDecoder* decoder, _ld_fileio* context
 {
     if (const short stop = InitializeReadBlock(context, &picture->info))
         return stop;
-    Rows rows(context, picture);
+    RowFeeder rows(context, picture->info);
+    if (picture->paletteKind)
+        rows.setPalette(picture->paletteKind, 8, picture->palette);
     if (picture->ordinary && readOrdinaryRows(stream, picture, &rows))
         return rows.result();
     // libpng has read the first chunk's length and type.
     fseeko(stream->File, picture->imageData + 8, SEEK_SET);
     if (picture->passes > 1)
         return readInterlacedRows(decoder, *picture, &rows);
-    PngBytes row(size_t(picture->rowBytes));
+    PngBytes row(size_t(picture->info.BytesPerPlane));
     decoder->run([&] {
         while (!rows.done()) {
             png_read_row(decoder->png, row.data(), nullptr);
-            rows.put(row.data());
+            rows.put(row.data(), row.size());
         }
     });
     return rows.result();
 }
 
-short deliverFrame(const PixelBlock& frame, _ld_fileio* context, PngPicture* picture)
+short readAnimation(_tvk_iostream_* stream, PngDecoder* decoder, _ld_fileio* context, PngPicture* picture)
 {
-    picture->rowBytes = picture->info.Width * 4;
-    picture->paletteKind = 0;
-    picture->info.TransparentIndex = -1;
-    picture->onWhite = context->Params.PngComposeWithAlpha;
-    setChannels(picture, 4, 8);
-    if (const short stop = InitializeReadBlock(context, &picture->info))
+    _ld_info& info = picture->info;
+    const int wanted = std::max(context->Params.ImageWanted, 0);
+    PixelBlock frame;
+    if (context->Bitmap) {
+        frame = pngComposeFrame(stream, picture->start, info.Width, info.Height, wanted);
+        if (!frame && wanted == 0)
+            return readStill(stream, decoder, context, picture);  // what other viewers show
+    }
+    info.BitsPerPlane = 32;
+    info.BytesPerPlane = info.Width * 4;
+    info.TransparentIndex = -1;
+    if (const short stop = InitializeReadBlock(context, &info))
         return stop;
-    Rows rows(context, picture);
-    for (int y = 0; frame && !rows.done(); ++y)
-        rows.put(&frame[size_t(y) * size_t(picture->rowBytes)]);
+    RowFeeder rows(context, info);
+    if (frame)
+        rows.put(frame.get(), size_t(info.BytesPerPlane) * size_t(info.Height));
     return rows.result();
 }
 
-short readAnimation(_tvk_iostream_* stream, PngDecoder* decoder, _ld_fileio* context, PngPicture* picture)
+// The picture, or the wanted frame of an animation.
+short readPicture(_tvk_iostream_* stream, PngDecoder* decoder, _ld_fileio* context, const char* formatName,
+                  PngPicture* picture)
 {
-    const _ld_info& info = picture->info;
-    const int wanted = std::max(context->Params.ImageWanted, 0);
-    const bool wantsRows = context->Bitmap;
-    const PixelBlock frame =
-        wantsRows ? pngComposeFrame(stream, picture->start, info.Width, info.Height, wanted) : nullptr;
-    if (!frame && wantsRows && wanted == 0)
-        return readStill(stream, decoder, context, picture);  // what other viewers show
-    return deliverFrame(frame, context, picture);
+    const bool wantsStill = formatName || context->Params.WantedWidth > 0;
+    const int frames = wantsStill ? 1 : pngCountFrames(stream, picture->start);
+    const bool showsPasses = !formatName && frames < 2 && picture->passes > 1;
+    snprintf(picture->info.FormatName, sizeof picture->info.FormatName, "%s%s",
+             formatName ? formatName : "Portable Network Graphics", showsPasses ? " (Interlaced)" : "");
+    if (frames < 2)
+        return readStill(stream, decoder, context, picture);
+    context->NumberOfImages = frames;
+    return readAnimation(stream, decoder, context, picture);
 }
 
 // 0 when a PNG signature stands at the stream's position.
@@ -303,21 +263,10 @@ short LoadPngData(_tvk_iostream_* stream, _ld_fileio* context, const char* forma
     }
     picture.imageData = picture.lateChunks = ftello(stream->File) - 8;
     pngAddMetadata(decoder, context);
-    if (!decoder.run([&] { describe(decoder, context->Params, &picture); }))
+    if (!decoder.run([&] { describe(decoder, &context->Params, &picture); }))
         return tvkReadError;
 
-    const bool wantsStill = formatName || context->Params.WantedWidth > 0;
-    const int frames = wantsStill ? 1 : pngCountFrames(stream, picture.start);
-    const bool showsPasses = !formatName && frames < 2 && picture.passes > 1;
-    snprintf(picture.info.FormatName, sizeof picture.info.FormatName, "%s%s",
-             formatName ? formatName : "Portable Network Graphics", showsPasses ? " (Interlaced)" : "");
-    short result;
-    if (frames > 1) {
-        context->NumberOfImages = frames;
-        result = readAnimation(stream, &decoder, context, &picture);
-    } else {
-        result = readStill(stream, &decoder, context, &picture);
-    }
+    const short result = readPicture(stream, &decoder, context, formatName, &picture);
     if (context->Params.Flags & tvkLoadMetadata)
         pngAddLateMetadata(stream, picture.lateChunks, context);
     return result;

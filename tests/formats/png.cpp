@@ -7,6 +7,7 @@
 #include "cases.h"
 #include "libtvk/core/module.h"
 #include "libtvk/formats/pngchunks.h"
+#include "libtvk/formats/pngdata.h"
 #include "tests/support/memoryfile.h"
 
 namespace {
@@ -368,6 +369,24 @@ TEST(Png, ComposesAnimations)
     EXPECT_EQ(thumbnail.firstRow(), (std::vector<Colour>{blue, blue, blue}));
 }
 
+// As the readers of all the formats do that carry PNG files inside.
+TEST(Png, ReadsAPictureInsideAnotherFile)
+{
+    const Bytes bytes = "abc" + animation() + "def";
+    const MemoryStream stream(bytes.data(), bytes.size());
+    tvkStreamSeekFromCurrent(stream, 3);
+    Picture found;
+    TVK_FILEINFO info = {};
+    _ld_fileio context = {};
+    context.Bitmap = &found;
+    context.Info = &info;
+    context.NumberOfImages = 7;
+    ASSERT_EQ(LoadPngData(stream, &context, "Album"), tvkOk);
+    EXPECT_STREQ(info.Description, "Album");
+    EXPECT_EQ(context.NumberOfImages, 7);
+    EXPECT_EQ(colourAt(found, 0, 0), blue);
+}
+
 TEST(Png, KeepsTheRowsInFrontOfDamage)
 {
     Picture whole;
@@ -383,14 +402,20 @@ TEST(Png, KeepsTheRowsInFrontOfDamage)
 
 TEST(Png, PutsTransparentPicturesOnWhiteWhenAsked)
 {
-    const auto onWhite = [](TVK_LOAD_PARAMS& params) {
-        params.PngComposeWithAlpha = params.PngComposeWithTransparency = 1;
+    const ReaderCase pictures[] = {
+        reader("RGBA", 8, 6, {}, Bytes("\0\0\0\200\1\2\3\377", 8), tvkTypeRgb, {grey(127), {1, 2, 3, 255}}),
+        reader("palette", 8, 3, {palette, transparency({char(128)})}, Bytes(1, '\0'), tvkTypePalette,
+               {{255, 127, 127, 255}}),
+        reader("grey stays as it is", 8, 4, {}, "\1\200", tvkTypeRgba, {grey(1, 128)}),
     };
-    const ReaderCase trueColour = reader("", 8, 6, {}, Bytes("\0\0\0\200\1\2\3\377", 8), 0, {clear, clear});
-    const ReaderCase indexed =
-        reader("", 8, 3, {palette, transparency({char(128)})}, Bytes(1, '\0'), 0, {clear});
-    EXPECT_EQ(Loaded(trueColour.file, onWhite).firstRow(), (std::vector<Colour>{grey(127), {1, 2, 3, 255}}));
-    EXPECT_EQ(Loaded(indexed.file, onWhite).firstRow(), (std::vector<Colour>{{255, 127, 127, 255}}));
+    for (const ReaderCase& row : pictures) {
+        SCOPED_TRACE(row.what);
+        const Loaded loaded(row.file, [](TVK_LOAD_PARAMS& params) {
+            params.PngComposeWithAlpha = params.PngComposeWithTransparency = 1;
+        });
+        EXPECT_EQ(loaded.picture.Type, row.type);
+        EXPECT_EQ(loaded.firstRow(), row.pixels);
+    }
 }
 
 }  // namespace
