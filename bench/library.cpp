@@ -1,5 +1,4 @@
 // Processor time of the library's steps for one photo of 12 megapixels, on one thread.
-// cmake --build --preset release --target bench-library && build/release/bench-library
 #include <benchmark/benchmark.h>
 
 #include <cstring>

@@ -5,6 +5,10 @@
 
 #include "../core/pixelsize.h"
 
+#if defined(__x86_64__)
+#    include <tmmintrin.h>
+#endif
+
 namespace {
 
 // A strip of columns as wide as the processor fetches at once, taken down so many rows, stays near to it.
@@ -28,43 +32,37 @@ void transposePlainly(const Rows& from, const Rows& to, int left, int right, int
 
 #if defined(__x86_64__)
 
-typedef uint8_t Bytes __attribute__((vector_size(16)));
-typedef uint32_t Pixels __attribute__((vector_size(16)));
+#    define SSSE3 __attribute__((target("ssse3")))
 
 // Four rows of four pixels.
 template <int size>
-__attribute__((target("ssse3"))) inline void transposeFour(const uint8_t* from, ptrdiff_t fromStep,
-                                                           uint8_t* to, ptrdiff_t toStep)
+SSSE3 inline void transposeFour(const uint8_t* from, ptrdiff_t fromStep, uint8_t* to, ptrdiff_t toStep)
 {
-    Pixels rows[4];
+    const __m128i spread = _mm_setr_epi8(0, 1, 2, -1, 3, 4, 5, -1, 6, 7, 8, -1, 9, 10, 11, -1);
+    const __m128i withoutGaps = _mm_setr_epi8(0, 1, 2, 4, 5, 6, 8, 9, 10, 12, 13, 14, -1, -1, -1, -1);
+    __m128i rows[4];
     for (int i = 0; i < 4; ++i) {
-        Bytes bytes;
-        memcpy(&bytes, from + i * fromStep, sizeof bytes);
+        rows[i] = _mm_loadu_si128(reinterpret_cast<const __m128i*>(from + i * fromStep));
         if (size == 3)
-            bytes =
-                __builtin_shufflevector(bytes, bytes, 0, 1, 2, -1, 3, 4, 5, -1, 6, 7, 8, -1, 9, 10, 11, -1);
-        rows[i] = Pixels(bytes);
+            rows[i] = _mm_shuffle_epi8(rows[i], spread);
     }
-    const Pixels upperLeft = __builtin_shufflevector(rows[0], rows[1], 0, 4, 1, 5);
-    const Pixels upperRight = __builtin_shufflevector(rows[0], rows[1], 2, 6, 3, 7);
-    const Pixels lowerLeft = __builtin_shufflevector(rows[2], rows[3], 0, 4, 1, 5);
-    const Pixels lowerRight = __builtin_shufflevector(rows[2], rows[3], 2, 6, 3, 7);
-    const Pixels columns[4] = {__builtin_shufflevector(upperLeft, lowerLeft, 0, 1, 4, 5),
-                               __builtin_shufflevector(upperLeft, lowerLeft, 2, 3, 6, 7),
-                               __builtin_shufflevector(upperRight, lowerRight, 0, 1, 4, 5),
-                               __builtin_shufflevector(upperRight, lowerRight, 2, 3, 6, 7)};
+    const __m128i upperLeft = _mm_unpacklo_epi32(rows[0], rows[1]);
+    const __m128i upperRight = _mm_unpackhi_epi32(rows[0], rows[1]);
+    const __m128i lowerLeft = _mm_unpacklo_epi32(rows[2], rows[3]);
+    const __m128i lowerRight = _mm_unpackhi_epi32(rows[2], rows[3]);
+    __m128i columns[4] = {_mm_unpacklo_epi64(upperLeft, lowerLeft), _mm_unpackhi_epi64(upperLeft, lowerLeft),
+                          _mm_unpacklo_epi64(upperRight, lowerRight),
+                          _mm_unpackhi_epi64(upperRight, lowerRight)};
     for (int i = 0; i < 4; ++i) {
-        Bytes bytes = Bytes(columns[i]);
         if (size == 3)
-            bytes =
-                __builtin_shufflevector(bytes, bytes, 0, 1, 2, 4, 5, 6, 8, 9, 10, 12, 13, 14, -1, -1, -1, -1);
-        memcpy(to + i * toStep, &bytes, sizeof bytes);
+            columns[i] = _mm_shuffle_epi8(columns[i], withoutGaps);
+        _mm_storeu_si128(reinterpret_cast<__m128i*>(to + i * toStep), columns[i]);
     }
 }
 
 // Columns and rows are multiples of four.
 template <int size>
-__attribute__((target("ssse3"))) void transposeFours(const Rows& from, const Rows& to, int columns, int rows)
+SSSE3 void transposeFours(const Rows& from, const Rows& to, int columns, int rows)
 {
     const int strip = stripBytes / size / 4 * 4;
     for (int left = 0; left < columns; left += strip)
