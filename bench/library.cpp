@@ -1,9 +1,7 @@
 // Processor time of the library's steps for one photo of 12 megapixels, on one thread.
 #include <benchmark/benchmark.h>
 
-#include <cstring>
-
-#include "libtvk/tvk.h"
+#include "libtvk/core/module.h"
 
 namespace {
 
@@ -42,6 +40,36 @@ void copy(benchmark::State& state)
     run(state, tvkTypeRgb, [](TVK_BITMAP* from, TVK_BITMAP* to) { return tvkCopy(from, to, nullptr); });
 }
 BENCHMARK(copy)->Unit(benchmark::kMillisecond);
+
+// Rows on their way from a reader into the bitmap.
+void readRows(benchmark::State& state, uint32_t flags, int bits)
+{
+    for (auto _ : state) {
+        TVK_BITMAP bitmap = {};
+        TVK_FILEINFO facts = {};
+        _ld_fileio context = {};
+        context.Bitmap = &bitmap;
+        context.Info = &facts;
+        tvkDefaultLoadParams(&context.Params);
+        _ld_info info;
+        LoadInfoInit(&info);
+        info.Flags = flags;
+        info.Width = width;
+        info.Height = height;
+        info.BitsPerPlane = int16_t(bits);
+        info.BytesPerPlane = width * bits / 8;
+        if (InitializeReadBlock(&context, &info))
+            state.SkipWithError("failed");
+        for (int y = 0; y < height; ++y)
+            ReadBlock(&context, -1, y, 1);
+        ExitReadBlock(&context, 0, 0, nullptr);
+        tvkFree(&bitmap);
+        tvkFileInformationFree(&facts);
+    }
+}
+BENCHMARK_CAPTURE(readRows, rgb, 0, 24)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(readRows, bgr, FlagBgr, 24)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(readRows, cmyk, FlagCmyk, 32)->Unit(benchmark::kMillisecond);
 
 void resize(benchmark::State& state, int type, int newWidth, int newHeight, short filter)
 {
