@@ -128,17 +128,15 @@ short resample(const TVK_BITMAP& from, TVK_BITMAP* result, int width, int height
     }
 }
 
-const short toGrey = 9, toRgb = 19;  // codes of tvkConvert
-
 // Palette indexes and bits have no average, and a few grey levels would give a coarse one.
 short codeToAverage(const TVK_BITMAP& from, short filter)
 {
     if (isNearest(filter))
         return 0;
     if (from.Type == tvkTypePalette)
-        return toRgb;
+        return tvkToRgb;
     const bool fewLevels = from.Type == tvkTypeGrey && from.BitsPerComponent <= 8 && from.ColorUsed < 256;
-    return from.Type == tvkTypeBit || fewLevels ? toGrey : 0;
+    return from.Type == tvkTypeBit || fewLevels ? tvkToGrey : 0;
 }
 
 // Result may own something also after a failure.
@@ -154,7 +152,7 @@ short resize(TVK_BITMAP* from, TVK_BITMAP* result, int width, int height, short 
     if (!code)
         return resample(*from, result, width, height, filter, progress);
     TVK_BITMAP converted;
-    if (const short stop = tvkConvert(from, &converted, code, 0))
+    if (const short stop = tvkConvert(from, &converted, code, tvkDitherNone))
         return stop;
     const short stop = resample(converted, result, width, height, filter, progress);
     tvkFree(&converted);
@@ -182,7 +180,7 @@ short tvkResizeInRGB(TVK_BITMAP* from, TVK_BITMAP* to, int width, int height, tv
     TVK_BITMAP result;
     short stop = resize(from, &result, width, height, tvkFilterAverage, {progress, data});
     if (!stop)
-        stop = tvkConvert(&result, nullptr, toRgb, 0);
+        stop = tvkConvert(&result, nullptr, tvkToRgb, tvkDitherNone);
     if (stop) {
         tvkFree(&result);
         return stop;

@@ -2,17 +2,16 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
-#include <functional>
 #include <random>
 
-#include "tests/support/picture.h"
+#include "cases.h"
 
 namespace {
 
 typedef std::array<int, 2> Place;
 typedef std::function<Place(const TVK_BITMAP& from, int x, int y)> Origin;  // of a new pixel
 
-struct Operation {
+struct Move {
     const char* name;
     std::function<short(TVK_BITMAP* from, TVK_BITMAP* to)> run;
     Origin origin;
@@ -50,7 +49,7 @@ Place insideRect(const TVK_BITMAP& from, int x, int y, bool columns)
     return columns ? Place{3 + right - 1 - x, y} : Place{x, 2 + bottom - 1 - y};
 }
 
-const Operation operations[] = {
+const Move moves[] = {
     {"turn right", [](auto* from, auto* to) { return rotate(from, to, 90); }, turnedRight, true},
     {"turn right by -270", [](auto* from, auto* to) { return rotate(from, to, -270); }, turnedRight, true},
     {"turn left", [](auto* from, auto* to) { return rotate(from, to, -90); }, turnedLeft, true},
@@ -94,59 +93,56 @@ void makeNoise(TVK_BITMAP* bitmap, int type, int bits, int pack, int width, int 
     bitmap->TransparentIndex = 5;
 }
 
-uint64_t pixelAt(const TVK_BITMAP& bitmap, Place place)
+std::string textAt(const TVK_BITMAP& bitmap, Place place)
 {
-    const unsigned char* const row = tvkRow(&bitmap, place[1]);
-    if (bitmap.Type == tvkTypeBit)
-        return uint64_t(tvkGetBitAtBuffer(row, place[0]));
-    uint64_t pixel = 0;
-    memcpy(&pixel, row + place[0] * bitmap.BytePerPixel, bitmap.BytePerPixel);
-    return pixel;
+    return pixelText(bitmap, place[0], place[1]);
 }
 
-void expectMoved(const Operation& operation, const TVK_BITMAP& from, const TVK_BITMAP& found)
+void expectMoved(const Move& move, const TVK_BITMAP& from, const TVK_BITMAP& found)
 {
-    ASSERT_EQ(operation.quarter ? from.Height : from.Width, found.Width);
-    ASSERT_EQ(operation.quarter ? from.Width : from.Height, found.Height);
-    EXPECT_EQ(operation.quarter ? 150 : 300, found.Xdpi);
+    ASSERT_EQ(move.quarter ? from.Height : from.Width, found.Width);
+    ASSERT_EQ(move.quarter ? from.Width : from.Height, found.Height);
+    EXPECT_EQ(move.quarter ? 150 : 300, found.Xdpi);
     EXPECT_EQ(5, found.TransparentIndex);
     EXPECT_TRUE(!from.ColorMap || !memcmp(from.ColorMap, found.ColorMap, tvkColorMapSize));
     for (int y = 0; y < found.Height; ++y)
         for (int x = 0; x < found.Width; ++x)
-            ASSERT_EQ(pixelAt(from, operation.origin(from, x, y)), pixelAt(found, {x, y}))
-                << operation.name << ", type " << from.Type << " of " << from.Width << " x " << from.Height
+            ASSERT_EQ(textAt(from, move.origin(from, x, y)), textAt(found, {x, y}))
+                << move.name << ", type " << from.Type << " of " << from.Width << " x " << from.Height
                 << " at " << x << ", " << y;
 }
 
+const OperationRows rows({
+    {"resize, nearest",
+     [](auto* from, auto* to, auto) { return tvkResize(from, to, 20, 50, tvkFilterNearest); }},
+    {"resize, average",
+     [](auto* from, auto* to, auto) { return tvkResize(from, to, 20, 50, tvkFilterAverage); }},
+    {"resize, Lanczos",
+     [](auto* from, auto* to, auto) { return tvkResize(from, to, 20, 50, tvkFilterLanczos); }},
+    {"flip horizontally", tvkFlipHorizontal, TakesRectangle},
+    {"flip vertically", tvkFlipVertical, TakesRectangle},
+    {"quarter turn", [](auto* from, auto* to, auto) { return rotate(from, to, 90); }},
+    {"half turn", [](auto* from, auto* to, auto) { return rotate(from, to, 180); }},
+    {"turn by 30 degrees", [](auto* from, auto* to, auto) { return rotate(from, to, 30); }},
+});
+
 TEST(Geometry, EveryPixelGoesToItsPlace)
 {
-    const Place sizes[] = {{1, 1}, {3, 2}, {8, 16}, {33, 47}, {70, 21}, {37, 530}, {261, 9}};
-    for (const Operation& operation : operations)
+    const Place sizes[] = {{1, 1}, {3, 2}, {8, 16}, {33, 47}, {70, 21}, {5, 530}, {261, 9}};
+    for (const Move& move : moves)
         for (const auto& layout : layouts)
             for (const Place& size : sizes)
                 for (const int pack : {1, 4}) {
                     if (size[0] <= rect[0] || size[1] <= rect[1])
-                        if (strstr(operation.name, "part"))
+                        if (strstr(move.name, "part"))
                             continue;
-                    Picture from, to, inPlace;
+                    Picture from, to;
                     makeNoise(&from, layout.type, layout.bits, pack, size[0], size[1]);
-                    ASSERT_EQ(tvkOk, tvkCopy(&from, &inPlace, nullptr));
-                    ASSERT_EQ(tvkOk, operation.run(&from, &to));
-                    expectMoved(operation, from, to);
-                    ASSERT_EQ(tvkOk, operation.run(&inPlace, nullptr));
-                    expectMoved(operation, from, inPlace);
+                    ASSERT_EQ(tvkOk, move.run(&from, &to));
+                    expectMoved(move, from, to);
                     if (HasFatalFailure())
                         return;
                 }
-}
-
-TEST(Geometry, NothingHappensOutsideThePicture)
-{
-    const int outside[4] = {50, 0, 5, 5};
-    Picture bitmap;
-    makeNoise(&bitmap, tvkTypeRgb, 8, 1, 10, 10);
-    EXPECT_EQ(tvkUnsuitable, tvkFlipHorizontal(&bitmap, nullptr, outside));
-    EXPECT_EQ(tvkUnsuitable, tvkFlipVertical(&bitmap, nullptr, outside));
 }
 
 TEST(Geometry, BottomUpPicturesTurnTheOtherWay)
@@ -155,7 +151,7 @@ TEST(Geometry, BottomUpPicturesTurnTheOtherWay)
     makeNoise(&from, tvkTypeRgb, 8, 1, 5, 4);
     from.Origin = 0x10;
     ASSERT_EQ(tvkOk, rotate(&from, &to, 90));
-    EXPECT_EQ(pixelAt(from, turnedLeft(from, 1, 2)), pixelAt(to, {1, 2}));
+    EXPECT_EQ(textAt(from, turnedLeft(from, 1, 2)), textAt(to, {1, 2}));
 }
 
 TEST(Geometry, TurnsCanBeStopped)
@@ -183,12 +179,13 @@ TEST(Geometry, AnyAngle)
         ASSERT_EQ(tvkOk, tvkRotateWithFloat(&from, &to, background, 45));
         ASSERT_EQ(141, to.Width);
         ASSERT_EQ(141, to.Height);
-        uint64_t outside = 0;
-        memcpy(&outside, background, from.BytePerPixel);
+        Picture outside;
+        ASSERT_TRUE(tvkAllockEx(&outside, layout.type, 1, 1, 1, layout.bits));
+        memcpy(outside.Data, background, from.BytePerPixel);
         for (const Place& corner : {Place{0, 0}, {140, 0}, {0, 140}, {140, 140}, {30, 30}})
-            EXPECT_EQ(outside, pixelAt(to, corner)) << "type " << layout.type;
+            EXPECT_EQ(textAt(outside, {0, 0}), textAt(to, corner)) << "type " << layout.type;
         for (const Place& inside : {Place{70, 2}, {70, 70}, {3, 70}, {137, 70}, {40, 40}, {100, 100}})
-            EXPECT_EQ(pixelAt(from, {0, 0}), pixelAt(to, inside)) << "type " << layout.type;
+            EXPECT_EQ(textAt(from, {0, 0}), textAt(to, inside)) << "type " << layout.type;
     }
 }
 
