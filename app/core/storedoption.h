@@ -31,7 +31,7 @@ struct StoredOption {
                  QVariantMap Record::*>
         member;
     QVariant fallback;
-    OptionRange range;
+    OptionRange range = {};
 };
 
 // False, and the target stays as it is, when the value does not fit.
@@ -51,8 +51,11 @@ template <class Record>
 void setOption(Record& record, const StoredOption<Record>& option, const QVariant& value)
 {
     const auto set = [&](auto member) {
-        if (!takeValue(value, option.range, record.*member))
-            takeValue(option.fallback, option.range, record.*member);
+        if (takeValue(value, option.range, record.*member))
+            return;
+        const bool isSound = takeValue(option.fallback, option.range, record.*member);
+        Q_ASSERT_X(isSound, option.key, "the default does not fit its own row");
+        Q_UNUSED(isSound);
     };
     std::visit(set, option.member);
 }
