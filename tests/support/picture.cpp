@@ -94,6 +94,12 @@ Colour colourAt(const TVK_BITMAP& bitmap, int x, int y)
                                                                : 255;
         return {map[0], map[256], map[512], alpha};
     }
+    if (bitmap.Type == tvkTypeCmyk) {
+        const unsigned char* const ink = row + ptrdiff_t(x) * 4;
+        const int light = 255 - ink[3];
+        return {(255 - ink[0]) * light / 255, (255 - ink[1]) * light / 255, (255 - ink[2]) * light / 255,
+                255};
+    }
     static const struct {
         int type, red, green, blue, alpha;
     } layouts[] = {{tvkTypeRgb, 0, 1, 2, -1}, {tvkTypeRgba, 0, 1, 2, 3}, {tvkTypeBgr, 2, 1, 0, -1},
