@@ -1,4 +1,5 @@
 // Animated PNG files. libpng knows nothing of them: each frame is given to it as a file of its own.
+#include <algorithm>
 #include <climits>
 
 #include "pngparts.h"

@@ -34,19 +34,14 @@ bool PngChunks::next()
     return true;
 }
 
-bool PngChunks::read(unsigned char* data)
-{
-    if (fread(data, 1, size_, stream_->File) != size_)
-        return false;
-    return tvkStreamReadLongMsbf(stream_) == checksum(type_, data, size_);
-}
-
-bool PngChunks::read(std::vector<unsigned char>* data)
+bool PngChunks::read(PngBytes* data)
 {
     if (int64_t(size_) > tvkMemoryLimit)
         return false;
     data->resize(size_);
-    return read(data->data());
+    if (fread(data->data(), 1, size_, stream_->File) != size_)
+        return false;
+    return tvkStreamReadLongMsbf(stream_) == checksum(type_, data->data(), size_);
 }
 
 PngBytes pngNewFile()

@@ -11,6 +11,8 @@ constexpr uint32_t pngType(const char (&name)[5])
     return uint32_t(name[0]) << 24 | uint32_t(name[1]) << 16 | uint32_t(name[2]) << 8 | uint32_t(name[3]);
 }
 
+typedef std::vector<unsigned char> PngBytes;
+
 // Walks from chunk to chunk; position: where the first one begins.
 class PngChunks {
 public:
@@ -22,8 +24,7 @@ public:
     uint32_t size() const { return size_; }
 
     // The chunk's data, right after next(); false when its checksum is wrong or it cannot be read.
-    bool read(unsigned char* data);
-    bool read(std::vector<unsigned char>* data);
+    bool read(PngBytes* data);
 
 private:
     _tvk_iostream_* stream_;
@@ -31,7 +32,6 @@ private:
     uint32_t type_ = 0, size_ = 0;
 };
 
-// Puts a file together in memory.
-typedef std::vector<unsigned char> PngBytes;
+// Put a file together in memory.
 PngBytes pngNewFile();
 void pngAddChunk(PngBytes* file, uint32_t type, const void* data, size_t size);
