@@ -92,7 +92,8 @@ const QFileInfo& TemplateContext::file()
 
 const TVK_FILEINFO* TemplateContext::info()
 {
-    return data.source || !data.cache ? data.source : data.cache->get(m_path);
+    const bool isGiven = data.source && data.source->FileSize;
+    return isGiven || !data.cache ? data.source : data.cache->get(m_path);
 }
 
 const _tvk_metadatentry* TemplateContext::metadata()

@@ -77,20 +77,18 @@ void TemplateMenu(const QPoint& screenPosition, QWidget* edit, unsigned flags)
     for (const Group& group : groups) {
         if ((flags & group.shownBy) != group.shownBy)
             continue;
-        if (!*group.title) {
-            addTokens(&menu, group.group, flags);
-            continue;
-        }
-        QMenu* const submenu = menu.addMenu(QCoreApplication::translate("Info", group.title));
-        addTokens(submenu, group.group, flags);
-        submenu->menuAction()->setVisible(!submenu->isEmpty());
+        QMenu* const place =
+            *group.title ? menu.addMenu(QCoreApplication::translate("Info", group.title)) : &menu;
+        addTokens(place, group.group, flags);
+        if (place != &menu)
+            place->menuAction()->setVisible(!place->isEmpty());
     }
-    const QAction* const chosen = menu.exec(screenPosition);
-    if (!chosen)
-        return;
-    const QString text = chosen->data().toString();
-    if (auto* line = qobject_cast<QLineEdit*>(edit))
-        line->insert(text);
-    else if (auto* lines = qobject_cast<QTextEdit*>(edit))
-        lines->insertPlainText(text);
+    QObject::connect(&menu, &QMenu::triggered, edit, [edit](const QAction* chosen) {
+        const QString token = chosen->data().toString();
+        if (auto* line = qobject_cast<QLineEdit*>(edit))
+            line->insert(token);
+        else if (auto* lines = qobject_cast<QTextEdit*>(edit))
+            lines->insertPlainText(token);
+    });
+    menu.exec(screenPosition);
 }

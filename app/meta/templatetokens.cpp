@@ -128,19 +128,27 @@ QString annotation(Context& c, int, Format)
     return c.annotation();
 }
 
+// Without file information the picture in memory tells.
+template <typename OfFile, typename OfBitmap>
+QString pictureFact(Context& c, OfFile ofFile, OfBitmap ofBitmap)
+{
+    const int value = c.info() ? c.info()->*ofFile : 0;
+    return numberOrNothing(value || !c.data.bitmap ? value : c.data.bitmap->*ofBitmap);
+}
+
 QString width(Context& c, int, Format)
 {
-    return numberOrNothing(c.info() ? c.info()->Width : c.data.bitmap ? c.data.bitmap->Width : 0);
+    return pictureFact(c, &TVK_FILEINFO::Width, &TVK_BITMAP::Width);
 }
 
 QString height(Context& c, int, Format)
 {
-    return numberOrNothing(c.info() ? c.info()->Height : c.data.bitmap ? c.data.bitmap->Height : 0);
+    return pictureFact(c, &TVK_FILEINFO::Height, &TVK_BITMAP::Height);
 }
 
 QString resolution(Context& c, int, Format)
 {
-    return numberOrNothing(c.info() ? c.info()->Xdpi : c.data.bitmap ? c.data.bitmap->Xdpi : 0);
+    return pictureFact(c, &TVK_FILEINFO::Xdpi, &TVK_BITMAP::Xdpi);
 }
 
 QString format(Context& c, int, Format)
@@ -213,8 +221,8 @@ QString flash(Context& c, int tag, Format)
     double value = 0;
     if (!c.exifNumber(tvkExifPhoto, tag, &value))
         return {};
-    return int(value) & 1 ? QCoreApplication::translate("Info", "Flash")
-                          : QCoreApplication::translate("Info", "No flash");
+    return qint64(value) & 1 ? QCoreApplication::translate("Info", "Flash")
+                             : QCoreApplication::translate("Info", "No flash");
 }
 
 enum { latitude, longitude };
