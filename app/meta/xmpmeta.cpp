@@ -33,7 +33,8 @@ struct Property {
     {
         const size_t point = path.find('.');
         ToolkitText uri;
-        if (point == std::string::npos || !xmp_prefix_namespace_uri(path.substr(0, point).c_str(), uri))
+        if (!isRunning || point == std::string::npos ||
+            !xmp_prefix_namespace_uri(path.substr(0, point).c_str(), uri))
             return;
         schema = uri.get();
         name = path.substr(point + 1);
@@ -158,14 +159,17 @@ void XmpMeta::setValues(const std::string& path, const QStringList& values)
     const char* const schema = property.schema.c_str();
     const char* const name = property.name.c_str();
     const XmpForm form = formOf(path);
+    uint32_t oldForm = 0;
+    xmp_get_property(m_packet, schema, name, nullptr, &oldForm);
+    // Texts in other languages stay; the toolkit's function for it would change some of them.
+    const bool keepsOthers = form == XmpForm::LocalText && XMP_IS_ARRAY_ALTTEXT(oldForm) && !values.isEmpty();
     const std::string defaultText = property.name + "[?xml:lang=\"x-default\"]";
-    // Texts in other languages stay; the toolkit's own function would change some of them.
-    if (form == XmpForm::LocalText && !values.isEmpty() &&
-        xmp_has_property(m_packet, schema, defaultText.c_str())) {
+    if (keepsOthers && xmp_has_property(m_packet, schema, defaultText.c_str())) {
         xmp_set_property(m_packet, schema, defaultText.c_str(), xmlText(values.first()), 0);
         return;
     }
-    xmp_delete_property(m_packet, schema, name);
+    if (!keepsOthers)
+        xmp_delete_property(m_packet, schema, name);
 
     const uint32_t arrayForm = form == XmpForm::Ordered ? XMP_PROP_VALUE_IS_ARRAY | XMP_PROP_ARRAY_IS_ORDERED
                                                         : XMP_PROP_VALUE_IS_ARRAY;

@@ -276,7 +276,9 @@ TEST(Xmp, ForeignPropertiesAndOtherLanguagesSurvive)
     List list(
         tvkMetaXmp,
         xmpPacket("<dc:title><rdf:Alt><rdf:li xml:lang='x-default'>Sea</rdf:li><rdf:li xml:lang='fr'>Mer"
-                  "</rdf:li></rdf:Alt></dc:title><own:deep rdf:parseType='Resource'><own:a>1 &lt; 2</own:a>"
+                  "</rdf:li></rdf:Alt></dc:title><dc:description><rdf:Alt><rdf:li xml:lang='de'>Nur "
+                  "Deutsch</rdf:li>"
+                  "</rdf:Alt></dc:description><own:deep rdf:parseType='Resource'><own:a>1 &lt; 2</own:a>"
                   "</own:deep>" +
                   bag("dc:subject", {"Paris", "a;b"}) +
                   bag("lr:hierarchicalSubject", {"Places|Paris", "Other|c"})));
@@ -285,7 +287,7 @@ TEST(Xmp, ForeignPropertiesAndOtherLanguagesSurvive)
         xmp.setRating(4);
         xmp.setColourLabel("Red");
         xmp.setTag("dc.title", "Lake\x01 \xc3\xa4");
-        xmp.setTag("dc.description", "Text");
+        xmp.setTag("dc.description", "Text");  // was there in German only
         EXPECT_TRUE(xmp.toData(list.head));
     }
     Record record;
@@ -304,13 +306,34 @@ TEST(Xmp, ForeignPropertiesAndOtherLanguagesSurvive)
     EXPECT_TRUE(XmpMeta::getKeywords(list.head, &flat, &hierarchical));
     EXPECT_EQ(flat, QStringList({"Paris", "a;b", "new"}));
     EXPECT_EQ(hierarchical, QStringList({"Places|Paris", "Other|c"}));
-    EXPECT_TRUE(xmp.getTagsList().contains("Mer"));
+    EXPECT_EQ(xmp.getTag("dc.description"), "Text");
+    EXPECT_TRUE(xmp.getTagsList().contains("Mer") && xmp.getTagsList().contains("Nur Deutsch"));
 
     const QJsonObject found = readByExiftool(list);
     EXPECT_FALSE(found.contains("ExifTool:Warning")) << qPrintable(found["ExifTool:Warning"].toString());
     EXPECT_EQ(found["XMP-microsoft:RatingPercent"].toInt(), 75);
     EXPECT_EQ(found["XMP-xmp:Label"].toString(), "Red");
     EXPECT_EQ(found["XMP-dc:Title-fr"].toString(), "Mer");
+}
+
+TEST(Xmp, WithoutTheToolkitThereIsNone)
+{
+    const QByteArray packet = xmpPacket(bag("dc:subject", {"a"}));
+    List list(tvkMetaXmp, packet);
+    XmpMeta::exitStatic();
+    {
+        XmpMeta xmp(list.head);
+        xmp.setRating(3);
+        EXPECT_EQ(xmp.getTag("dc.subject"), "");
+        EXPECT_TRUE(xmp.getTagsList().isEmpty());
+        EXPECT_FALSE(xmp.toData(list.head));
+        Record record;
+        record.set(25, "b");
+        IptcHelper::update(&list.head, record, IptcHelper::XmpAndIptc, true);
+    }
+    EXPECT_TRUE(XmpMeta::initStatic());
+    EXPECT_EQ(list.data(tvkMetaXmp), packet);
+    EXPECT_EQ(Record(list.head)[25], "b");
 }
 
 TEST(Xmp, UnreadablePacketsStayAsTheyAre)
