@@ -48,6 +48,7 @@ public:
     static bool fromIPTC(_tvk_metadatentry*& list, const IPTC_DATA& record, bool replaceLists);
 
 private:
+    bool parse(QByteArray packet);
     QStringList values(const std::string& path) const;
     void setValues(const std::string& path, const QStringList& values);
 
