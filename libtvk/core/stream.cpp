@@ -4,6 +4,7 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <new>
 
 #include "module.h"
 
@@ -107,9 +108,16 @@ _tvk_iostream_* tvkStreamOpen(const tvkStreamName* name, int mode)
     FILE* const file = name->File ? name->File : name->Path ? openPath(name->Path, mode) : nullptr;
     if (!file)
         return nullptr;
-    _tvk_iostream_* const stream = new _tvk_iostream_;
+    char* const path = MyStrdup(name->Path ? name->Path : "");
+    _tvk_iostream_* const stream = path ? new (std::nothrow) _tvk_iostream_ : nullptr;
+    if (!stream) {
+        free(path);
+        if (!name->File)
+            fclose(file);
+        return nullptr;
+    }
     stream->File = file;
-    stream->Path = MyStrdup(name->Path ? name->Path : "");
+    stream->Path = path;
     stream->Size = mode == tvkStreamWrite ? 0 : sizeOf(file);
     stream->Owned = !name->File;
     return stream;
@@ -245,7 +253,11 @@ int tvkStreamScanString(_tvk_iostream_* stream, char* text, int size, char delim
 {
     int length = 0;
     int c = nextAfterSpace(stream->File);
-    while (c != EOF && c != delimiter && isPrintable(c) && length + 1 < size) {
+    while (c != EOF && c != delimiter && isPrintable(c)) {
+        if (length + 1 >= size) {
+            ungetc(c, stream->File);
+            break;
+        }
         text[length++] = char(c);
         c = getc(stream->File);
     }
