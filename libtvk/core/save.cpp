@@ -1,7 +1,8 @@
 // Handing a bitmap to the writer of its format.
-#include <algorithm>
+#include <memory>
 #include <string>
 
+#include "exceptions.h"
 #include "formattable.h"
 
 struct tvkPageFile {
@@ -103,7 +104,7 @@ short tvkSave(const char* path, const TVK_BITMAP* bitmap, const TVK_SAVE_PARAMS*
     const std::string name =
         params->Flags & tvkSaveFixExtension ? withExtension(path, *format, suffix) : path;
     _sv_fileio context = describe(name.c_str(), bitmap, *params);
-    const short result = format->Save(name.c_str(), &context);
+    const short result = tvkCatch([&] { return format->Save(name.c_str(), &context); });
     ExitWriteBlock(&context);
     return result;
 }
@@ -114,11 +115,14 @@ short tvkFileCreate(tvkPageFile** file, const char* path, int pages, const TVK_S
     const _tvk_format* const format = tvkFormatAt(params->Format);
     if (!format || !format->Pages)
         return tvkNoFormat;
-    void* handle = nullptr;
-    if (const short result = format->Pages->Create(path, pages, params, &handle))
+    return tvkCatch([&] {
+        std::unique_ptr<tvkPageFile> made(
+            new tvkPageFile{format->Pages, format, *params, path, nullptr, pages});
+        const short result = format->Pages->Create(path, pages, params, &made->handle);
+        if (result == tvkOk)
+            *file = made.release();
         return result;
-    *file = new tvkPageFile{format->Pages, format, *params, path, handle, pages};
-    return tvkOk;
+    });
 }
 
 short tvkFileAddPicture(tvkPageFile* file, const TVK_BITMAP* bitmap, const TVK_SAVE_PARAMS* params)
@@ -129,7 +133,7 @@ short tvkFileAddPicture(tvkPageFile* file, const TVK_BITMAP* bitmap, const TVK_S
     if (const short refusal = accept(*file->format, bitmap, &suffix))
         return refusal;
     _sv_fileio context = describe(file->path.c_str(), bitmap, params ? *params : file->params);
-    const short result = file->writer->AddPicture(file->handle, &context);
+    const short result = tvkCatch([&] { return file->writer->AddPicture(file->handle, &context); });
     ExitWriteBlock(&context);
     if (result == tvkOk)
         --file->pagesLeft;
@@ -140,7 +144,7 @@ short tvkFileClose(tvkPageFile* file)
 {
     if (!file)
         return tvkOk;
-    const short result = file->writer->Close(file->handle);
+    const short result = tvkCatch([&] { return file->writer->Close(file->handle); });
     delete file;
     return result;
 }
