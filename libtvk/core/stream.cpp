@@ -4,7 +4,6 @@
 
 #include <cstdlib>
 #include <cstring>
-#include <new>
 
 #include "module.h"
 
@@ -109,8 +108,9 @@ _tvk_iostream_* tvkStreamOpen(const tvkStreamName* name, int mode)
     if (!file)
         return nullptr;
     char* const path = MyStrdup(name->Path ? name->Path : "");
-    _tvk_iostream_* const stream = path ? new (std::nothrow) _tvk_iostream_ : nullptr;
-    if (!stream) {
+    _tvk_iostream_* const stream = static_cast<_tvk_iostream_*>(calloc(1, sizeof *stream));
+    if (!path || !stream) {
+        free(stream);
         free(path);
         if (!name->File)
             fclose(file);
@@ -130,7 +130,7 @@ short tvkStreamClose(_tvk_iostream_* stream)
     bool failed = ferror(stream->File) != 0;
     failed |= (stream->Owned ? fclose(stream->File) : fflush(stream->File)) != 0;
     free(stream->Path);
-    delete stream;
+    free(stream);
     return failed ? tvkWriteError : tvkOk;
 }
 
