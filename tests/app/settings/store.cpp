@@ -4,9 +4,12 @@
 #include <QFont>
 
 #include "app/core/generalsettings.h"
+#include "app/core/metasettings.h"
 #include "app/core/settingsstore.h"
 #include "app/core/tvksettings.h"
 #include "app/core/viewsettings.h"
+#include "app/meta/description.h"
+#include "app/meta/options.h"
 #include "app/platform/userfolder.h"
 #include "folder.h"
 
@@ -202,6 +205,7 @@ TEST_F(Settings, TheNextStartReadsWhatThisOneWrote)
     EXPECT_TRUE(general.versionIsGreaterThan("0.64"));
     EXPECT_FALSE(general.versionIsGreaterThan("1.98"));
     EXPECT_FALSE(general.versionIsGreaterThan("0.64.1"));
+    EXPECT_TRUE(QRegExp("Web-20\\d\\d-\\d\\d-\\d\\d_\\d\\d-\\d\\d").exactMatch(general.webName()));
     TVKLoadSettings load;
     load.load("Load", general.store());
     EXPECT_EQ(load.EXRGamma, 1.7f);
@@ -242,5 +246,20 @@ TEST_F(Settings, TheStoreIsTheFirstThatApplies)
         EXPECT_EQ(store.kind, one.kind) << one.arguments.join(' ').toStdString();
         EXPECT_EQ(store.isTest, one.isTest) << one.arguments.join(' ').toStdString();
         viewer.clear();
+    }
+}
+
+TEST_F(Settings, ReadersOfMetadataGetTheirs)
+{
+    const struct {
+        QVariant stored;
+        int codePage;
+    } cases[] = {{18, 18}, {-1, 0}, {"nonsense", 0}};
+    for (const auto& one : cases) {
+        m_from.setValue("IPTC/defaultCodec", one.stored);
+        m_from.setValue("Metadata/useUtf8ForDescription", one.codePage == 18);
+        loadMetaOptions(m_from);
+        EXPECT_EQ(metaOptions.iptcCodePage, one.codePage);
+        EXPECT_EQ(Description::s_useUtf8, one.codePage == 18);
     }
 }
