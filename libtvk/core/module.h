@@ -181,10 +181,15 @@ struct _sv_fileio {
 // ---- Rows ----
 
 void LoadInfoInit(_ld_info* info);
+// Bytes of one row of all planes as they lie in Buffer.
+int tvkStoredRowBytes(const _ld_info& info);
 // 0, or the result to return at once; tvkInfoOnly ends a load that wants no rows.
 short InitializeReadBlock(_ld_fileio* context, _ld_info* info);
 // Plane -1 is 0; row -1 is the next one. 0 or tvkStopped.
 short ReadBlock(_ld_fileio* context, int plane, int row, int count);
+// For decoders that fill whole rows: where the next ones belong, *step bytes apart. That is the bitmap itself
+// when it takes them as they are, which saves a copy, and else Buffer. ReadBlock follows in both cases.
+unsigned char* tvkRowPlace(_ld_fileio* context, size_t* step);
 short ReadTiledBlock(_ld_fileio* context, int plane, int row, int count, int firstColumn, int pixels);
 short ReadUncompressedData(_tvk_iostream_* stream, _ld_fileio* context, _ld_info* info);
 void ExitReadBlock(_ld_fileio* context, int paletteKind, int paletteBits, const void* palette);
@@ -196,6 +201,9 @@ short WriteBlock(_sv_fileio* context, int row, int count);
 void ExitWriteBlock(_sv_fileio* context);
 
 // ---- Comments, information texts and metadata; each does nothing unless the load asks for it ----
+
+// No block is larger: sizes are ints, and files can hold blocks without end.
+const int tvkMaxMetadataSize = 1 << 28;
 
 void AddMetadata(_ld_fileio* context, int type, const void* data, int size);
 void AddComment(_ld_fileio* context, const char* text, int length);
@@ -224,7 +232,14 @@ enum tvkFormatFlags : uint32_t {
 typedef short (*tvkLoadFunction)(_tvk_iostream_* stream, _ld_fileio* context);
 typedef short (*tvkSaveFunction)(const char* path, _sv_fileio* context);
 typedef void (*tvkGetFormatFunction)(_tvk_savetype* types);  // room for 10, all -1 beforehand
-typedef int (*tvkInitFunction)();                            // 0 drops the row
+
+// A writer of files with several pictures. The handle is its own.
+struct tvkPageWriter {
+    short (*Create)(const char* path, int pages, const TVK_SAVE_PARAMS* params, void** handle);
+    short (*AddPicture)(void* handle, _sv_fileio* context);
+    short (*Close)(void* handle);  // releases the handle whatever it answers
+};
+typedef int (*tvkInitFunction)();  // 0 drops the row
 
 struct _tvk_format {
     const char* Name;
@@ -238,6 +253,7 @@ struct _tvk_format {
     void (*Exit)() = nullptr;
     int Parameter = 0;
     int PluginIndex = 0;
+    const tvkPageWriter* Pages = nullptr;
 };
 
 // A module ends with its own rows; core/formattable.cpp names the modules in table order.

@@ -1,0 +1,151 @@
+#include "description.h"
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QSaveFile>
+#include <QVector>
+#include <algorithm>
+
+#include "codepages.h"
+#include "path.h"
+
+bool Description::s_useUtf8 = false;
+
+namespace {
+
+const qint64 largestFile = 64 << 20;
+
+struct Line {
+    QByteArray bytes;  // with its line end
+    QString name, comment;
+};
+
+int codePage()
+{
+    return Description::s_useUtf8 ? utf8CodePage : 0;
+}
+
+// Names with blanks stand in double quotes. Some programs add data of their own behind a control character.
+Line parse(const QByteArray& bytes)
+{
+    Line line{bytes, {}, {}};
+    const QString text = fromCodePage(bytes, codePage()).section(QChar(4), 0, 0).trimmed();
+    const bool quoted = text.startsWith('"');
+    int end = 1;
+    while (end < text.size() && (quoted ? text[end] != '"' : !text[end].isSpace()))
+        ++end;
+    if (end >= text.size())
+        return line;
+    line.name = text.mid(quoted, end - quoted);
+    line.comment = text.mid(end + 1).trimmed();
+    return line;
+}
+
+Line compose(const QString& name, const QString& comment, const QByteArray& lineEnd)
+{
+    const bool hasSpace = std::any_of(name.begin(), name.end(), [](QChar c) { return c.isSpace(); });
+    const QString quote = hasSpace ? "\"" : "";
+    return {toCodePage(quote + name + quote + ' ' + comment, codePage()) + lineEnd, name, comment};
+}
+
+QString commentFile(const QString& folder)
+{
+    return QDir(folder).filePath("descript.ion");
+}
+
+// False when there is a file that cannot be read whole.
+bool readLines(const QString& folder, QVector<Line>* lines)
+{
+    const QFileInfo info(commentFile(folder));
+    if (!info.exists())
+        return true;
+    QFile file(info.filePath());
+    if (!info.isFile() || info.size() > largestFile || !file.open(QIODevice::ReadOnly))
+        return false;
+    while (!file.atEnd())
+        lines->append(parse(file.readLine()));
+    return file.error() == QFile::NoError;
+}
+
+bool writeLines(const QString& folder, const QVector<Line>& lines)
+{
+    if (lines.isEmpty())
+        return !QFile::exists(commentFile(folder)) || QFile::remove(commentFile(folder));
+    QSaveFile file(commentFile(folder));
+    if (!file.open(QIODevice::WriteOnly))
+        return false;
+    for (const Line& line : lines)
+        file.write(line.bytes);
+    return file.commit();
+}
+
+// Puts the new line where the file's old one stood, or last.
+void replaceLine(QVector<Line>* lines, const Line& line)
+{
+    int at = lines->size();
+    for (int i = lines->size() - 1; i >= 0; --i) {
+        if (lines->at(i).name == line.name) {
+            lines->remove(i);
+            at = i;
+        }
+    }
+    if (line.comment.isEmpty())
+        return;
+    if (at > 0 && !lines->at(at - 1).bytes.endsWith('\n'))
+        (*lines)[at - 1].bytes += '\n';
+    lines->insert(at, line);
+}
+
+}  // namespace
+
+Description::Description(const QString& folder)
+{
+    if (!folder.isEmpty())
+        read(folder);
+}
+
+void Description::read(const QString& folder)
+{
+    m_folder = folder;
+    m_comments.clear();
+    QVector<Line> lines;
+    readLines(folder, &lines);
+    for (const Line& line : lines)
+        if (!line.name.isEmpty())
+            m_comments.insert(line.name, line.comment);
+}
+
+QString Description::get(const QString& path)
+{
+    QString folder, name;
+    splitPath(path, &folder, &name);
+    if (!folder.isEmpty() && QDir::cleanPath(folder) != QDir::cleanPath(m_folder))
+        read(folder);
+    return m_comments.value(name);
+}
+
+bool Description::set(const QString& path, const QString& text, bool openFolder)
+{
+    QString folder, name;
+    splitPath(path, &folder, &name);
+    if (openFolder && !folder.isEmpty())
+        m_folder = folder;
+
+    // The file is read anew: others may have changed it meanwhile.
+    QVector<Line> lines;
+    if (m_folder.isEmpty() || name.isEmpty() || !readLines(m_folder, &lines))
+        return false;
+    const bool dosLines = !lines.isEmpty() && lines.first().bytes.endsWith("\r\n");
+    const QString comment =
+        QString(text).replace("\r\n", " ").replace('\r', ' ').replace('\n', ' ').trimmed();
+    const Line line = compose(name, comment, dosLines ? "\r\n" : "\n");
+    // A name with quotes or line breaks has no form in such a file.
+    if (!comment.isEmpty() && parse(line.bytes).name != name)
+        return false;
+    replaceLine(&lines, line);
+    if (!writeLines(m_folder, lines))
+        return false;
+    read(m_folder);
+    return true;
+}

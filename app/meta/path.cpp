@@ -1,0 +1,59 @@
+#include "path.h"
+
+#include <unistd.h>
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QFile>
+
+void splitPath(const QString& path, QString* folder, QString* name)
+{
+    const int nameStart = path.lastIndexOf('/') + 1;
+    if (folder)
+        *folder = path.left(nameStart);
+    if (name)
+        *name = path.mid(nameStart);
+}
+
+void splitPathname(const QString& path, QString* folder, QString* base, QString* extension)
+{
+    QString name;
+    splitPath(path, folder, &name);
+    const int dot = name.lastIndexOf('.');
+    if (base)
+        *base = name.left(dot);
+    if (extension)
+        *extension = dot < 0 ? QString() : name.mid(dot + 1);
+}
+
+PathParts::PathParts(const QString& path)
+{
+    splitPathname(QDir::fromNativeSeparators(path), &folder, &base, &extension);
+}
+
+int removeFile(const QString& path)
+{
+    return unlink(QFile::encodeName(path).constData());
+}
+
+void formatFileSize(qint64 size, QString& number, QString& unit)
+{
+    static const struct {
+        int shift;
+        const char* name;
+    } units[] = {
+        {30, QT_TRANSLATE_NOOP("Misc", "GiB")},
+        {20, QT_TRANSLATE_NOOP("Misc", "MiB")},
+        {10, QT_TRANSLATE_NOOP("Misc", "KiB")},
+    };
+    for (const auto& u : units) {
+        const qint64 whole = qint64(1) << u.shift;
+        if (size > whole) {
+            number = QString::number(double(size) / double(whole), 'f', 2);
+            unit = QCoreApplication::translate("Misc", u.name);
+            return;
+        }
+    }
+    number = QString::number(size);
+    unit = QCoreApplication::translate("Misc", "Bytes");
+}

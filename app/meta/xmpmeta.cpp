@@ -1,0 +1,242 @@
+#include "xmpmeta.h"
+
+#include <exempi/xmp.h>
+
+#include <cstdio>
+
+#include "iptcfields.h"
+#include "xmpcheck.h"
+
+namespace {
+
+bool isRunning = false;
+
+// A text that the toolkit fills.
+class ToolkitText {
+public:
+    ToolkitText() : m_text(xmp_string_new()) {}
+    ~ToolkitText() { xmp_string_free(m_text); }
+    ToolkitText(const ToolkitText&) = delete;
+    ToolkitText& operator=(const ToolkitText&) = delete;
+
+    operator XmpStringPtr() const { return m_text; }
+    const char* get() const { return xmp_string_cstr(m_text); }
+    int size() const { return int(xmp_string_len(m_text)); }
+
+private:
+    XmpStringPtr m_text;
+};
+
+// A property's namespace and its name in there.
+struct Property {
+    explicit Property(const std::string& path)
+    {
+        const size_t point = path.find('.');
+        ToolkitText uri;
+        if (point == std::string::npos || !xmp_prefix_namespace_uri(path.substr(0, point).c_str(), uri))
+            return;
+        schema = uri.get();
+        name = path.substr(point + 1);
+    }
+    bool isKnown() const { return !schema.empty() && !name.empty(); }
+
+    std::string schema, name;
+};
+
+XmpForm formOf(const std::string& path)
+{
+    if (path == "lr.hierarchicalSubject")
+        return XmpForm::Unordered;
+    if (path == "exif.UserComment")
+        return XmpForm::LocalText;
+    for (const IptcField& field : iptcFields())
+        if (field.property && path == field.property)
+            return field.form;
+    return XmpForm::Text;
+}
+
+// XML has no place for control characters.
+QByteArray xmlText(const QString& text)
+{
+    QString allowed = text;
+    for (QChar& c : allowed)
+        if ((c < ' ' && c != '\t' && c != '\n' && c != '\r') || c >= QChar(0xfffe))
+            c = ' ';
+    return allowed.toUtf8();
+}
+
+}  // namespace
+
+bool XmpMeta::initStatic()
+{
+    static const char* const namespaces[][2] = {
+        {"http://ns.pexolt.com/qndrl/1.0/", "qndrl"},
+        {"http://ns.adobe.com/lightroom/1.0/", "lr"},
+        {"http://ns.microsoft.com/photo/1.0/", "MicrosoftPhoto"},
+        {"http://ns.microsoft.com/photo/1.2/", "MP"},
+        {"http://ns.microsoft.com/photo/1.2/t/RegionInfo#", "MPRI"},
+        {"http://ns.microsoft.com/photo/1.2/t/Region#", "MPReg"},
+    };
+    isRunning = xmp_init();
+    if (!isRunning)
+        fprintf(stderr, "The XMP toolkit does not start: no XMP\n");
+    for (const auto& entry : namespaces)
+        if (isRunning)
+            xmp_register_namespace(entry[0], entry[1], nullptr);
+    return isRunning;
+}
+
+void XmpMeta::exitStatic()
+{
+    if (isRunning)
+        xmp_terminate();
+    isRunning = false;
+}
+
+XmpMeta::XmpMeta() : m_packet(isRunning ? xmp_new_empty() : nullptr) {}
+
+XmpMeta::XmpMeta(const _tvk_metadatentry* list) : XmpMeta()
+{
+    const _tvk_metadatentry* const entry = tvkMetadataGetConst(list, tvkMetaXmp);
+    if (!m_packet || !entry)
+        return;
+    QByteArray packet(reinterpret_cast<const char*>(entry->Data), entry->Size);
+    while (packet.endsWith('\0'))
+        packet.chop(1);
+    m_damaged =
+        !isPacketFitForToolkit(packet) || !xmp_parse(m_packet, packet.constData(), size_t(packet.size()));
+}
+
+XmpMeta::~XmpMeta()
+{
+    if (m_packet)
+        xmp_free(m_packet);
+}
+
+bool XmpMeta::toData(_tvk_metadatentry*& list) const
+{
+    const uint32_t padding = 1;  // 0 asks for two kilobytes of blanks, which may not fit into a JPEG file
+    ToolkitText packet;
+    if (!m_packet || m_damaged || !xmp_serialize(m_packet, packet, 0, padding))
+        return false;
+    _tvk_metadatentry* const entry = tvkMetadataGet(&list, tvkMetaXmp, true);
+    return entry && tvkMetadataSet(entry, packet.get(), packet.size());
+}
+
+QStringList XmpMeta::values(const std::string& path) const
+{
+    const Property property(path);
+    ToolkitText text;
+    uint32_t form = 0;
+    if (!m_packet || !property.isKnown() ||
+        !xmp_get_property(m_packet, property.schema.c_str(), property.name.c_str(), text, &form))
+        return {};
+    if (XMP_IS_ARRAY_ALTTEXT(form))
+        xmp_get_localized_text(m_packet, property.schema.c_str(), property.name.c_str(), "", "x-default",
+                               nullptr, text, nullptr);
+    else if (XMP_IS_PROP_ARRAY(form)) {
+        QStringList items;
+        while (xmp_get_array_item(m_packet, property.schema.c_str(), property.name.c_str(), items.size() + 1,
+                                  text, nullptr))
+            items.append(QString::fromUtf8(text.get()));
+        return items;
+    }
+    return text.size() ? QStringList(QString::fromUtf8(text.get())) : QStringList();
+}
+
+void XmpMeta::setValues(const std::string& path, const QStringList& values)
+{
+    const Property property(path);
+    if (!m_packet || !property.isKnown() || this->values(path) == values)
+        return;
+    const char* const schema = property.schema.c_str();
+    const char* const name = property.name.c_str();
+    const XmpForm form = formOf(path);
+    uint32_t oldForm = 0;
+    xmp_get_property(m_packet, schema, name, nullptr, &oldForm);
+    // Texts in other languages stay.
+    if (values.isEmpty() || form != XmpForm::LocalText || !XMP_IS_ARRAY_ALTTEXT(oldForm))
+        xmp_delete_property(m_packet, schema, name);
+
+    const uint32_t arrayForm = form == XmpForm::Ordered ? XMP_PROP_VALUE_IS_ARRAY | XMP_PROP_ARRAY_IS_ORDERED
+                                                        : XMP_PROP_VALUE_IS_ARRAY;
+    for (const QString& value : values) {
+        if (form == XmpForm::Ordered || form == XmpForm::Unordered)
+            xmp_append_array_item(m_packet, schema, name, arrayForm, xmlText(value), 0);
+        else if (form == XmpForm::LocalText)
+            xmp_set_localized_text(m_packet, schema, name, "", "x-default", xmlText(value), 0);
+        else
+            xmp_set_property(m_packet, schema, name, xmlText(value), 0);
+    }
+}
+
+std::string XmpMeta::getTag(const std::string& path) const
+{
+    return values(path).join(';').toStdString();
+}
+
+void XmpMeta::setTag(const std::string& path, const char* value)
+{
+    setValues(path, *value ? QStringList(QString::fromUtf8(value)) : QStringList());
+}
+
+QStringList XmpMeta::getTagsList() const
+{
+    QStringList texts;
+    if (!m_packet)
+        return texts;
+    const XmpIteratorPtr iterator = xmp_iterator_new(
+        m_packet, nullptr, nullptr, XmpIterOptions(XMP_ITER_JUSTLEAFNODES | XMP_ITER_OMITQUALIFIERS));
+    ToolkitText text;
+    while (iterator && xmp_iterator_next(iterator, nullptr, nullptr, text, nullptr))
+        if (text.size())
+            texts.append(QString::fromUtf8(text.get()));
+    if (iterator)
+        xmp_iterator_free(iterator);
+    return texts;
+}
+
+int XmpMeta::getRating() const
+{
+    return int(qBound(0.0, QString::fromStdString(getTag("xmp.Rating")).toDouble(), 255.0));
+}
+
+void XmpMeta::setRating(int rating)
+{
+    static const int percent[] = {0, 1, 25, 50, 75, 99};
+    setTag("xmp.Rating", QByteArray::number(rating));
+    setTag("MicrosoftPhoto.Rating", QByteArray::number(rating >= 1 && rating <= 5 ? percent[rating] : 0));
+}
+
+void XmpMeta::setColourLabel(const QString& label)
+{
+    setTag("xmp.Label", label.toUtf8());
+}
+
+void XmpMeta::getKeywords(QStringList* flat, QStringList* hierarchical) const
+{
+    if (flat)
+        *flat += values("dc.subject");
+    if (hierarchical)
+        *hierarchical += values("lr.hierarchicalSubject");
+}
+
+bool XmpMeta::getKeywords(const _tvk_metadatentry* list, QStringList* flat, QStringList* hierarchical)
+{
+    const XmpMeta xmp(list);
+    if (!xmp.m_packet || xmp.m_damaged || !tvkMetadataGetConst(list, tvkMetaXmp))
+        return false;
+    xmp.getKeywords(flat, hierarchical);
+    return true;
+}
+
+void XmpMeta::setKeywords(const QStringList& flat)
+{
+    setValues("dc.subject", flat);
+}
+
+void XmpMeta::setKeywords(const QStringList& flat, const QStringList& hierarchical)
+{
+    setValues("dc.subject", flat);
+    setValues("lr.hierarchicalSubject", hierarchical);
+}

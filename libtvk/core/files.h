@@ -1,0 +1,4 @@
+#pragma once
+
+// At the library's end; a folder that still holds files stays.
+void tvkRemoveTemporaryFolder();

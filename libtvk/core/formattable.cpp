@@ -1,0 +1,84 @@
+// The formats, in the order in which files are tried on them.
+#include "formattable.h"
+
+#include <algorithm>
+#include <mutex>
+
+#include "files.h"
+
+// Each module ends with its rows. Add a module to this list and to the table below, which fixes the order.
+extern const FormatRows jpegFormats, pngFormats;
+
+namespace {
+
+const FormatRows* const modules[] = {
+    &jpegFormats,
+    &pngFormats,
+};
+
+// Left out unless all formats are wanted.
+const FormatRows* const specialistModules[] = {
+    nullptr,
+};
+
+std::mutex guard;
+int users = 0;
+FormatRows formats;
+
+void addRows(const FormatRows* rows)
+{
+    if (!rows)
+        return;
+    for (const _tvk_format& row : *rows)
+        if (!row.Init || row.Init())
+            formats.push_back(row);
+}
+
+}  // namespace
+
+void tvkInitLibraryEx(bool allFormats, const char* const*, int)
+{
+    const std::lock_guard<std::mutex> lock(guard);
+    if (users++ > 0)
+        return;
+    for (const FormatRows* rows : modules)
+        addRows(rows);
+    if (allFormats)
+        for (const FormatRows* rows : specialistModules)
+            addRows(rows);
+}
+
+void tvkExitLibrary()
+{
+    const std::lock_guard<std::mutex> lock(guard);
+    if (users == 0 || --users > 0)
+        return;
+    for (const _tvk_format& row : formats)
+        if (row.Exit)
+            row.Exit();
+    formats.clear();
+    tvkRemoveTemporaryFolder();
+}
+
+const FormatRows& tvkFormats()
+{
+    return formats;
+}
+
+const _tvk_format* tvkFormatAt(int index)
+{
+    return index >= 0 && index < tvkCount() ? &formats[size_t(index)] : nullptr;
+}
+
+int tvkCount()
+{
+    return int(formats.size());
+}
+
+int tvkFormatGetIndex(const char* shortName)
+{
+    for (int i = 0; i < tvkCount(); ++i)
+        if (!strcmp(formats[size_t(i)].Name, shortName))
+            return i;
+    return -1;
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "module.h"
+
+// The rows of the running library; read-only between tvkInitLibraryEx and tvkExitLibrary.
+const FormatRows& tvkFormats();
+const _tvk_format* tvkFormatAt(int index);  // null outside the table
+// Compares without regard to case; "?" in the list stands for any character.
+bool tvkHasExtension(const _tvk_format& format, const char* extension);
+const char* tvkExtensionOf(const char* path);  // behind the last dot of the file's name, or an empty text
+// A writer's accepted types; no entries when it takes all.
+std::vector<_tvk_savetype> tvkAcceptedTypes(const _tvk_format& format);

@@ -1,0 +1,209 @@
+// Finding the reader of a file and running it.
+#include <algorithm>
+#include <cstdlib>
+
+#include "colour.h"
+#include "exif.h"
+#include "formattable.h"
+#include "texts.h"
+
+namespace {
+
+struct Request {
+    _tvk_iostream_* stream;
+    const TVK_LOAD_PARAMS* params;
+    TVK_BITMAP* bitmap;  // null for information only
+    TVK_FILEINFO* info;
+};
+
+void emptyInformation(TVK_FILEINFO* info)
+{
+    *info = {};
+    info->Format = -1;
+    info->JpegQuality = -1;
+}
+
+// Readers collect EXIF fields in a table; everybody else knows blocks.
+void closeExifTable(_ld_fileio* context)
+{
+    const _tvk_metadatentry* const entry = tvkMetadataGetConst(context->Metadata, tvkMetaExifTable);
+    if (!entry)
+        return;
+    _tvk_metadatentry* const block = ExifBuild(reinterpret_cast<const _tvk_exiftable*>(entry->Data));
+    tvkRemoveMetadata(&context->Metadata, tvkMetaExifTable);
+    if (block) {
+        block->Next = context->Metadata;
+        context->Metadata = block;
+    }
+}
+
+void convertToWantedProfile(const _ld_fileio& context)
+{
+    const TVK_LOAD_PARAMS& params = context.Params;
+    TVK_BITMAP* const bitmap = context.Bitmap;
+    if (!bitmap || !(params.IccFlags & 2) || context.PictureFlags & tvkPicturePreview)
+        return;
+    if (!(bitmap->Type & tvkTrueColourTypes))
+        return;
+    const char* const assumed = params.IccDefault ? params.IccDefaultProfile : nullptr;
+    if (!tvkHasIccProfile(bitmap->Metadata) && !assumed && !params.IccProfile)
+        return;  // from sRGB to sRGB
+    tvkConvertIccProfile(bitmap, assumed, params.IccProfile, false, params.IccBlackPointCompensation,
+                         params.IccIntent);
+}
+
+void finish(_ld_fileio* context, int format)
+{
+    TVK_FILEINFO* const info = context->Info;
+    info->Format = int16_t(format);
+    info->FileSize = std::max<int64_t>(context->Stream->Size, 1);
+    // A page takes some bytes: a damaged count must not keep a run busy for hours.
+    info->NumberOfImages = int(std::clamp<int64_t>(context->NumberOfImages, 1, info->FileSize / 16 + 1));
+    info->ImageIndex = context->Params.ImageWanted;
+    info->X = context->X;
+    info->Y = context->Y;
+    info->JpegQuality = context->JpegQuality;
+    info->ChromaSubsampling = context->ChromaSubsampling;
+    info->PictureFlags = context->PictureFlags;
+    if (info->PictureFlags & tvkPictureIncomplete)
+        tvkAddInfoText(info, "Damaged", "Only a part of the picture could be read", 0);
+    closeExifTable(context);
+    info->Metadata = context->Metadata;
+    context->Metadata = nullptr;
+    if (!context->Bitmap)
+        return;
+    context->Bitmap->Metadata = tvkDuplicateMetadata(info->Metadata);
+    if (info->Comment)
+        context->Bitmap->Comment = MyStrdup(info->Comment);
+    convertToWantedProfile(*context);
+}
+
+// What a damaged file gave is kept when the caller wants it; the file information says that something is
+// missing.
+bool keepsDamaged(const _ld_fileio& context, short result)
+{
+    const bool damaged = result == tvkReadError || result == tvkCorrupt;
+    return damaged && context.Bitmap && context.Params.Flags & tvkLoadDamaged && context.RowsDelivered > 0;
+}
+
+short settle(_ld_fileio* context, short result)
+{
+    if (result == tvkInfoOnly)
+        return context->Bitmap ? short(tvkCorrupt) : short(tvkOk);
+    if (result == tvkReadError && !context->Started)
+        return tvkNotRecognised;
+    if (keepsDamaged(*context, result)) {
+        context->PictureFlags |= tvkPictureIncomplete;
+        return tvkOk;
+    }
+    if (result == tvkOk && context->Bitmap && !context->Bitmap->Data)
+        return tvkCorrupt;
+    return result;
+}
+
+short tryReader(const Request& request, int index)
+{
+    const _tvk_format& format = *tvkFormatAt(index);
+    rewind(request.stream->File);
+    emptyInformation(request.info);
+    _ld_fileio context = {};
+    context.Stream = request.stream;
+    context.Params = *request.params;
+    context.NumberOfImages = 1;
+    context.JpegQuality = -1;
+    context.PluginIndex = format.PluginIndex;
+    context.Bitmap = request.bitmap;
+    context.Info = request.info;
+    if (request.bitmap)
+        *request.bitmap = {};
+
+    const short answer = format.Load(request.stream, &context);
+    ExitReadBlock(&context, 0, 0, nullptr);
+    const short result = settle(&context, answer);
+    if (result == tvkOk) {
+        finish(&context, index);
+        return tvkOk;
+    }
+    if (request.bitmap)
+        tvkFree(request.bitmap);
+    tvkFreeMetadata(&context.Metadata);
+    tvkFileInformationFree(request.info);
+    emptyInformation(request.info);
+    tvkSetText(request.info->ErrorText, context.ErrorText);
+    return result;
+}
+
+bool canTry(const _tvk_format& format, const _tvk_iostream_* stream)
+{
+    return format.Load && (!(format.Flags & NeedsFile) || *stream->Path);
+}
+
+short search(const Request& request)
+{
+    const char* const extension = tvkExtensionOf(request.stream->Path);
+    const bool byContentToo = !(request.params->Flags & tvkLoadByExtension);
+    char reason[sizeof request.info->ErrorText] = "";
+    for (const bool byContent : {false, true}) {
+        if (byContent && !byContentToo)
+            break;
+        for (int i = 0; i < tvkCount(); ++i) {
+            const _tvk_format& format = *tvkFormatAt(i);
+            const bool named = tvkHasExtension(format, extension);
+            if (!canTry(format, request.stream) ||
+                (byContent ? named || !(format.Flags & ByContent) : !named))
+                continue;
+            const short result = tryReader(request, i);
+            if (result != tvkNotRecognised && result != tvkDeclined)
+                return result;
+            if (*request.info->ErrorText)
+                tvkSetText(reason, request.info->ErrorText);
+        }
+    }
+    tvkSetText(request.info->ErrorText, reason);
+    return tvkNotRecognised;
+}
+
+short run(const char* path, int wantedFormat, const TVK_LOAD_PARAMS& params, TVK_BITMAP* bitmap,
+          TVK_FILEINFO* info)
+{
+    if (bitmap)
+        *bitmap = {};
+    emptyInformation(info);
+    const _tvk_format* const only = tvkFormatAt(wantedFormat);
+    if (wantedFormat >= 0 && (!only || !only->Load))
+        return tvkNoFormat;
+    tvkStreamName name;
+    tvkStreamNameSet(&name, path);
+    _tvk_iostream_* const stream = tvkStreamOpen(&name, tvkStreamRead);
+    if (!stream)
+        return tvkCannotOpen;
+    const Request request = {stream, &params, bitmap, info};
+    const short result = only ? tryReader(request, wantedFormat) : search(request);
+    tvkStreamClose(stream);
+    return result;
+}
+
+}  // namespace
+
+short tvkLoad(const char* path, TVK_BITMAP* bitmap, const TVK_LOAD_PARAMS* params, TVK_FILEINFO* info)
+{
+    TVK_LOAD_PARAMS defaults;
+    if (!params) {
+        tvkDefaultLoadParams(&defaults);
+        params = &defaults;
+    }
+    if (info)
+        return run(path, params->Format, *params, bitmap, info);
+    TVK_FILEINFO unused;
+    const short result = run(path, params->Format, *params, bitmap, &unused);
+    tvkFileInformationFree(&unused);
+    return result;
+}
+
+short tvkFileInformation(const char* path, int format, unsigned flags, TVK_FILEINFO* info)
+{
+    TVK_LOAD_PARAMS params;
+    tvkDefaultLoadParams(&params);
+    params.Flags = flags | tvkLoadMainPicture;
+    return run(path, format, params, nullptr, info);
+}

@@ -1,0 +1,271 @@
+// The way of a bitmap's rows to a writer.
+#include <algorithm>
+#include <memory>
+
+#include "fast.h"
+#include "memory.h"
+#include "module.h"
+
+struct RowSource {
+    _sv_info info;
+    const TVK_BITMAP* bitmap = nullptr;
+    int nextRow = 0;
+    int rowBytes = 0;              // of one row in the writer's buffer
+    int channels = 0;              // of a delivered pixel: 1 for levels and indexes, 3, or 4
+    int places[4] = {0, 1, 2, 3};  // of each delivered channel in the bitmap's pixel
+    int pixelBytes = 0;            // of the bitmap
+    unsigned char inversion = 0;
+    bool asStored = false;  // rows can be copied as they stand
+    bool stopped = false;
+    unsigned char levels[256];          // of grey and one-bit pictures, scaled to the writer's depth
+    std::vector<unsigned char> pixels;  // one row with a byte for each channel
+    std::vector<unsigned char> buffer, palette;
+};
+
+namespace {
+
+int depthOf(const _sv_info& info)
+{
+    return info.NumberOfPlanes * info.BitsPerPlane;
+}
+
+// Which byte of the bitmap's pixel goes to which place of the writer's pixel.
+void findPlaces(RowSource* source)
+{
+    const TVK_BITMAP* const bitmap = source->bitmap;
+    const uint32_t flags = source->info.Flags;
+    source->pixelBytes = bitmap->BytePerPixel;
+    if (bitmap->Type & (tvkTypeBit | tvkTypeGrey | tvkTypePalette)) {
+        source->channels = 1;
+        return;
+    }
+    source->channels = depthOf(source->info) == 32 ? 4 : 3;
+    if (bitmap->Type == tvkTypeCmyk)
+        return;
+    int red, green, blue, alpha;
+    GetComponentIndex(bitmap, &red, &green, &blue, &alpha);
+    const int rgba[4] = {red, green, blue, alpha};
+    static const int bgra[] = {2, 1, 0, 3}, abgr[] = {3, 2, 1, 0}, argb[] = {3, 0, 1, 2},
+                     plain[] = {0, 1, 2, 3};
+    const bool four = source->channels == 4;
+    const int* const order = flags & FlagBgr            ? (four ? abgr : bgra)
+                             : flags & FlagBgra         ? bgra
+                             : four && flags & FlagArgb ? argb
+                                                        : plain;
+    for (int i = 0; i < source->channels; ++i)
+        source->places[i] = rgba[order[i]];
+}
+
+void fillLevels(RowSource* source)
+{
+    const TVK_BITMAP* const bitmap = source->bitmap;
+    const int highest = (1 << std::min(depthOf(source->info), 8)) - 1;
+    const bool isIndex = bitmap->Type == tvkTypePalette;
+    const int used = bitmap->Type == tvkTypeBit ? 2 : std::clamp<int>(bitmap->ColorUsed, 2, 256);
+    for (int i = 0; i < 256; ++i) {
+        const int level = isIndex ? std::min(i, highest) : std::min(i, used - 1) * highest / (used - 1);
+        source->levels[i] = (unsigned char)(source->info.Flags & FlagInvertLevels ? highest - level : level);
+    }
+}
+
+bool isCopy(const RowSource& source)
+{
+    const TVK_BITMAP* const bitmap = source.bitmap;
+    const _sv_info& info = source.info;
+    if (info.Origin & OriginRight || info.NumberOfPlanes > 1 || info.Flags & FlagInvertLevels)
+        return false;
+    if (bitmap->Type == tvkTypeBit)
+        return info.BitsPerPlane == 1 && !(info.Flags & FlagBytePerPixel);
+    if (source.channels == 1) {
+        const bool full = bitmap->Type == tvkTypePalette || bitmap->ColorUsed == 256;
+        return info.BitsPerPlane == 8 && full;
+    }
+    bool inOrder = source.channels == source.pixelBytes && !source.inversion;
+    for (int i = 0; i < source.channels; ++i)
+        inOrder &= source.places[i] == i;
+    return inOrder;
+}
+
+void readLevels(const RowSource& source, const unsigned char* row, unsigned char* pixels)
+{
+    const int width = source.bitmap->Width;
+    if (source.bitmap->Type == tvkTypeBit)
+        for (int x = 0; x < width; ++x)
+            pixels[x] = source.levels[tvkGetBitAtBuffer(row, x)];
+    else
+        for (int x = 0; x < width; ++x)
+            pixels[x] = source.levels[row[x]];
+}
+
+TVK_FAST
+void readChannels(const RowSource& source, const unsigned char* row, unsigned char* pixels)
+{
+    const int width = source.bitmap->Width, channels = source.channels, size = source.pixelBytes;
+    for (int c = 0; c < channels; ++c) {
+        const int place = source.places[c];
+        const unsigned char inversion = source.inversion;
+        if (place < 0)  // alpha of a picture without one
+            for (int x = 0; x < width; ++x)
+                pixels[x * channels + c] = 255;
+        else
+            for (int x = 0; x < width; ++x)
+                pixels[x * channels + c] = row[x * size + place] ^ inversion;
+    }
+}
+
+void mirror(unsigned char* pixels, int width, int size)
+{
+    for (int left = 0, right = width - 1; left < right; ++left, --right)
+        std::swap_ranges(pixels + left * size, pixels + (left + 1) * size, pixels + right * size);
+}
+
+// Levels of up to 8 bits, spread over the planes, the lowest bits in the first one.
+void packLevels(const _sv_info& info, const unsigned char* pixels, unsigned char* out, int width)
+{
+    const int bits = info.BitsPerPlane, mask = (1 << bits) - 1;
+    if (bits == 8 || info.Flags & FlagBytePerPixel) {
+        memcpy(out, pixels, size_t(width));
+        return;
+    }
+    for (int plane = 0; plane < info.NumberOfPlanes; ++plane, out += info.BytesPerPlane) {
+        const int shift = plane * bits;
+        for (int x = 0, at = 0; x < width; ++x, at += bits) {
+            const int value = pixels[x] >> shift & mask, end = (at & 7) + bits;
+            if (end <= 8) {
+                out[at >> 3] |= (unsigned char)(value << (8 - end));
+            } else {
+                out[at >> 3] |= (unsigned char)(value >> (end - 8));
+                out[(at >> 3) + 1] |= (unsigned char)(value << (16 - end));
+            }
+        }
+    }
+}
+
+void splitPlanes(const _sv_info& info, const unsigned char* pixels, unsigned char* out, int width,
+                 int channels)
+{
+    for (int plane = 0; plane < channels; ++plane, out += info.BytesPerPlane)
+        for (int x = 0; x < width; ++x)
+            out[x] = pixels[x * channels + plane];
+}
+
+void fillRow(RowSource* source, int y, unsigned char* out)
+{
+    const _sv_info& info = source->info;
+    const int width = source->bitmap->Width;
+    const unsigned char* const row =
+        tvkRow(source->bitmap, info.Origin & OriginBottom ? source->bitmap->Height - 1 - y : y);
+    if (source->asStored) {
+        const int used = info.BitsPerPlane == 1 ? (width + 7) / 8 : width * source->pixelBytes;
+        memcpy(out, row, size_t(std::min(used, source->rowBytes)));
+        if (info.BitsPerPlane == 1 &&
+            width & 7)  // what lies behind the last pixel is not the file's business
+            out[used - 1] &= (unsigned char)(0xFF << (8 - (width & 7)));
+        return;
+    }
+    unsigned char* const pixels = source->pixels.data();
+    if (source->channels == 1)
+        readLevels(*source, row, pixels);
+    else
+        readChannels(*source, row, pixels);
+    if (info.Origin & OriginRight)
+        mirror(pixels, width, source->channels);
+    memset(out, 0, size_t(source->rowBytes));
+    if (source->channels == 1)
+        packLevels(info, pixels, out, width);
+    else if (info.NumberOfPlanes > 1)
+        splitPlanes(info, pixels, out, width, source->channels);
+    else
+        memcpy(out, pixels, size_t(width) * source->channels);
+}
+
+// ---- The palette ----
+
+void writePalette(RowSource* source, _sv_info* info)
+{
+    const int kind = info->PaletteKind;
+    const int count = kind & Palette256 ? 256 : 1 << std::min(depthOf(*info), 8);
+    const int valueBytes = info->PaletteBits > 8 ? 2 : 1;
+    const int channels = kind & (PaletteRgba | PaletteAbgr | PaletteBgra) ? 4 : 3;
+    int places[4] = {0, 1, 2, 3};
+    if (kind & (PaletteBgr | PaletteBgra))
+        std::swap(places[0], places[2]);
+    else if (kind & PaletteAbgr)
+        std::reverse(places, places + 4);
+    const unsigned char* const map = source->bitmap->ColorMap;
+    source->palette.assign(size_t(256) * 4 * 2, 0);
+    for (int i = 0; i < count; ++i)
+        for (int c = 0; c < channels; ++c) {
+            int value = i * 255 / (count - 1);
+            if (c == 3)
+                value = map && map[tvkColorMapHasAlpha] ? map[768 + i] : 255;
+            else if (map)
+                value = map[256 * c + i];
+            const int place =
+                (kind & PaletteSeparate ? places[c] * count + i : i * channels + places[c]) * valueBytes;
+            source->palette[size_t(place)] = (unsigned char)value;
+            if (valueBytes == 2)  // 255 becomes 65535
+                source->palette[size_t(place) + 1] = (unsigned char)value;
+        }
+    info->Palette = source->palette.data();
+}
+
+}  // namespace
+
+void SaveInfoInit(_sv_info* info)
+{
+    *info = {};
+    info->RowsPerBlock = 1;
+    info->NumberOfPlanes = 1;
+    info->BitsPerPlane = 1;
+    info->BitsPerComponent = 1;
+}
+
+short InitializeWriteBlock(_sv_fileio* context, _sv_info* info)
+{
+    std::unique_ptr<RowSource> source(new RowSource);
+    source->info = *info;
+    source->bitmap = context->Bitmap;
+    findPlaces(source.get());
+    const int depth = depthOf(*info);
+    if (source->channels == 1 ? depth > 8 : depth != 24 && depth != 32)
+        return tvkWrongType;
+    // CMYK pictures hold ink; files with inverted levels hold light.
+    source->inversion = info->Flags & FlagInvertedCmyk ? 255 : 0;
+    fillLevels(source.get());
+    source->asStored = isCopy(*source);
+    const int64_t rowBytes = int64_t(info->NumberOfPlanes) * info->BytesPerPlane;
+    const int64_t needed = (int64_t(context->Width) * (info->Flags & FlagBytePerPixel ? 8 : depth) + 7) / 8;
+    const int64_t size = std::max(rowBytes, needed) * std::max(info->RowsPerBlock, 1);
+    if (size > tvkMemoryLimit)
+        return tvkNoMemory;
+    source->rowBytes = int(rowBytes);
+    source->pixels.resize(size_t(context->Width) * 4);
+    source->buffer.resize(size_t(size) + 64);
+    if (info->PaletteKind)
+        writePalette(source.get(), info);
+    info->Buffer = source->buffer.data();
+    ExitWriteBlock(context);
+    context->Rows = source.release();
+    return tvkOk;
+}
+
+short WriteBlock(_sv_fileio* context, int row, int count)
+{
+    RowSource* const source = context->Rows;
+    const int height = source->bitmap->Height;
+    if (row >= 0)
+        source->nextRow = row;
+    for (int i = 0; i < count && source->nextRow < height; ++i, ++source->nextRow)
+        fillRow(source, source->nextRow, source->buffer.data() + ptrdiff_t(i) * source->rowBytes);
+    const TVK_SAVE_PARAMS& params = context->Params;
+    if (!source->stopped && params.Progress)
+        source->stopped = params.Progress(source->nextRow, height, params.ProgressData);
+    return source->stopped ? tvkStopped : tvkOk;
+}
+
+void ExitWriteBlock(_sv_fileio* context)
+{
+    delete context->Rows;
+    context->Rows = nullptr;
+}

@@ -1,0 +1,43 @@
+// The tables that every format fills: one file here for each module, with its rows.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "tests/support/picture.h"
+
+// A painted picture is saved and loaded again.
+struct WriterCase {
+    const char* format;
+    int type;
+    int width = 47, height = 33;
+    int tolerance = 0;
+    std::function<void(TVK_SAVE_PARAMS&)> options = {};
+    int colours = 256;
+    int loadedType = 0;  // when it is not the saved one
+};
+
+// A file put together byte by byte. Its pixels follow row by row.
+struct ReaderCase {
+    const char* format;
+    const char* what;  // the kind of file, for people
+    std::string file;
+    int type, width, height;
+    std::vector<Colour> pixels;
+};
+
+// A file of the given kind as this library writes it.
+std::string saved(const WriterCase& row);
+
+std::vector<WriterCase>& writerCases();
+std::vector<ReaderCase>& readerCases();
+
+// Adds a module's rows before the tests run: const CaseRows rows(writers, readers);
+struct CaseRows {
+    CaseRows(const std::vector<WriterCase>& writers, const std::vector<ReaderCase>& readers)
+    {
+        writerCases().insert(writerCases().end(), writers.begin(), writers.end());
+        readerCases().insert(readerCases().end(), readers.begin(), readers.end());
+    }
+};

@@ -1,0 +1,74 @@
+// Every file of the tables, cut short and with changed bytes: reading it ends, with a documented answer, and
+// leaves nothing behind. The sanitizers watch.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <random>
+
+#include "cases.h"
+#include "libtvk/core/memory.h"
+#include "tests/support/memoryfile.h"
+
+namespace {
+
+const size_t mostTrials = 400;  // for each file and kind of damage
+
+void readDamaged(const MemoryFile& file, int format, uint32_t flags)
+{
+    static const int documented[] = {tvkOk,       tvkNoMemory, tvkNotRecognised, tvkReadError,
+                                     tvkDeclined, tvkCorrupt,  tvkCodecFailed};
+    TVK_LOAD_PARAMS params;
+    tvkDefaultLoadParams(&params);
+    params.Format = int16_t(format);
+    params.Flags = flags;
+    params.UseEmbeddedThumbnail = 1;
+    params.WantedWidth = params.WantedHeight = flags & tvkLoadReduced ? 8 : -1;
+    Picture picture;
+    TVK_FILEINFO info;
+    const short result = tvkLoad(file.path().c_str(), &picture, &params, &info);
+    EXPECT_TRUE(std::count(std::begin(documented), std::end(documented), result)) << "answer " << result;
+    EXPECT_EQ(result == tvkOk, picture.Data != nullptr);
+    tvkFileInformationFree(&info);
+    if (tvkFileInformation(file.path().c_str(), format, flags, &info) == tvkOk) {
+        EXPECT_GT(info.FileSize, 0);
+    }
+    tvkFileInformationFree(&info);
+}
+
+void damage(const std::string& whole, int format)
+{
+    const uint32_t everything = tvkLoadComments | tvkLoadTexts | tvkLoadMetadata | tvkLoadJpegQuality;
+    MemoryFile file;
+    const size_t step = whole.size() / mostTrials + 1;
+    for (size_t length = 0; length < whole.size(); length += length < mostTrials / 2 ? 1 : step) {
+        file.write(whole.substr(0, length));
+        readDamaged(file, format, length & 1 ? everything | tvkLoadDamaged : everything);
+    }
+    std::mt19937 random(1);  // the same damage in every run
+    const uint32_t flags[] = {0, tvkLoadReduced, tvkLoadDamaged, tvkLoadReduced | tvkLoadDamaged};
+    const size_t head = std::min<size_t>(whole.size(), mostTrials);
+    for (size_t at = 0; at < head; ++at) {
+        std::string changed = whole;
+        static const char values[] = {0, 1, 127, -128, -1};
+        changed[at] = values[random() % 5];
+        if (at % 4 == 0)
+            changed[random() % changed.size()] ^= char(1 << random() % 8);
+        file.write(changed);
+        readDamaged(file, format, everything | flags[at % 4]);
+    }
+}
+
+TEST(Formats, SurviveDamage)
+{
+    tvkMemoryLimit = 16 << 20;  // sizes that only a damaged header claims are refused quickly
+    for (const WriterCase& row : writerCases()) {
+        SCOPED_TRACE(std::string(row.format) + ", type " + std::to_string(row.type));
+        damage(saved(row), tvkFormatGetIndex(row.format));
+    }
+    for (const ReaderCase& row : readerCases()) {
+        SCOPED_TRACE(std::string(row.format) + ": " + row.what);
+        damage(row.file, tvkFormatGetIndex(row.format));
+    }
+}
+
+}  // namespace

@@ -1,0 +1,83 @@
+// Every format: what is written is read back as it was, and files made by hand show the expected pixels.
+#include <gtest/gtest.h>
+
+#include "cases.h"
+#include "tests/support/memoryfile.h"
+
+std::vector<WriterCase>& writerCases()
+{
+    static std::vector<WriterCase> cases;
+    return cases;
+}
+
+std::vector<ReaderCase>& readerCases()
+{
+    static std::vector<ReaderCase> cases;
+    return cases;
+}
+
+std::string saved(const WriterCase& row)
+{
+    Picture picture;
+    paint(&picture, row.type, row.width, row.height, row.colours);
+    TVK_SAVE_PARAMS params;
+    tvkDefaultSaveParams(&params);
+    if (row.options)
+        row.options(params);
+    params.Format = int16_t(tvkFormatGetIndex(row.format));
+    const MemoryFile file;
+    EXPECT_EQ(tvkSave(file.path().c_str(), &picture, &params), tvkOk);
+    return file.read();
+}
+
+namespace {
+
+TVK_LOAD_PARAMS readingAs(const char* format)
+{
+    TVK_LOAD_PARAMS params;
+    tvkDefaultLoadParams(&params);
+    params.Format = int16_t(tvkFormatGetIndex(format));
+    return params;
+}
+
+TEST(Formats, ReadBackWhatWasWritten)
+{
+    for (const WriterCase& row : writerCases()) {
+        SCOPED_TRACE(std::string(row.format) + ", type " + std::to_string(row.type) + ", " +
+                     std::to_string(row.width) + " x " + std::to_string(row.height));
+        const MemoryFile file(saved(row));
+        Picture expected, found;
+        paint(&expected, row.type, row.width, row.height, row.colours);
+        const TVK_LOAD_PARAMS params = readingAs(row.format);
+        ASSERT_EQ(tvkLoad(file.path().c_str(), &found, &params, nullptr), tvkOk);
+        EXPECT_EQ(found.Type, row.loadedType ? row.loadedType : row.type);
+        EXPECT_EQ(difference(expected, found, row.tolerance), "");
+    }
+}
+
+TEST(Formats, ReadFilesMadeByHand)
+{
+    for (const ReaderCase& row : readerCases()) {
+        SCOPED_TRACE(std::string(row.format) + ": " + row.what);
+        const MemoryFile file(row.file);
+        Picture found;
+        const TVK_LOAD_PARAMS params = readingAs(row.format);
+        ASSERT_EQ(tvkLoad(file.path().c_str(), &found, &params, nullptr), tvkOk);
+        EXPECT_EQ(found.Type, row.type);
+        ASSERT_EQ(found.Width, row.width);
+        ASSERT_EQ(found.Height, row.height);
+        for (int i = 0; i < row.width * row.height; ++i)
+            EXPECT_EQ(colourAt(found, i % row.width, i / row.width), row.pixels[size_t(i)]) << "pixel " << i;
+    }
+}
+
+}  // namespace
+
+int main(int count, char** arguments)
+{
+    tvkInitLibraryEx(true);
+    testing::InitGoogleTest(&count, arguments);
+    const int result = RUN_ALL_TESTS();
+    tvkExitLibrary();
+    return result;
+}

@@ -1,0 +1,40 @@
+// A file that never reaches a disk.
+#pragma once
+
+#include <sys/mman.h>
+#include <unistd.h>
+
+#include <cstddef>
+#include <string>
+
+class MemoryFile {
+public:
+    explicit MemoryFile(const std::string& content = {}) : handle_(memfd_create("test", 0))
+    {
+        write(content);
+    }
+    ~MemoryFile() { close(handle_); }
+    MemoryFile(const MemoryFile&) = delete;
+    MemoryFile& operator=(const MemoryFile&) = delete;
+
+    // A path without an extension, for everything that opens files by name.
+    std::string path() const { return "/proc/self/fd/" + std::to_string(handle_); }
+
+    void write(const std::string& content)
+    {
+        if (ftruncate(handle_, 0) ||
+            pwrite(handle_, content.data(), content.size(), 0) != ssize_t(content.size()))
+            abort();
+    }
+
+    std::string read() const
+    {
+        std::string content(size_t(lseek(handle_, 0, SEEK_END)), '\0');
+        if (pread(handle_, &content[0], content.size(), 0) != ssize_t(content.size()))
+            abort();
+        return content;
+    }
+
+private:
+    int handle_;
+};
