@@ -5,12 +5,12 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <fstream>
 #include <string>
 #include <vector>
 
-#include "exifcamera.h"
 #include "libtvk/core/jpegframe.h"
+#include "tests/support/exifcamera.h"
+#include "tests/support/memoryfile.h"
 
 namespace {
 
@@ -216,13 +216,13 @@ TEST(Exif, UsesTheFirstBlockThatHasAnOrientation)
 
 TEST(Exif, FindsTheFrameOfAJpeg)
 {
-    const std::string picture = jpeg(100, 75, 0), start = picture.substr(0, 2), rest = picture.substr(2);
-    const std::string otherFrame = std::string("\xFF\xE1\0\x13", 4) + jpeg(9, 9, 0).substr(0, 17);
+    const std::string picture = makeJpeg({100, 75}), start = picture.substr(0, 2), rest = picture.substr(2);
+    const std::string withThumbnail = makeJpeg({100, 75, 128, 3, {{0xE1, makeJpeg({9, 9})}}});
     const struct {
         std::string data;
         int width;
     } cases[] = {{picture, 100},
-                 {start + otherFrame + rest, 100},
+                 {withThumbnail, 100},
                  {start + "\xFF\xFF" + rest, 100},
                  {picture.substr(0, 10), 0},
                  {start + "\xFF\xD9" + rest, 0},
@@ -240,8 +240,8 @@ TEST_P(BothByteOrders, ReplacesOnlyTheThumbnail)
 {
     const std::string before = Camera(GetParam()).block();
     List list(before);
-    for (const int filling : {3000, 11}) {
-        const std::string picture = jpeg(100, 75, filling);
+    for (const int comment : {3000, 11}) {
+        const std::string picture = makeJpeg({100, 75, 128, 3, {{0xFE, std::string(comment, 'x')}}});
         EXIFRebuildThumbnail(&list.head, picture.data(), int(picture.size()));
         EXPECT_EQ(thumbnailSize(list.head), "100x75");
         EXPECT_EQ(list.block().substr(0, reducedPlace), before.substr(0, reducedPlace));
@@ -252,13 +252,13 @@ TEST_P(BothByteOrders, ReplacesOnlyTheThumbnail)
 
 TEST(Exif, NeverGrowsBeyondAJpegMarker)
 {
-    const std::string picture = jpeg(100, 75, 65000);
+    const std::string picture = makeJpeg({100, 75, 128, 3, {{0xFE, std::string(64500, 'x')}}});
     List small(Camera(false).block());
     EXIFRebuildThumbnail(&small.head, picture.data(), int(picture.size()));
     EXPECT_EQ(small.block(), Camera(false).block());
 
     // From a file that can hold more: without its thumbnail the rest still fits.
-    List large(Camera(false, 70000).block());
+    List large(Camera(false, picture).block());
     EXIFRebuildThumbnail(&large.head, picture.data(), int(picture.size()));
     EXPECT_EQ(thumbnailSize(large.head), "none");
     EXPECT_EQ(position(large.head), "-33.8598 151.2000");
@@ -269,7 +269,7 @@ TEST(Exif, MakesABlockForAThumbnail)
 {
     List list;
     tvkMetadataGet(&list.head, tvkMetaXmp, true);
-    const std::string picture = jpeg(100, 75, 100);
+    const std::string picture = makeJpeg({100, 75});
     EXIFRebuildThumbnail(&list.head, picture.data(), int(picture.size()));
     EXPECT_EQ(thumbnailSize(list.head), "100x75");
     EXPECT_EQ(orientation(list.head), 1);
@@ -284,7 +284,7 @@ TEST_P(BothByteOrders, TakesPartsOutWithoutATrace)
         int mode;
         const char *position, *thumbnail;
         std::string gone;
-    } cases[] = {{1, "-33.8598 151.2000", "none", "xxxx"},
+    } cases[] = {{1, "-33.8598 151.2000", "none", "JFIF"},
                  {2, "none", "160x120", gpsDegrees},
                  {4, "-33.8598 151.2000", "160x120", "R98"},
                  {8, "-33.8598 151.2000", "160x120", "IMG:S40"},
@@ -357,15 +357,11 @@ TEST(Exif, MakesNoLargeTableOfASmallBlock)
 // What another program reads in a JPEG file with the block; its warnings come last.
 std::string readByExiftool(const std::string& block)
 {
-    const std::string path = testing::TempDir() + "exif-test.jpg";
-    const size_t length = block.size() + 2;
-    const std::string picture = jpeg(8, 8, 0);
-    std::ofstream(path, std::ios::binary)
-        << "\xFF\xD8\xFF\xE1" << char(length >> 8) << char(length) << block << picture.substr(2);
+    const MemoryFile file(makeJpeg({8, 8, 128, 3, {{0xE1, block}}}));
     const std::string command =
         "exiftool -a -T -n -Model -CanonImageType -CanonFirmwareVersion -InteropIndex "
         "-GPS:GPSLatitude -ThumbnailLength -Warning " +
-        path;
+        file.path();
     std::string answer;
     if (FILE* const pipe = popen(command.c_str(), "r")) {
         char text[512];
@@ -373,7 +369,6 @@ std::string readByExiftool(const std::string& block)
             answer += text;
         pclose(pipe);
     }
-    remove(path.c_str());
     return answer;
 }
 
@@ -383,17 +378,17 @@ TEST_P(BothByteOrders, IsReadByOtherPrograms)
         GTEST_SKIP() << "exiftool is not installed";
     const std::string camera = "Canon PowerShot S40\tIMG:S40 JPEG\tFirmware 1.00\t";
     List list(Camera(GetParam()).block());
-    const std::string picture = jpeg(100, 75, 1000);
+    const std::string picture = makeJpeg({100, 75}), length = std::to_string(picture.size());
     EXIFRebuildThumbnail(&list.head, picture.data(), int(picture.size()));
-    EXPECT_EQ(readByExiftool(list.block()), camera + "R98\t33.8598333333333\t1027\t-\n");
+    EXPECT_EQ(readByExiftool(list.block()), camera + "R98\t33.8598333333333\t" + length + "\t-\n");
     EXIFRemove(list.head, 2 | 4);
-    EXPECT_EQ(readByExiftool(list.block()), camera + "-\t-\t1027\t-\n");
+    EXPECT_EQ(readByExiftool(list.block()), camera + "-\t-\t" + length + "\t-\n");
     EXIFRemove(list.head, 1 | 8);
     EXPECT_EQ(readByExiftool(list.block()), "Canon PowerShot S40\t-\t-\t-\t-\t-\t-\n");
 }
 
 // Everything that can be asked and done with a block.
-void useAll(const std::string& block)
+void useAll(const std::string& block, const std::string& thumbnail)
 {
     const List list(block);
     unsigned iso;
@@ -416,7 +411,7 @@ void useAll(const std::string& block)
         List changed(block);
         function(changed.head);
         thumbnailSize(changed.head);
-        EXPECT_LE(changed.block().size(), block.size() + 200);
+        EXPECT_LE(changed.block().size(), block.size() + thumbnail.size() + 200);
     };
     change([](_tvk_metadatentry* head) {
         EXIFSetOrientation(head, 1);
@@ -426,22 +421,21 @@ void useAll(const std::string& block)
     });
     for (const int mode : {2, 15})
         change([mode](_tvk_metadatentry* head) { EXIFRemove(head, mode); });
-    change([](_tvk_metadatentry*& head) {
-        const std::string picture = jpeg(10, 10, 0);
-        EXIFRebuildThumbnail(&head, picture.data(), int(picture.size()));
+    change([&](_tvk_metadatentry*& head) {
+        EXIFRebuildThumbnail(&head, thumbnail.data(), int(thumbnail.size()));
     });
 }
 
 TEST_P(BothByteOrders, SurvivesDamage)
 {
-    const std::string block = Camera(GetParam(), 0).block();
+    const std::string thumbnail = makeJpeg({8, 8, 128, 1}), block = Camera(GetParam(), thumbnail).block();
     for (size_t size = 0; size < block.size(); ++size)
-        useAll(block.substr(0, size));
+        useAll(block.substr(0, size), thumbnail);
     for (size_t at = 0; at < block.size(); ++at)
         for (const int changed : {0x01, 0xFF}) {
             std::string damaged = block;
             damaged[at] = char(damaged[at] ^ changed);
-            useAll(damaged);
+            useAll(damaged, thumbnail);
         }
 }
 

@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "jpegfile.h"
+
 enum Type { Byte = 1, Ascii, Short, Long, Rational, Undefined = 7, SignedRational = 10 };
 
 struct Field {
@@ -18,23 +20,13 @@ struct Field {
     std::string text;
 };
 
-// A JPEG stream whose headers are right; nobody can decode its picture.
-inline std::string jpeg(int width, int height, int filling)
-{
-    std::string bytes;
-    for (const int byte : {0xFF, 0xD8, 0xFF, 0xC0, 0, 11, 8, 0, height, 0, width, 1, 1, 0x11, 0,  //
-                           0xFF, 0xDA, 0,    8,    1, 1,  0, 0, 63,     0})
-        bytes += char(byte);
-    return bytes + std::string(filling, 'x') + "\xFF\xD9";
-}
-
 const size_t makerNotePlace = 6 + 538;
 const size_t reducedPlace = 6 + 664;  // of the directory that describes the thumbnail
 
 // The offsets inside the maker note count from the start of the TIFF structure, as Canon's do.
 class Camera {
 public:
-    explicit Camera(bool bigEndian, int thumbnailFilling = 300)
+    explicit Camera(bool bigEndian, const std::string& picture = makeJpeg({160, 120}))
         : bigEndian_(bigEndian), tiff_(thumbnail, '\0')
     {
         tiff_.replace(0, 2, bigEndian ? "MM" : "II");
@@ -72,7 +64,6 @@ public:
                    {2, Rational, {33, 1, 51, 1, 3540, 100}},
                    {3, "E"},
                    {4, Rational, {151, 1, 12, 1, 0, 0}}});
-        const std::string picture = jpeg(160, 120, thumbnailFilling);
         directory(reduced, 0,
                   {{259, Short, {6}}, {513, Long, {thumbnail}}, {514, Long, {uint32_t(picture.size())}}});
         tiff_ += picture;
