@@ -13,7 +13,7 @@ const char signature[] = "Exif\0";  // and the zero byte that ends the literal
 // its size.
 const int largestBlock = 16 << 20;
 
-const size_t mostDirectories = 32;
+const int mostOffsets = 32;  // of directories. Cameras write four or five
 
 }  // namespace
 
@@ -65,7 +65,7 @@ ExifBlock::ExifBlock(const _tvk_metadatentry* entry)
 void ExifBlock::addDirectory(uint32_t link, int group)
 {
     ExifDirectory added = {group, order_.get(at(link), 4), 0, 0};
-    if (added.place < 8 || added.place > size_ - 2)
+    if (++offsets_ > mostOffsets || added.place < 8 || added.place > size_ - 2)
         return;
     added.count = order_.get(at(added.place), 2);
     if (added.count > (size_ - added.place - 2) / 12 || !looksLikeDirectory(added))
@@ -76,19 +76,19 @@ void ExifBlock::addDirectory(uint32_t link, int group)
         if (added.place < known.end() && known.place < added.end())
             return;
     }
-    if (directories_.size() == mostDirectories)
-        return;
     links_.push_back(link);
     directories_.push_back(added);
 }
 
-// A damaged offset leads anywhere. Some cameras leave the first entry empty.
+// A damaged offset leads anywhere, and a damaged count too far.
 bool ExifBlock::looksLikeDirectory(const ExifDirectory& directory) const
 {
-    for (uint32_t i = 0; i < directory.count && i < 3; ++i)
-        if (exifTypeSize(order_.get(at(directory.place + 2 + 12 * i + 2), 2)))
-            return true;
-    return !directory.count && directory.group == tvkExifIfd0;
+    if (!directory.count)
+        return directory.group == tvkExifIfd0;
+    uint32_t known = 0;
+    for (uint32_t entry = directory.place + 2; entry < directory.end(); entry += 12)
+        known += exifTypeSize(int(order_.get(at(entry + 2), 2))) > 0;
+    return known * 2 >= directory.count;
 }
 
 void ExifBlock::readDirectory(size_t index)

@@ -137,6 +137,7 @@ private:
     ExifOrder order_ = {false};
     unsigned char* tiff_ = nullptr;
     uint32_t size_ = 0;
+    int offsets_ = 0;  // of directories, tried so far
     std::vector<ExifDirectory> directories_;
     std::vector<ExifField> fields_;
     std::vector<uint32_t> links_;
