@@ -1,6 +1,9 @@
 // The way of rows through the pipeline: every stored layout, in every order, gives the same upright picture.
 #include <gtest/gtest.h>
 
+#include <climits>
+
+#include "libtvk/core/memory.h"
 #include "libtvk/core/module.h"
 #include "tests/support/memoryfile.h"
 #include "tests/support/picture.h"
@@ -223,6 +226,10 @@ TEST(ReadRows, StandUprightWhateverTheStoredOrder)
             info.NumberOfPlanes = int16_t(planes);
             info.BitsPerPlane = 8;
             info.BytesPerPlane = 3;
+            load.context.Bitmap = nullptr;
+            ASSERT_EQ(InitializeReadBlock(&load.context, &info), tvkInfoOnly);
+            EXPECT_EQ(load.facts.Width, row.width);
+            load.context.Bitmap = &load.picture;
             ASSERT_EQ(InitializeReadBlock(&load.context, &info), tvkOk);
             for (int plane = 0; plane < planes; ++plane)
                 for (int y = 0; y < 2; ++y) {
@@ -290,6 +297,99 @@ TEST(ReadRows, ReduceTowardsTheWantedSize)
     EXPECT_EQ(load.facts.Width, 5);
 }
 
+// A fourth byte that means nothing must not make small pictures black.
+TEST(ReadRows, KeepColoursOfUnusedAlphaWhenReduced)
+{
+    Load load;
+    load.context.Params.Flags = tvkLoadReduced;
+    load.context.Params.WantedWidth = load.context.Params.WantedHeight = 1;
+    _ld_info info;
+    LoadInfoInit(&info);
+    info.Flags = FlagAlphaIfUsed;
+    info.Width = info.Height = 2;
+    info.BitsPerPlane = 32;
+    info.BytesPerPlane = 8;
+    ASSERT_EQ(InitializeReadBlock(&load.context, &info), tvkOk);
+    memcpy(info.Buffer, "\xFF\0\0\0\xFF\0\0\0", 8);
+    ReadBlock(&load.context, -1, -1, 1);
+    ExitReadBlock(&load.context, 0, 0, nullptr);
+    EXPECT_EQ(colourAt(load.picture, 0, 0), red);
+}
+
+// Some readers unpack the pixels themselves and tell the length of the packed rows.
+TEST(ReadRows, HaveRoomForAByteAPixel)
+{
+    Load load;
+    _ld_info info;
+    LoadInfoInit(&info);
+    info.Flags = FlagBytePerPixel;
+    info.Width = 2000;
+    info.Height = 2;
+    info.BitsPerPlane = 4;
+    info.BytesPerPlane = 1000;
+    ASSERT_EQ(InitializeReadBlock(&load.context, &info), tvkOk);
+    for (int y = 0; y < 2; ++y) {
+        memset(info.Buffer, 15 * y, 2000);
+        ReadBlock(&load.context, -1, -1, 1);
+    }
+    ExitReadBlock(&load.context, 0, 0, nullptr);
+    EXPECT_EQ(colourAt(load.picture, 1999, 0), black);
+    EXPECT_EQ(colourAt(load.picture, 1999, 1), white);
+}
+
+// When the preview of a file turns out useless, its reader starts again with the picture itself.
+TEST(ReadRows, BeginAgain)
+{
+    Load load;
+    for (const int width : {5, 3}) {
+        _ld_info info;
+        LoadInfoInit(&info);
+        info.Width = width;
+        info.Height = 1;
+        info.BitsPerPlane = 8;
+        info.BytesPerPlane = width;
+        ASSERT_EQ(InitializeReadBlock(&load.context, &info), tvkOk);
+        memset(info.Buffer, width, size_t(width));
+        ReadBlock(&load.context, -1, -1, 1);
+    }
+    ExitReadBlock(&load.context, 0, 0, nullptr);
+    EXPECT_EQ(load.picture.Width, 3);
+    EXPECT_EQ(colourAt(load.picture, 2, 0), grey(3));
+}
+
+TEST(ReadRows, TellWhenThePictureCannotBeFinished)
+{
+    Load load;
+    _ld_info info;
+    LoadInfoInit(&info);
+    info.Origin = OriginColumns;
+    info.Width = info.Height = 100;
+    info.BitsPerPlane = 8;
+    info.BytesPerPlane = 100;
+    ASSERT_EQ(InitializeReadBlock(&load.context, &info), tvkOk);
+    const int64_t limit = tvkMemoryLimit;
+    tvkMemoryLimit = 100;  // too little for the turned picture
+    ExitReadBlock(&load.context, 0, 0, nullptr);
+    tvkMemoryLimit = limit;
+    EXPECT_EQ(load.context.Failure, tvkNoMemory);
+}
+
+TEST(ReadRows, StopInTheFirstPlane)
+{
+    Load load;
+    load.context.Params.Progress = [](int, int, void*) { return 1; };
+    _ld_info info;
+    LoadInfoInit(&info);
+    info.Flags = FlagSeparatePlanes;
+    info.Width = info.Height = 3;
+    info.NumberOfPlanes = 3;
+    info.BitsPerPlane = 8;
+    info.BytesPerPlane = 3;
+    ASSERT_EQ(InitializeReadBlock(&load.context, &info), tvkOk);
+    EXPECT_EQ(ReadBlock(&load.context, 0, -1, 1), tvkStopped);
+    ExitReadBlock(&load.context, 0, 0, nullptr);
+}
+
 TEST(ReadRows, RefuseWhatCannotBe)
 {
     const struct {
@@ -300,6 +400,7 @@ TEST(ReadRows, RefuseWhatCannotBe)
         {"too high", 3, 400000, 1, 8, 3, tvkNotRecognised},
         {"too deep", 3, 2, 5, 8, 3, tvkNotRecognised},
         {"rows shorter than their pixels", 100, 2, 1, 24, 100, tvkNotRecognised},
+        {"rows without an end", 100, 2, 8, 1, INT_MAX, tvkNotRecognised},
         {"more than memory holds", 300000, 300000, 1, 24, 900000, tvkNoMemory},
     };
     for (const auto& row : rows) {
@@ -317,14 +418,6 @@ TEST(ReadRows, RefuseWhatCannotBe)
     }
 }
 
-struct StoredLayout {
-    const char* what;
-    int type;
-    uint32_t flags;
-    int planes, bits;
-    Bytes row;  // of the picture below
-};
-
 // A row of three pixels: black or red, middle, white or clear.
 void paintRow(TVK_BITMAP* bitmap, int type)
 {
@@ -340,7 +433,14 @@ void paintRow(TVK_BITMAP* bitmap, int type)
         bitmap->ColorUsed = 4;
 }
 
-const StoredLayout storedLayouts[] = {
+// clang-format off
+const struct {
+    const char* what;
+    int type;
+    uint32_t flags;
+    int planes, bits;
+    Bytes row;  // of the picture above
+} storedLayouts[] = {
     {"bits", tvkTypeBit, 0, 1, 1, {0xA0}},
     {"bits, black set", tvkTypeBit, FlagInvertLevels, 1, 1, {0x40}},
     {"bits as grey", tvkTypeBit, 0, 1, 8, {255, 0, 255}},
@@ -348,23 +448,24 @@ const StoredLayout storedLayouts[] = {
     {"four levels in four bits", tvkTypeGrey, 0, 1, 4, {0x0A, 0xF0}},
     {"levels in planes", tvkTypeGrey, FlagInvertLevels, 2, 1, {0xC0, 0x80}},
     {"palette in four bits", tvkTypePalette, 0, 1, 4, {0x02, 0x30}},
-    {"RGB", tvkTypeRgb, 0, 1, 24, {255, 0, 0, 10, 20, 30, 1, 2, 3}},
-    {"BGR", tvkTypeRgb, FlagBgr, 1, 24, {0, 0, 255, 30, 20, 10, 3, 2, 1}},
-    {"planes", tvkTypeRgb, 0, 3, 8, {255, 10, 1, 0, 20, 2, 0, 30, 3}},
-    {"RGB with alpha", tvkTypeRgb, 0, 1, 32, {255, 0, 0, 255, 10, 20, 30, 255, 1, 2, 3, 255}},
-    {"BGRA", tvkTypeRgba, FlagBgra, 1, 32, {0, 0, 255, 255, 30, 20, 10, 255, 3, 2, 1, 0}},
-    {"ARGB", tvkTypeRgba, FlagArgb, 1, 32, {255, 255, 0, 0, 255, 10, 20, 30, 0, 1, 2, 3}},
-    {"inverted CMYK",
-     tvkTypeCmyk,
-     FlagInvertedCmyk,
-     1,
-     32,
-     {0, 255, 255, 0, 245, 235, 225, 0, 254, 253, 252, 255}},
+    {"palette in planes", tvkTypePalette, 0, 2, 1, {0x20, 0x60}},
+    {"palette in planes of words", tvkTypePalette, FlagAtariPlanes, 2, 1, {0x20, 0, 0x60, 0}},
+    {"RGB", tvkTypeRgb, 0, 1, 24, {255, 0, 0,  10, 20, 30,  1, 2, 3}},
+    {"BGR", tvkTypeRgb, FlagBgr, 1, 24, {0, 0, 255,  30, 20, 10,  3, 2, 1}},
+    {"planes", tvkTypeRgb, 0, 3, 8, {255, 10, 1,  0, 20, 2,  0, 30, 3}},
+    {"RGB with alpha", tvkTypeRgb, 0, 1, 32, {255, 0, 0, 255,  10, 20, 30, 255,  1, 2, 3, 255}},
+    {"BGRA", tvkTypeRgba, FlagBgra, 1, 32, {0, 0, 255, 255,  30, 20, 10, 255,  3, 2, 1, 0}},
+    {"ARGB", tvkTypeRgba, FlagArgb, 1, 32, {255, 255, 0, 0,  255, 10, 20, 30,  0, 1, 2, 3}},
+    {"CMYK", tvkTypeCmyk, FlagCmyk, 1, 32, {255, 0, 0, 255,  10, 20, 30, 255,  1, 2, 3, 0}},
+    {"inverted CMYK", tvkTypeCmyk, FlagInvertedCmyk, 1, 32,
+        {0, 255, 255, 0,  245, 235, 225, 0,  254, 253, 252, 255}},
+    {"CMYK as BGR", tvkTypeCmyk, FlagBgr, 1, 24, {0, 0, 0,  0, 0, 0,  252, 253, 254}},
 };
+// clang-format on
 
 TEST(WriteRows, GiveEveryLayoutThatWritersAskFor)
 {
-    for (const StoredLayout& layout : storedLayouts) {
+    for (const auto& layout : storedLayouts) {
         SCOPED_TRACE(layout.what);
         Picture picture;
         paintRow(&picture, layout.type);
@@ -380,6 +481,37 @@ TEST(WriteRows, GiveEveryLayoutThatWritersAskFor)
         ASSERT_EQ(InitializeWriteBlock(&context, &info), tvkOk);
         EXPECT_EQ(WriteBlock(&context, -1, 1), tvkOk);
         EXPECT_EQ(Bytes(info.Buffer, info.Buffer + layout.row.size()), layout.row);
+        ExitWriteBlock(&context);
+    }
+}
+
+TEST(WriteRows, GiveThePaletteInTheLayoutOfTheFile)
+{
+    const struct {
+        const char* what;
+        int kind, bits;
+        Bytes palette;  // of black, and a red with some green
+    } rows[] = {
+        {"blue first", PaletteBgr, 8, {0, 0, 0, 0, 40, 255}},
+        {"tables of words", PaletteSeparate, 16, {0, 0, 255, 255, 0, 0, 40, 40, 0, 0, 0, 0}},
+        {"Atari ST", PaletteAtariSt, 8, {0, 0, 7, 0x10}},
+        {"Atari STE", PaletteAtariSte, 8, {0, 0, 15, 0x10}},
+        {"Atari TT", PaletteAtariTt, 8, {0, 0, 15, 0x20}},
+    };
+    Picture picture(tvkTypePalette, {{0, 1}});
+    picture.colours({{0, 0, 0}, {255, 40, 0}});
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        _sv_fileio context = {};
+        context.Bitmap = &picture;
+        context.Width = 2;
+        _sv_info info;
+        SaveInfoInit(&info);
+        info.BytesPerPlane = 1;
+        info.PaletteKind = row.kind;
+        info.PaletteBits = int16_t(row.bits);
+        ASSERT_EQ(InitializeWriteBlock(&context, &info), tvkOk);
+        EXPECT_EQ(Bytes(info.Palette, info.Palette + row.palette.size()), row.palette);
         ExitWriteBlock(&context);
     }
 }
@@ -408,45 +540,6 @@ TEST(Metadata, BlocksKeepTheirKind)
         entry = entry->Next;
     }
     EXPECT_FALSE(entry);
-}
-
-TEST(PackBits, SurvivesARoundTripAndOtherWritersFiles)
-{
-    const MemoryFile file(std::string("\x80\xFE\x07\x01\x01\x02\x09", 7));  // 128 says nothing
-    tvkStreamName name;
-    const std::string path = file.path();
-    tvkStreamNameSet(&name, path.c_str());
-    _tvk_iostream_* stream = tvkStreamOpen(&name, tvkStreamRead);
-    unsigned char row[5];
-    EXPECT_EQ(PlaneUnPackbits(stream, row, 5), tvkOk);
-    EXPECT_EQ(Bytes(row, row + 5), (Bytes{7, 7, 7, 1, 2}));
-    EXPECT_EQ(getc(stream->File), 9);  // the next row begins right behind
-    tvkStreamClose(stream);
-
-    Bytes data;
-    for (int i = 0; i < 1000; ++i)
-        data.push_back((unsigned char)(i % 300 < 200 ? i / 300 : i * 7));
-    stream = tvkStreamOpen(&name, tvkStreamWrite);
-    int written = 0;
-    EXPECT_EQ(PlanePackbits(stream, data.data(), 1000, &written), tvkOk);
-    EXPECT_EQ(tvkStreamClose(stream), tvkOk);
-    EXPECT_EQ(file.read().size(), size_t(written));
-    stream = tvkStreamOpen(&name, tvkStreamRead);
-    Bytes back(1000);
-    EXPECT_EQ(PlaneUnPackbits(stream, back.data(), 1000), tvkOk);
-    EXPECT_EQ(back, data);
-    EXPECT_EQ(PlaneUnPackbits(stream, back.data(), 1000), tvkReadError);
-    tvkStreamClose(stream);
-}
-
-TEST(Streams, SayWhenTheDiskIsFull)
-{
-    tvkStreamName name;
-    tvkStreamNameSet(&name, "/dev/full");
-    _tvk_iostream_* const stream = tvkStreamOpen(&name, tvkStreamWrite);
-    tvkStreamWriteString(stream, "small enough for the buffer");
-    EXPECT_EQ(tvkStreamClose(stream), tvkWriteError);
-    EXPECT_EQ(tvkStreamOpen(&name, tvkStreamRead), nullptr);  // reading devices would never end
 }
 
 }  // namespace
