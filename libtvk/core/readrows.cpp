@@ -364,9 +364,10 @@ short ReadTiledBlock(_ld_fileio* context, int plane, int row, int count, int fir
 unsigned char* tvkRowPlace(_ld_fileio* context, size_t* step)
 {
     RowReceiver* const rows = context->Rows;
-    rows->inPlace = tvkIsCopy(rows->layout) && rows->reduceBy == 1 && !rows->inParts && !rows->bottomUp &&
-                    !rows->mirrored;
-    *step = size_t(rows->inPlace ? rows->bitmap->BytesPerLine : tvkStoredRowBytes(rows->info));
+    const int rowBytes = tvkStoredRowBytes(rows->info);
+    rows->inPlace = tvkIsCopy(rows->layout) && rowBytes <= rows->bitmap->BytesPerLine &&
+                    rows->reduceBy == 1 && !rows->inParts && !rows->bottomUp && !rows->mirrored;
+    *step = size_t(rows->inPlace ? rows->bitmap->BytesPerLine : rowBytes);
     return rows->inPlace ? tvkRow(rows->bitmap, rows->nextRow) : rows->info.Buffer;
 }
 
