@@ -31,6 +31,18 @@ struct Load {
     }
 };
 
+_ld_info stored(int width, int height, int bits, uint32_t flags = 0)
+{
+    _ld_info info;
+    LoadInfoInit(&info);
+    info.Flags = flags;
+    info.Width = width;
+    info.Height = height;
+    info.BitsPerPlane = int16_t(bits);
+    info.BytesPerPlane = (width * bits + 7) / 8;
+    return info;
+}
+
 struct Layout {
     const char* what;
     uint32_t flags;
@@ -164,13 +176,8 @@ const Layout layouts[] = {
 
 _ld_info describe(const Layout& layout)
 {
-    _ld_info info;
-    LoadInfoInit(&info);
-    info.Flags = layout.flags;
-    info.Width = 3;
-    info.Height = 2;
+    _ld_info info = stored(3, 2, layout.bits, layout.flags);
     info.NumberOfPlanes = int16_t(layout.planes);
-    info.BitsPerPlane = int16_t(layout.bits);
     info.ComponentsPerPixel = int16_t(layout.components);
     info.BytesPerPlane = int(layout.rows.size()) / 2 / layout.planes;
     return info;
@@ -217,15 +224,9 @@ TEST(ReadRows, StandUprightWhateverTheStoredOrder)
         for (const int planes : {1, 3}) {
             SCOPED_TRACE("origin " + std::to_string(row.origin) + ", planes " + std::to_string(planes));
             Load load;
-            _ld_info info;
-            LoadInfoInit(&info);
+            _ld_info info = stored(3, 2, 8, planes > 1 ? uint32_t(FlagSeparatePlanes) : 0);
             info.Origin = int16_t(row.origin);
-            info.Flags = planes > 1 ? uint32_t(FlagSeparatePlanes) : 0;
-            info.Width = 3;
-            info.Height = 2;
             info.NumberOfPlanes = int16_t(planes);
-            info.BitsPerPlane = 8;
-            info.BytesPerPlane = 3;
             load.context.Bitmap = nullptr;
             ASSERT_EQ(InitializeReadBlock(&load.context, &info), tvkInfoOnly);
             EXPECT_EQ(load.facts.Width, row.width);
@@ -250,13 +251,8 @@ TEST(ReadRows, PutTilesInTheirPlaces)
 {
     for (const int bits : {1, 24}) {
         Load load;
-        _ld_info info;
-        LoadInfoInit(&info);
-        info.Flags = FlagTiled;
-        info.Width = 11;
-        info.Height = 3;
-        info.BitsPerPlane = int16_t(bits);
-        info.BytesPerPlane = 8 * bits / 8;
+        _ld_info info = stored(11, 3, bits, FlagTiled);
+        info.BytesPerPlane = bits;  // of a tile, 8 pixels wide
         ASSERT_EQ(InitializeReadBlock(&load.context, &info), tvkOk);
         for (int tile = 0; tile < 2; ++tile)
             for (int y = 0; y < 3; ++y) {
@@ -274,12 +270,7 @@ TEST(ReadRows, ReduceTowardsTheWantedSize)
     Load load;
     load.context.Params.Flags = tvkLoadReduced;
     load.context.Params.WantedWidth = load.context.Params.WantedHeight = 2;
-    _ld_info info;
-    LoadInfoInit(&info);
-    info.Width = 5;
-    info.Height = 4;
-    info.BitsPerPlane = 32;
-    info.BytesPerPlane = 20;
+    _ld_info info = stored(5, 4, 32);
     ASSERT_EQ(InitializeReadBlock(&load.context, &info), tvkOk);
     for (int y = 0; y < 4; ++y) {
         for (int x = 0; x < 5; ++x) {
@@ -303,12 +294,7 @@ TEST(ReadRows, KeepColoursOfUnusedAlphaWhenReduced)
     Load load;
     load.context.Params.Flags = tvkLoadReduced;
     load.context.Params.WantedWidth = load.context.Params.WantedHeight = 1;
-    _ld_info info;
-    LoadInfoInit(&info);
-    info.Flags = FlagAlphaIfUsed;
-    info.Width = info.Height = 2;
-    info.BitsPerPlane = 32;
-    info.BytesPerPlane = 8;
+    _ld_info info = stored(2, 2, 32, FlagAlphaIfUsed);
     ASSERT_EQ(InitializeReadBlock(&load.context, &info), tvkOk);
     memcpy(info.Buffer, "\xFF\0\0\0\xFF\0\0\0", 8);
     ReadBlock(&load.context, -1, -1, 1);
@@ -320,13 +306,7 @@ TEST(ReadRows, KeepColoursOfUnusedAlphaWhenReduced)
 TEST(ReadRows, HaveRoomForAByteAPixel)
 {
     Load load;
-    _ld_info info;
-    LoadInfoInit(&info);
-    info.Flags = FlagBytePerPixel;
-    info.Width = 2000;
-    info.Height = 2;
-    info.BitsPerPlane = 4;
-    info.BytesPerPlane = 1000;
+    _ld_info info = stored(2000, 2, 4, FlagBytePerPixel);
     ASSERT_EQ(InitializeReadBlock(&load.context, &info), tvkOk);
     for (int y = 0; y < 2; ++y) {
         memset(info.Buffer, 15 * y, 2000);
@@ -342,12 +322,7 @@ TEST(ReadRows, BeginAgain)
 {
     Load load;
     for (const int width : {5, 3}) {
-        _ld_info info;
-        LoadInfoInit(&info);
-        info.Width = width;
-        info.Height = 1;
-        info.BitsPerPlane = 8;
-        info.BytesPerPlane = width;
+        _ld_info info = stored(width, 1, 8);
         ASSERT_EQ(InitializeReadBlock(&load.context, &info), tvkOk);
         memset(info.Buffer, width, size_t(width));
         ReadBlock(&load.context, -1, -1, 1);
@@ -360,12 +335,8 @@ TEST(ReadRows, BeginAgain)
 TEST(ReadRows, TellWhenThePictureCannotBeFinished)
 {
     Load load;
-    _ld_info info;
-    LoadInfoInit(&info);
+    _ld_info info = stored(100, 100, 8);
     info.Origin = OriginColumns;
-    info.Width = info.Height = 100;
-    info.BitsPerPlane = 8;
-    info.BytesPerPlane = 100;
     ASSERT_EQ(InitializeReadBlock(&load.context, &info), tvkOk);
     const int64_t limit = tvkMemoryLimit;
     tvkMemoryLimit = 100;  // too little for the turned picture
@@ -378,13 +349,8 @@ TEST(ReadRows, StopInTheFirstPlane)
 {
     Load load;
     load.context.Params.Progress = [](int, int, void*) { return 1; };
-    _ld_info info;
-    LoadInfoInit(&info);
-    info.Flags = FlagSeparatePlanes;
-    info.Width = info.Height = 3;
+    _ld_info info = stored(3, 3, 8, FlagSeparatePlanes);
     info.NumberOfPlanes = 3;
-    info.BitsPerPlane = 8;
-    info.BytesPerPlane = 3;
     ASSERT_EQ(InitializeReadBlock(&load.context, &info), tvkOk);
     EXPECT_EQ(ReadBlock(&load.context, 0, -1, 1), tvkStopped);
     ExitReadBlock(&load.context, 0, 0, nullptr);
@@ -406,12 +372,8 @@ TEST(ReadRows, RefuseWhatCannotBe)
     for (const auto& row : rows) {
         SCOPED_TRACE(row.what);
         Load load;
-        _ld_info info;
-        LoadInfoInit(&info);
-        info.Width = row.width;
-        info.Height = row.height;
+        _ld_info info = stored(row.width, row.height, row.bits);
         info.NumberOfPlanes = int16_t(row.planes);
-        info.BitsPerPlane = int16_t(row.bits);
         info.BytesPerPlane = row.bytes;
         EXPECT_EQ(InitializeReadBlock(&load.context, &info), row.answer);
         EXPECT_EQ(load.picture.Data, nullptr);

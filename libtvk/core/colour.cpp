@@ -8,6 +8,7 @@
 #include <memory>
 #include <vector>
 
+#include "exceptions.h"
 #include "fast.h"
 #include "threads.h"
 
@@ -177,16 +178,37 @@ private:
     }
 };
 
-void storeProfile(TVK_BITMAP* bitmap, cmsHPROFILE profile)
+bool storeProfile(TVK_BITMAP* bitmap, cmsHPROFILE profile)
 {
     cmsUInt32Number size = 0;
     if (!cmsSaveProfileToMem(profile, nullptr, &size) || size == 0)
-        return;
+        return false;
     std::vector<unsigned char> data(size);
-    if (!cmsSaveProfileToMem(profile, data.data(), &size))
-        return;
-    if (_tvk_metadatentry* const icc = tvkMetadataGet(&bitmap->Metadata, tvkMetaIcc, true))
-        tvkMetadataSet(icc, data.data(), int(size));
+    _tvk_metadatentry* const icc = tvkMetadataGet(&bitmap->Metadata, tvkMetaIcc, true);
+    return icc && cmsSaveProfileToMem(profile, data.data(), &size) &&
+           tvkMetadataSet(icc, data.data(), int(size));
+}
+
+short convertProfile(TVK_BITMAP* bitmap, Profile input, const Profile& output, int intent)
+{
+    const cmsUInt32Number format = pixelFormat(bitmap);
+    for (const auto& named : {std::make_pair(input.get(), "Input"), std::make_pair(output.get(), "Output")})
+        if (!fits(named.first, format)) {
+            fprintf(stderr, "ICC: %s profile is not operating in proper color space\n", named.second);
+            return tvkUnsuitable;
+        }
+    const Transform transform(cmsCreateTransform(input.get(), format, output.get(), format,
+                                                 cmsUInt32Number(intent),
+                                                 T_EXTRA(format) ? cmsFLAGS_COPY_ALPHA : 0));
+    // Pixels and profile change together or not at all.
+    if (!transform || !storeProfile(bitmap, output.get()))
+        return tvkUnsuitable;
+    inParallel(bitmap, [&](int first, int end) {
+        for (int y = first; y < end; ++y)
+            cmsDoTransform(transform.get(), tvkRow(bitmap, y), tvkRow(bitmap, y),
+                           cmsUInt32Number(bitmap->Width));
+    });
+    return tvkOk;
 }
 
 }  // namespace
@@ -240,30 +262,11 @@ void tvkDropAlpha(TVK_BITMAP* bitmap)
 void tvkConvertIccProfile(TVK_BITMAP* bitmap, const char* in, const char* out, bool ignoreEmbedded, bool,
                           int intent)
 {
-    const cmsUInt32Number format = pixelFormat(bitmap);
-    if (!format)
+    if (!pixelFormat(bitmap))
         return;
-    Profile input = ignoreEmbedded ? nullptr : embeddedProfile(bitmap->Metadata);
-    if (!input)
-        input = openProfile(in);
-    const Profile output = openProfile(out);
-    if (!fits(input.get(), format)) {
-        fputs("ICC: Input profile is not operating in proper color space\n", stderr);
-        return;
-    }
-    if (!fits(output.get(), format)) {
-        fputs("ICC: Output profile is not operating in proper color space\n", stderr);
-        return;
-    }
-    const Transform transform(cmsCreateTransform(input.get(), format, output.get(), format,
-                                                 cmsUInt32Number(intent),
-                                                 T_EXTRA(format) ? cmsFLAGS_COPY_ALPHA : 0));
-    if (!transform)
-        return;
-    inParallel(bitmap, [&](int first, int end) {
-        for (int y = first; y < end; ++y)
-            cmsDoTransform(transform.get(), tvkRow(bitmap, y), tvkRow(bitmap, y),
-                           cmsUInt32Number(bitmap->Width));
+    Profile embedded = ignoreEmbedded ? nullptr : embeddedProfile(bitmap->Metadata);
+    tvkCatch([&] {
+        return convertProfile(bitmap, embedded ? std::move(embedded) : openProfile(in), openProfile(out),
+                              intent);
     });
-    storeProfile(bitmap, output.get());
 }

@@ -18,6 +18,9 @@ TEST(Formats, AnswerWithoutMemory)
         tvkDefaultLoadParams(&loading);
         loading.Format = int16_t(tvkFormatGetIndex(row.format));
         loading.Flags = tvkLoadComments | tvkLoadTexts | tvkLoadMetadata;
+        char profile[] = "*srgb";
+        loading.IccFlags = 3;
+        loading.IccProfile = profile;
         starve([&] {
             Picture picture;
             return tvkLoad(path.c_str(), &picture, &loading, nullptr);
