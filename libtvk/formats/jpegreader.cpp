@@ -56,7 +56,7 @@ short refusal(const JpegDecoder& decoder)
         case JERR_INPUT_EMPTY:
         case JERR_SOF_UNSUPPORTED:
         case JERR_UNKNOWN_MARKER:
-        case JERR_EOI_EXPECTED:  // scans without end
+        case JERR_EOI_EXPECTED:  // scans or markers without end
             return tvkCorrupt;
         case JERR_OUT_OF_MEMORY:
         case JERR_NO_BACKING_STORE:  // above the memory limit
