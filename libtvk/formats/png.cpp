@@ -108,9 +108,8 @@ void describe(const PngDecoder& decoder, TVK_LOAD_PARAMS* params, PngPicture* pi
     png_color_16p key;
     if (colour == PNG_COLOR_TYPE_PALETTE)
         describePalette(decoder, params->PngComposeWithTransparency, picture);
-    else if (colour == PNG_COLOR_TYPE_GRAY &&
-             png_get_tRNS(decoder.png, decoder.info, nullptr, nullptr, &key) &&
-             key->gray < 1 << std::min(depth, 8))
+    else if (colour == PNG_COLOR_TYPE_GRAY && depth <= 8 &&
+             png_get_tRNS(decoder.png, decoder.info, nullptr, nullptr, &key) && key->gray < 1 << depth)
         info.TransparentIndex = int16_t(key->gray);
     if (params->PngComposeWithAlpha && colour & PNG_COLOR_MASK_COLOR)
         params->Flags |= tvkLoadWithoutAlpha;  // the pipeline puts the picture on white

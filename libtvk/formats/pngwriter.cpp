@@ -59,7 +59,7 @@ void setHeader(const PngEncoder& encoder, const _sv_fileio& context, const Targe
                  target.interlaced ? PNG_INTERLACE_ADAM7 : PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_BASE,
                  PNG_FILTER_TYPE_BASE);
     const double inch = 0.30479 / 12;  // in metres, as the reader has it
-    if (context.Xdpi && context.Ydpi)
+    if (context.Xdpi > 0 && context.Ydpi > 0)
         png_set_pHYs(encoder.png, encoder.info, png_uint_32(context.Xdpi / inch),
                      png_uint_32(context.Ydpi / inch), PNG_RESOLUTION_METER);
 }
