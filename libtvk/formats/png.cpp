@@ -20,8 +20,6 @@ struct PngPicture {
     unsigned char palette[1024];
 };
 
-// ---- What the header says ----
-
 unsigned char overWhite(int colour, int alpha)
 {
     return (unsigned char)(255 - (255 - colour) * alpha / 255);
@@ -126,8 +124,6 @@ void describe(const PngDecoder& decoder, TVK_LOAD_PARAMS* params, PngPicture* pi
     info.FileBitsPerPlane = depth;
     info.FileNumberOfPlanes = channels;
 }
-
-// ---- Rows ----
 
 // False when the data are damaged or odd in any way; no row has been handed over then.
 bool readOrdinaryRows(_tvk_iostream_* stream, PngPicture* picture, RowFeeder* rows)

@@ -155,7 +155,7 @@ void pngAddLateMetadata(_tvk_iostream_* stream, int64_t position, _ld_fileio* co
     PngChunks chunks(stream, position);
     while (chunks.next()) {
         if (!std::count(std::begin(wanted), std::end(wanted), chunks.type()) ||
-            chunks.size() > tvkMaxMetadataSize - file.size())
+            file.size() + chunks.size() > size_t(tvkMaxMetadataSize))
             continue;
         if (chunks.read(&data))
             pngAddChunk(&file, chunks.type(), data.data(), data.size());

@@ -12,8 +12,6 @@
 
 namespace {
 
-// ---- Files made by hand ----
-
 typedef std::string Bytes;
 
 Bytes number(uint32_t value)
@@ -122,8 +120,6 @@ Bytes phoneVariant()
                  end});
 }
 
-// ---- Rows of the common tables ----
-
 WriterCase writer(int type, int width, int height, int colours = 256)
 {
     WriterCase row = {"png", type, width, height};
@@ -211,8 +207,6 @@ const CaseRows rows(
         reader("animation", animation(), tvkTypeRgba, {red, green, red}),
         reader("variant of phone apps", phoneVariant(), tvkTypeRgba, {{1, 2, 3, 255}, {255, 128, 128, 100}}),
     });
-
-// ---- What the tables cannot show ----
 
 struct Loaded {
     Picture picture;
