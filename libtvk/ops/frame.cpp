@@ -2,6 +2,8 @@
 
 #include <cstring>
 
+#include "../core/module.h"
+
 namespace {
 
 // Writers hand out whole rows: what lies behind the last pixel must not be old memory.
@@ -21,6 +23,11 @@ short tvkClip(const TVK_BITMAP* bitmap, const int rect[4], Area* area)
     const short result = tvkGetClippingRect(bitmap, rect, clipped);
     *area = {clipped[0], clipped[1], clipped[2], clipped[3]};
     return result;
+}
+
+int tvkSeenRow(const TVK_BITMAP& picture, int y)
+{
+    return picture.Origin & OriginBottom ? picture.Height - 1 - y : y;
 }
 
 short tvkStartResult(const TVK_BITMAP* from, int type, int width, int height, TVK_BITMAP* result)
@@ -47,4 +54,22 @@ short tvkStartRedraw(const TVK_BITMAP* from, const int rect[4], TVK_BITMAP* resu
     }
     result->TransparentIndex = -1;
     return tvkOk;
+}
+
+// Components of 10 and 12 bits lie in the low bits of their word.
+short tvkCutToBytes(TVK_BITMAP* from, TVK_BITMAP* to)
+{
+    const int bits = from->BitsPerComponent, shift = bits == 10 ? 2 : bits == 12 ? 4 : 8;
+    return tvkBuild(from, to, from->Type, from->Width, from->Height, [&](TVK_BITMAP& result) {
+        const int components = from->Width * result.BytePerPixel;
+        for (int y = 0; y < from->Height; ++y) {
+            const unsigned char* const words = tvkRow(from, y);
+            unsigned char* const bytes = tvkRow(&result, y);
+            for (int i = 0; i < components; ++i) {
+                uint16_t word;
+                memcpy(&word, words + 2 * i, sizeof word);
+                bytes[i] = (unsigned char)(word >> shift);
+            }
+        }
+    });
 }
