@@ -4,19 +4,6 @@
 
 #include "../core/module.h"
 
-namespace {
-
-// Writers hand out whole rows: what lies behind the last pixel must not be old memory.
-void clearPadding(TVK_BITMAP* bitmap)
-{
-    const int used = bitmap->Type == tvkTypeBit ? bitmap->Width / 8 : bitmap->Width * bitmap->BytePerPixel;
-    if (used < bitmap->BytesPerLine)
-        for (int y = 0; y < bitmap->Height; ++y)
-            memset(tvkRow(bitmap, y) + used, 0, size_t(bitmap->BytesPerLine - used));
-}
-
-}  // namespace
-
 short tvkClip(const TVK_BITMAP* bitmap, const int rect[4], Area* area)
 {
     int clipped[4];
@@ -34,7 +21,7 @@ short tvkStartResult(const TVK_BITMAP* from, int type, int width, int height, TV
 {
     if (!tvkAllockRaw(result, type, from->Pack, width, height))
         return tvkNoMemory;
-    clearPadding(result);
+    tvkClearPadding(result);
     tvkCopyExtendedData(result, from);
     return tvkOk;
 }

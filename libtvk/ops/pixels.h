@@ -1,9 +1,6 @@
 // Where red, green and blue lie in a pixel, and loops over pixels that serve every layout.
 #pragma once
 
-#include <cstring>
-
-#include "../core/bits.h"
 #include "frame.h"
 
 const int tvkRgbTypes = tvkTrueColourTypes & ~tvkTypeCmyk;
@@ -21,17 +18,4 @@ void eachPixel(TVK_BITMAP& picture, const Area& area, const Change& change)
         for (int x = 0; x < area.width; ++x, pixel += step)
             change(pixel[red], pixel[green], pixel[blue]);
     }
-}
-
-// Copies a part of a row to a row of another picture of the same type.
-inline void tvkCopyPixels(const TVK_BITMAP& from, int fromX, int fromY, TVK_BITMAP& to, int toX, int toY,
-                          int count)
-{
-    const unsigned char* const source = tvkRow(&from, fromY);
-    unsigned char* const target = tvkRow(&to, toY);
-    const size_t size = from.BytePerPixel;
-    if (from.Type == tvkTypeBit)
-        tvkCopyBits(source, fromX, target, toX, count);
-    else
-        memcpy(target + size_t(toX) * size, source + size_t(fromX) * size, size_t(count) * size);
 }
