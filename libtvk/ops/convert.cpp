@@ -29,6 +29,11 @@ short cutToBytes(TVK_BITMAP* from, TVK_BITMAP* to)
     });
 }
 
+bool holdsRgb(int type)
+{
+    return type & (tvkTypePalette | tvkRgbTypes);
+}
+
 short convert(TVK_BITMAP* from, TVK_BITMAP* to, short code, short dither)
 {
     if (!(from->Type & (tvkTypeBit | tvkTypeGrey | tvkTypePalette | tvkRgbTypes)))
@@ -63,7 +68,7 @@ short tvkConvert(TVK_BITMAP* from, TVK_BITMAP* to, short code, short option)
         return stop;
     // A profile describes the numbers of its own colour model only.
     TVK_BITMAP* const result = to ? to : from;
-    if (!(oldType & tvkRgbTypes && result->Type & tvkRgbTypes))
+    if (holdsRgb(oldType) != holdsRgb(result->Type))
         tvkRemoveMetadata(&result->Metadata, tvkMetaIcc);
     return tvkOk;
 }

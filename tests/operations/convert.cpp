@@ -150,16 +150,16 @@ TEST(Convert, RefusesUnknownCodesAndInks)
     EXPECT_EQ(exactDifference(Picture(tvkTypeRgb, fourRgb), rgb), "");
 }
 
-TEST(Convert, KeepsTheProfileWhileColoursStayRgb)
+TEST(Convert, KeepsTheProfileWhileItFits)
 {
     const struct {
         int type;
         short code;
         bool kept;
     } cases[] = {
-        {tvkTypeRgb, tvkToRgb, true},      {tvkTypeRgb, tvkToBgra, true},  {tvkTypeArgb, tvkToRgb, true},
-        {tvkTypeRgb, tvkToPalette, false}, {tvkTypeRgb, tvkToGrey, false}, {tvkTypeGrey, tvkToRgb, false},
-        {tvkTypeGrey, tvkToGrey, false},
+        {tvkTypeRgb, tvkToRgb, true},     {tvkTypeRgb, tvkToBgra, true},    {tvkTypeArgb, tvkToRgb, true},
+        {tvkTypePalette, tvkToRgb, true}, {tvkTypeRgb, tvkToPalette, true}, {tvkTypeGrey, tvkToGrey, true},
+        {tvkTypeRgb, tvkToGrey, false},   {tvkTypeGrey, tvkToRgb, false},
     };
     for (const auto& row : cases) {
         Picture from, to;

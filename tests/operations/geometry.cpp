@@ -225,6 +225,7 @@ TEST(Geometry, SizesInABox)
     } cases[] = {
         {400, 300, 200, 200, tvkResizeKeepAspect, 200, 150},
         {400, 300, 1000, 1000, tvkResizeKeepAspect, 400, 300},
+        {299, 300, 301, 301, tvkResizeKeepAspect, 299, 300},
         {400, 300, 1000, 1000, tvkResizeKeepAspect | tvkResizeEnlarge, 1000, 750},
         {300, 400, 200, 100, tvkResizeKeepAspect | tvkResizeOrientBox, 100, 133},
         {400, 300, 50, 70, tvkResizeOrientBox, 70, 50},
