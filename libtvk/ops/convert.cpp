@@ -29,11 +29,6 @@ short cutToBytes(TVK_BITMAP* from, TVK_BITMAP* to)
     });
 }
 
-bool holdsRgb(int type)
-{
-    return type & (tvkTypePalette | tvkRgbTypes);
-}
-
 short convert(TVK_BITMAP* from, TVK_BITMAP* to, short code, short dither)
 {
     if (!(from->Type & (tvkTypeBit | tvkTypeGrey | tvkTypePalette | tvkRgbTypes)))
@@ -47,6 +42,11 @@ short convert(TVK_BITMAP* from, TVK_BITMAP* to, short code, short dither)
     if (code >= tvkToRgb && code <= tvkToArgb)
         return tvkConvertToTrueColour(from, to, trueColourTypes[code - tvkToRgb]);
     return tvkUnsuitable;
+}
+
+bool holdsRgb(int type)
+{
+    return type & (tvkTypePalette | tvkRgbTypes);
 }
 
 }  // namespace
