@@ -10,6 +10,6 @@ public:
     int at(int x, int y, int value) const { return (split[value] + rounding[y & 7][x & 7]) >> 6; }
 
 private:
-    uint16_t split[256];  // 64 times the level below, plus the steps passed on the way to the next one
+    uint16_t split[256];  // 64 times the level below, plus the way from there to the next one in 63 steps
     uint8_t rounding[8][8];
 };

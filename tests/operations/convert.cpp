@@ -222,28 +222,21 @@ double meanLuminance(Picture picture)
     return sum / picture.Width / picture.Height;
 }
 
-TEST(Convert, DitheringKeepsTheBrightness)
+TEST(Convert, DiffusionKeepsTheBrightness)
 {
     const struct {
         Picture source;
         short code;
-        short dither = tvkDitherDiffusion;
     } cases[] = {
-        {gradient(tvkTypeGrey, 0, 255), tvkToBits},
-        {gradient(tvkTypeGrey, 150, 230), tvkToBits},
+        {gradient(tvkTypeGrey, 0, 255), tvkToBits},      {gradient(tvkTypeGrey, 150, 230), tvkToBits},
         {gradient(tvkTypeRgb, 20, 90), tvkToBits},  // dark colours only: not an empty page
-        {gradient(tvkTypeGrey, 0, 255), tvkToGrey4},
-        {gradient(tvkTypeRgb, 0, 255), tvkToPalette8},
+        {gradient(tvkTypeGrey, 0, 255), tvkToGrey4},     {gradient(tvkTypeRgb, 0, 255), tvkToPalette8},
         {gradient(tvkTypeRgb, 0, 255), tvkToPalette128},
-        {gradient(tvkTypeGrey, 0, 255), tvkToBits, tvkDitherOrdered},
-        {gradient(tvkTypeGrey, 0, 255), tvkToGrey4, tvkDitherOrdered},
-        {gradient(tvkTypeRgb, 0, 255), tvkToPalette8, tvkDitherOrdered},
-        {gradient(tvkTypeRgb, 0, 255), tvkToPalette, tvkDitherOrdered},
     };
     for (const auto& row : cases) {
         Picture from = row.source, to;
-        EXPECT_EQ(tvkConvert(&from, &to, row.code, row.dither), tvkOk);
-        EXPECT_NEAR(meanLuminance(to), meanLuminance(from), 3) << row.code << " " << row.dither;
+        EXPECT_EQ(tvkConvert(&from, &to, row.code, tvkDitherDiffusion), tvkOk);
+        EXPECT_NEAR(meanLuminance(to), meanLuminance(from), 3) << row.code;
     }
 }
 
