@@ -6,9 +6,13 @@
 #pragma once
 
 #include <cstring>
+#include <functional>
+#include <initializer_list>
 #include <vector>
 
 #include "../tvk.h"
+#include "bytereader.h"
+#include "bytewriter.h"
 #include "stream.h"
 
 // ---- Description of stored rows ----
@@ -92,8 +96,10 @@ struct _ld_info {
     unsigned char* Buffer;  // filled by the reader before each ReadBlock
     int Width, Height;      // 1 to 399999
     int16_t NumberOfPlanes;
-    int16_t BitsPerPlane;        // planes x bits: 1 to 32
-    int16_t ComponentsPerPixel;  // 0: the depth alone describes the pixel; else samples of BitsPerPlane bits
+    int16_t BitsPerPlane;  // planes x bits: 1 to 32
+    // 0: the depth alone describes the pixel; else samples of BitsPerPlane bits: grey, grey and alpha,
+    // colours
+    int16_t ComponentsPerPixel;
     int BytesPerPlane;
     int Xdpi, Ydpi;
     // What the file itself holds, when the rows are a reduced or converted picture (FileWidth above 0).
@@ -196,6 +202,17 @@ void SaveInfoInit(_sv_info* info);
 short InitializeWriteBlock(_sv_fileio* context, _sv_info* info);
 short WriteBlock(_sv_fileio* context, int row, int count);
 void ExitWriteBlock(_sv_fileio* context);
+// The transparent level or index as the rows hold it, or -1.
+int tvkStoredTransparent(const _sv_fileio* context);
+
+// Creates the file, has it written and closes it.
+short tvkWriteFile(const char* path, _sv_fileio* context, short (*write)(_tvk_iostream_*, _sv_fileio*));
+// All rows as InitializeWriteBlock was asked for them.
+short WriteUncompressedData(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& info);
+// The same with a function that codes one row.
+typedef std::function<void(const unsigned char* row, int size, ByteWriter& out)> tvkRowCoder;
+short tvkWriteCodedRows(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& info,
+                        const tvkRowCoder& code);
 
 // ---- Comments, information texts and metadata; each does nothing unless the load asks for it ----
 
@@ -230,6 +247,13 @@ typedef short (*tvkLoadFunction)(_tvk_iostream_* stream, _ld_fileio* context);
 typedef short (*tvkSaveFunction)(const char* path, _sv_fileio* context);
 typedef void (*tvkGetFormatFunction)(_tvk_savetype* types);  // room for 10, all -1 beforehand
 
+// The whole list of most writers: types or groups without a size or a suffix of their own.
+inline void tvkAccept(_tvk_savetype* list, std::initializer_list<int> types)
+{
+    for (const int type : types)
+        list++->Type = type;
+}
+
 // A writer of files with several pictures. The handle is its own.
 struct tvkPageWriter {
     short (*Create)(const char* path, int pages, const TVK_SAVE_PARAMS* params, void** handle);
@@ -258,6 +282,22 @@ typedef std::vector<_tvk_format> FormatRows;
 
 // ---- Small services ----
 
+// As much of the text as fits, always closed by a zero.
+template <size_t size>
+void tvkSetText(char (&to)[size], const char* text)
+{
+    const size_t length = strnlen(text, size - 1);
+    memcpy(to, text, length);
+    to[length] = 0;
+}
+
+// The answer of a reader that knows the format but not this kind of it.
+inline short tvkDecline(_ld_fileio* context, const char* reason)
+{
+    tvkSetText(context->ErrorText, reason);
+    return tvkDeclined;
+}
+
 // PackBits rows. 0, tvkNoMemory, or tvkReadError when the data end before the row is full.
 short PlaneUnPackbits(_tvk_iostream_* stream, unsigned char* row, int rowBytes);
 short PlanePackbits(_tvk_iostream_* stream, const unsigned char* row, int length, int* written);
@@ -270,5 +310,4 @@ int MyStricmp(const char* a, const char* b);
 void MyStrlwr(char* text);
 char* MyStrdup(const char* text);
 
-#include "bytereader.h"
 #include "rowfeeder.h"

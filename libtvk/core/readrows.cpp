@@ -530,9 +530,12 @@ short ReadUncompressedData(_tvk_iostream_* stream, _ld_fileio* context, _ld_info
     const size_t rowBytes = size_t(tvkStoredRowBytes(*info));
     const int planes = std::max<int>(info->NumberOfPlanes, info->ComponentsPerPixel);
     const int passes = info->Flags & FlagSeparatePlanes ? planes : 1;
+    // Some files end without the padding of the last row.
+    const size_t used =
+        passes == planes ? std::min(rowBytes, size_t(tvkStoredBytes(*info, info->Width))) : rowBytes;
     for (int plane = 0; plane < passes; ++plane)
         for (int y = 0; y < info->Height; ++y) {
-            if (fread(info->Buffer, 1, rowBytes, stream->File) != rowBytes)
+            if (fread(info->Buffer, 1, rowBytes, stream->File) < used)
                 return tvkReadError;
             if (const short stop = ReadBlock(context, plane, -1, 1))
                 return stop;

@@ -26,6 +26,14 @@ void copyBytes(const RowLayout& layout, const _ld_info&, int, Stored stored, uns
     memcpy(row, stored, size_t(pixels) * layout.PixelBytes);
 }
 
+// Damaged files hold indexes behind the last colour.
+void maskBytes(const RowLayout&, const _ld_info& info, int, Stored stored, unsigned char* row, int pixels)
+{
+    const unsigned char mask = (unsigned char)((1 << info.BitsPerPlane) - 1);
+    for (int x = 0; x < pixels; ++x)
+        row[x] = stored[x] & mask;
+}
+
 void unpackBits(const RowLayout&, const _ld_info& info, int, Stored stored, unsigned char* row, int pixels)
 {
     const int bits = info.BitsPerPlane, mask = (1 << bits) - 1;
@@ -163,6 +171,16 @@ void joinSamples(const RowLayout& layout, const _ld_info& info, int, Stored stor
             row[layout.Order[i]] = stored[step - 1];
 }
 
+void joinGreyAndAlpha(const RowLayout&, const _ld_info& info, int, Stored stored, unsigned char* row,
+                      int pixels)
+{
+    const int step = info.BitsPerPlane > 8 ? 2 : 1;
+    for (int x = 0; x < pixels; ++x, row += 4, stored += 2 * step) {
+        memset(row, stored[step - 1], 3);
+        row[3] = stored[2 * step - 1];
+    }
+}
+
 // The place of each stored channel among red, green, blue and alpha.
 void setOrder(RowLayout* layout, const _ld_info& info, int channels)
 {
@@ -202,11 +220,11 @@ bool findSampleLayout(const _ld_info& info, RowLayout* layout)
         layout->Type = tvkTypeGrey;
         layout->PixelBytes = 1;
     } else {
-        setTrueColour(layout, info, samples);
+        setTrueColour(layout, info, samples == 2 ? 4 : samples);
     }
     layout->Merges = info.Flags & FlagSeparatePlanes && samples > 1;
-    layout->Convert = layout->Merges ? mergeBytePlane : joinSamples;
-    return true;
+    layout->Convert = samples == 2 ? joinGreyAndAlpha : layout->Merges ? mergeBytePlane : joinSamples;
+    return samples != 2 || !layout->Merges;
 }
 
 bool findPlaneLayout(const _ld_info& info, RowLayout* layout)
@@ -246,9 +264,10 @@ bool findChunkyLayout(const _ld_info& info, RowLayout* layout)
     } else if (bits <= 8) {
         layout->Type = tvkTypeGrey;
         layout->PixelBytes = 1;
-        layout->Convert = bits == 8 || info.Flags & FlagBytePerPixel ? copyBytes
-                          : bits == 4                                ? unpackNibbles
-                                                                     : unpackBits;
+        layout->Convert = bits == 8                       ? copyBytes
+                          : info.Flags & FlagBytePerPixel ? maskBytes
+                          : bits == 4                     ? unpackNibbles
+                                                          : unpackBits;
     } else if (bits >= 12 && bits <= 16) {
         layout->Type = tvkTypeRgb;
         layout->PixelBytes = 3;

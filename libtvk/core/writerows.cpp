@@ -269,3 +269,46 @@ void ExitWriteBlock(_sv_fileio* context)
     delete context->Rows;
     context->Rows = nullptr;
 }
+
+int tvkStoredTransparent(const _sv_fileio* context)
+{
+    const int index = context->TransparentIndex;
+    return index >= 0 && index < 256 && context->Rows->channels == 1 ? context->Rows->levels[index] : -1;
+}
+
+short tvkWriteFile(const char* path, _sv_fileio* context, short (*write)(_tvk_iostream_*, _sv_fileio*))
+{
+    tvkStreamName name;
+    tvkStreamNameSet(&name, path);
+    _tvk_iostream_* const stream = tvkStreamOpen(&name, tvkStreamWrite);
+    if (!stream)
+        return tvkCannotCreate;
+    const short result = write(stream, context);
+    const short closed = tvkStreamClose(stream);
+    return result ? result : closed;
+}
+
+short WriteUncompressedData(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& info)
+{
+    const size_t rowBytes = size_t(info.NumberOfPlanes) * info.BytesPerPlane;
+    for (int y = 0; y < context->Height; ++y) {
+        if (const short stop = WriteBlock(context, -1, 1))
+            return stop;
+        if (fwrite(info.Buffer, 1, rowBytes, stream->File) != rowBytes)
+            return tvkWriteError;
+    }
+    return tvkOk;
+}
+
+short tvkWriteCodedRows(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& info,
+                        const tvkRowCoder& code)
+{
+    ByteWriter out;
+    for (int y = 0; y < context->Height; ++y) {
+        if (const short stop = WriteBlock(context, -1, 1))
+            return stop;
+        code(info.Buffer, info.NumberOfPlanes * info.BytesPerPlane, out);
+        out.writeTo(stream);
+    }
+    return tvkOk;
+}
