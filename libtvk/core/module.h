@@ -260,6 +260,9 @@ struct tvkPageWriter {
     short (*AddPicture)(void* handle, _sv_fileio* context);
     short (*Close)(void* handle);  // releases the handle whatever it answers
 };
+// A file with one picture, for the row's Save.
+short tvkSaveOnePage(const tvkPageWriter& writer, const char* path, _sv_fileio* context);
+
 typedef int (*tvkInitFunction)();  // 0 drops the row
 
 struct _tvk_format {
@@ -270,11 +273,11 @@ struct _tvk_format {
     tvkSaveFunction Save = nullptr;
     tvkGetFormatFunction GetFormat = nullptr;
     uint32_t Flags = 0;
+    const tvkPageWriter* Pages = nullptr;
     tvkInitFunction Init = nullptr;
     void (*Exit)() = nullptr;
     int Parameter = 0;
     int PluginIndex = 0;
-    const tvkPageWriter* Pages = nullptr;
 };
 
 // A module ends with its own rows; core/formattable.cpp names the modules in table order.
@@ -300,6 +303,7 @@ inline short tvkDecline(_ld_fileio* context, const char* reason)
 
 // PackBits rows. 0, tvkNoMemory, or tvkReadError when the data end before the row is full.
 short PlaneUnPackbits(_tvk_iostream_* stream, unsigned char* row, int rowBytes);
+short tvkUnpackBits(ByteReader& in, unsigned char* row, int rowBytes);
 short PlanePackbits(_tvk_iostream_* stream, const unsigned char* row, int length, int* written);
 int GetBitsPerColors(int colours);
 extern const unsigned char BitRevTable[256], NoBitRevTable[256];

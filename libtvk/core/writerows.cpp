@@ -149,6 +149,16 @@ void splitPlanes(const _sv_info& info, const unsigned char* pixels, unsigned cha
             out[x] = pixels[x * channels + plane];
 }
 
+// The n-th plane holds bit n of the pixel's value, whose bytes are the channels.
+void splitBitPlanes(const _sv_info& info, const unsigned char* pixels, unsigned char* out, int width,
+                    int channels)
+{
+    for (int plane = 0; plane < info.NumberOfPlanes; ++plane, out += info.BytesPerPlane)
+        for (int x = 0; x < width; ++x)
+            if (pixels[x * channels + (plane >> 3)] >> (plane & 7) & 1)
+                tvkSetBitAtBuffer(out, x);
+}
+
 void fillRow(RowSource* source, int y, unsigned char* out)
 {
     const _sv_info& info = source->info;
@@ -173,6 +183,8 @@ void fillRow(RowSource* source, int y, unsigned char* out)
     memset(out, 0, size_t(source->rowBytes));
     if (source->channels == 1)
         packLevels(info, pixels, out, width);
+    else if (info.NumberOfPlanes > 1 && info.BitsPerPlane == 1)
+        splitBitPlanes(info, pixels, out, width, source->channels);
     else if (info.NumberOfPlanes > 1)
         splitPlanes(info, pixels, out, width, source->channels);
     else
