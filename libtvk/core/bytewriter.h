@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 #include <vector>
 
 struct _tvk_iostream_;
@@ -9,7 +10,12 @@ struct _tvk_iostream_;
 // A header or a coded row, put together in memory and written with one call.
 class ByteWriter {
 public:
-    void u8(int value) { bytes_.push_back(uint8_t(value)); }
+    void u8(int value)
+    {
+        if (used_ == bytes_.size())
+            grow(1);
+        bytes_[used_++] = uint8_t(value);
+    }
     void le16(int value)
     {
         u8(value);
@@ -32,17 +38,31 @@ public:
     }
     void put(const void* data, size_t size)
     {
-        const uint8_t* const from = static_cast<const uint8_t*>(data);
-        bytes_.insert(bytes_.end(), from, from + size);
+        if (size > 0)
+            memcpy(more(size), data, size);
     }
-    void fill(uint8_t value, size_t count) { bytes_.insert(bytes_.end(), count, value); }
+    void fill(uint8_t value, size_t count)
+    {
+        if (count > 0)
+            memset(more(count), value, count);
+    }
 
-    size_t size() const { return bytes_.size(); }
+    size_t size() const { return used_; }
     const uint8_t* data() const { return bytes_.data(); }
 
     // Empties the writer. What does not reach the file is told when the stream is closed.
     void writeTo(_tvk_iostream_* stream);
 
 private:
+    void grow(size_t size);
+    uint8_t* more(size_t size)
+    {
+        if (size > bytes_.size() - used_)
+            grow(size);
+        used_ += size;
+        return &bytes_[used_ - size];
+    }
+
     std::vector<uint8_t> bytes_;
+    size_t used_ = 0;
 };

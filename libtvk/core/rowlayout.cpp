@@ -107,27 +107,14 @@ void joinBytePlanes(const RowLayout& layout, const _ld_info& info, int, Stored s
         mergeBytePlane(layout, info, plane, stored + ptrdiff_t(plane) * info.BytesPerPlane, row, pixels);
 }
 
-TVK_FAST
 void swapBgr(const RowLayout&, const _ld_info&, int, Stored stored, unsigned char* row, int pixels)
 {
-    for (int x = 0; x < pixels; ++x) {
-        row[3 * x] = stored[3 * x + 2];
-        row[3 * x + 1] = stored[3 * x + 1];
-        row[3 * x + 2] = stored[3 * x];
-    }
+    tvkSwapThree(stored, row, pixels);
 }
 
-TVK_FAST
 void moveFour(const RowLayout& layout, const _ld_info&, int, Stored stored, unsigned char* row, int pixels)
 {
-    const int a = 8 * layout.Order[0], b = 8 * layout.Order[1], c = 8 * layout.Order[2],
-              d = 8 * layout.Order[3];
-    for (int x = 0; x < pixels; ++x) {
-        uint32_t in;
-        memcpy(&in, stored + 4 * x, 4);
-        const uint32_t out = (in & 255) << a | (in >> 8 & 255) << b | (in >> 16 & 255) << c | in >> 24 << d;
-        memcpy(row + 4 * x, &out, 4);
-    }
+    tvkMoveFour(stored, row, pixels, layout.Order);
 }
 
 struct WordChannel {
@@ -297,4 +284,26 @@ int64_t tvkStoredBytes(const _ld_info& info, int64_t pixels)
                      : info.BitsPerPlane > 8 && info.BitsPerPlane <= 16     ? 16
                                                                             : info.BitsPerPlane;
     return (pixels * bits + 7) / 8 * (separate ? 1 : info.NumberOfPlanes);
+}
+
+TVK_FAST
+void tvkSwapThree(const unsigned char* from, unsigned char* to, int pixels)
+{
+    for (int x = 0; x < pixels; ++x) {
+        to[3 * x] = from[3 * x + 2];
+        to[3 * x + 1] = from[3 * x + 1];
+        to[3 * x + 2] = from[3 * x];
+    }
+}
+
+TVK_FAST
+void tvkMoveFour(const unsigned char* from, unsigned char* to, int pixels, const int places[4])
+{
+    const int a = 8 * places[0], b = 8 * places[1], c = 8 * places[2], d = 8 * places[3];
+    for (int x = 0; x < pixels; ++x) {
+        uint32_t in;
+        memcpy(&in, from + 4 * x, 4);
+        const uint32_t out = (in & 255) << a | (in >> 8 & 255) << b | (in >> 16 & 255) << c | in >> 24 << d;
+        memcpy(to + 4 * x, &out, 4);
+    }
 }

@@ -4,7 +4,7 @@
 
 #include "fast.h"
 #include "memory.h"
-#include "module.h"
+#include "rowlayout.h"
 
 struct RowSource {
     _sv_info info;
@@ -98,7 +98,7 @@ void readLevels(const RowSource& source, const unsigned char* row, unsigned char
 }
 
 TVK_FAST
-void readChannels(const RowSource& source, const unsigned char* row, unsigned char* pixels)
+void pickChannels(const RowSource& source, const unsigned char* row, unsigned char* pixels)
 {
     const int width = source.bitmap->Width, channels = source.channels, size = source.pixelBytes;
     for (int c = 0; c < channels; ++c) {
@@ -111,6 +111,22 @@ void readChannels(const RowSource& source, const unsigned char* row, unsigned ch
             for (int x = 0; x < width; ++x)
                 pixels[x * channels + c] = row[x * size + place] ^ inversion;
     }
+}
+
+void readChannels(const RowSource& source, const unsigned char* row, unsigned char* pixels)
+{
+    const int width = source.bitmap->Width;
+    const int* const from = source.places;
+    if (source.inversion || source.channels != source.pixelBytes)
+        return pickChannels(source, row, pixels);
+    if (source.channels == 3 && from[0] == 2)
+        return tvkSwapThree(row, pixels, width);
+    if (source.channels == 3)
+        return pickChannels(source, row, pixels);
+    int places[4];
+    for (int c = 0; c < 4; ++c)
+        places[from[c]] = c;
+    tvkMoveFour(row, pixels, width, places);
 }
 
 void mirror(unsigned char* pixels, int width, int size)
@@ -173,22 +189,23 @@ void fillRow(RowSource* source, int y, unsigned char* out)
             out[used - 1] &= (unsigned char)(0xFF << (8 - (width & 7)));
         return;
     }
-    unsigned char* const pixels = source->pixels.data();
+    const bool inPlace = source->channels > 1 && info.NumberOfPlanes == 1;
+    unsigned char* const pixels = inPlace ? out : source->pixels.data();
     if (source->channels == 1)
         readLevels(*source, row, pixels);
     else
         readChannels(*source, row, pixels);
     if (info.Origin & OriginRight)
         mirror(pixels, width, source->channels);
+    if (inPlace)
+        return;
     memset(out, 0, size_t(source->rowBytes));
     if (source->channels == 1)
         packLevels(info, pixels, out, width);
     else if (info.NumberOfPlanes > 1 && info.BitsPerPlane == 1)
         splitBitPlanes(info, pixels, out, width, source->channels);
-    else if (info.NumberOfPlanes > 1)
-        splitPlanes(info, pixels, out, width, source->channels);
     else
-        memcpy(out, pixels, size_t(width) * source->channels);
+        splitPlanes(info, pixels, out, width, source->channels);
 }
 
 // ---- The palette ----

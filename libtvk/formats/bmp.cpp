@@ -365,6 +365,8 @@ void codeRow(const unsigned char* row, int pixels, bool nibbles, ByteWriter& out
         } else {
             while (count < longestStretch && x + count < pixels && !isPair(x + count))
                 ++count;
+            if (nibbles && count > 2)
+                count &= ~1;  // some programs lose the last pixel of an odd stretch
             codeStretch(row + x, count, nibbles, out);
         }
     }

@@ -133,9 +133,9 @@ public:
     uint32_t& find(uint32_t before, uint32_t last)
     {
         const uint32_t string = before << 8 | last;
-        uint32_t at = string * 2654435761u >> (32 - slotBits);
+        uint32_t at = (last << 5 ^ before) & (slotCount - 1);
         while (slots_[at] != unnamed && slots_[at] >> longestCode != string)
-            at = (at + 1) & (slotCount - 1);
+            at = (at + 1667) & (slotCount - 1);
         return slots_[at];
     }
     static uint32_t name(uint32_t before, uint32_t last, int code)

@@ -53,7 +53,7 @@ bool isPcx(const Header& h)
         return false;
     if ((h.planes == 2 && h.bits == 8) || (h.planes > 2 && h.bits == 4))
         return false;
-    return depth != 3 && (depth < 5 || depth > 7);
+    return depth < 5 || depth > 7;
 }
 
 void describe(const Header& h, _ld_info* info)
@@ -95,10 +95,13 @@ bool findColours(ByteReader& in, unsigned char* palette)
     return false;
 }
 
-bool hasStandardColours(const Header& h)
+// The colours before the rows, which old versions leave out; null when they mean nothing.
+const unsigned char* headerColours(const Header& h)
 {
     const unsigned char* const end = h.palette + sizeof h.palette;
-    return h.version == 3 || std::all_of(h.palette, end, [](int level) { return level == 0; });
+    const bool none =
+        h.version == 3 || std::all_of(h.palette, end, [](unsigned char level) { return level == 0; });
+    return !none ? h.palette : h.depth() == 4 ? standardColours : nullptr;
 }
 
 // The picture takes at most so many bytes behind its header.
@@ -126,8 +129,8 @@ short readPcx(_tvk_iostream_* stream, _ld_fileio* context, size_t size)
         readRuns(in, rows);
     else
         rows.put(in, size_t(tvkStoredRowBytes(info)) * info.Height);
-    if (h.depth() == 4)
-        rows.setPalette(PaletteRgb, 8, hasStandardColours(h) ? standardColours : h.palette);
+    if (h.depth() >= 2 && h.depth() <= 4)
+        rows.setPalette(PaletteRgb, 8, headerColours(h));
     else if (h.depth() == 8 && h.version == 5 && findColours(in, palette))
         rows.setPalette(PaletteRgb, 8, palette);
     return rows.result();

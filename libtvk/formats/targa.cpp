@@ -151,7 +151,8 @@ void writeHeader(_tvk_iostream_* stream, const _sv_fileio& context, const _sv_in
 }
 
 // Runs of equal pixels, and between them stretches without equal neighbours.
-void codeRow(const unsigned char* row, int size, int pixelBytes, ByteWriter& out)
+template <int pixelBytes>
+void codeRow(const unsigned char* row, int size, ByteWriter& out)
 {
     const int pixels = size / pixelBytes, longestRun = 128, longestStretch = 127;
     const auto at = [&](int x) { return row + ptrdiff_t(x) * pixelBytes; };
@@ -184,9 +185,10 @@ short writeTarga(_tvk_iostream_* stream, _sv_fileio* context)
     if (!(typeOf(*context) & Coded))
         return WriteUncompressedData(stream, context, info);
     const int pixelBytes = info.BitsPerPlane / 8;
-    return tvkWriteCodedRows(stream, context, info, [=](const unsigned char* row, int size, ByteWriter& out) {
-        codeRow(row, size, pixelBytes, out);
-    });
+    return tvkWriteCodedRows(stream, context, info,
+                             pixelBytes == 1   ? codeRow<1>
+                             : pixelBytes == 3 ? codeRow<3>
+                                               : codeRow<4>);
 }
 
 }  // namespace
