@@ -100,7 +100,7 @@ struct _ld_info {
     // 0: the depth alone describes the pixel; else samples of BitsPerPlane bits: grey, grey and alpha,
     // colours
     int16_t ComponentsPerPixel;
-    int BytesPerPlane;
+    int BytesPerPlane;  // of one row; 0 when its last pixel ends it
     int Xdpi, Ydpi;
     // What the file itself holds, when the rows are a reduced or converted picture (FileWidth above 0).
     union {
@@ -133,7 +133,7 @@ struct _sv_info {
     int RowsPerBlock;
     unsigned char* Buffer;  // filled by WriteBlock
     int16_t NumberOfPlanes, BitsPerPlane, BitsPerComponent, ComponentsPerPixel;
-    int BytesPerPlane;
+    int BytesPerPlane;  // of one row; 0 when its last pixel ends it
     union {
         int PaletteKind, PaletteLayout;
     };  // 0: no palette wanted
@@ -187,6 +187,12 @@ struct _sv_fileio {
 // ---- Rows ----
 
 void LoadInfoInit(_ld_info* info);
+// Bytes of a row that is padded to a multiple of unit bytes.
+inline int tvkPaddedBytes(int64_t pixels, int bits, int unit)
+{
+    const int64_t bytes = (pixels * bits + 7) / 8;
+    return int((bytes + unit - 1) / unit * unit);
+}
 // Bytes of one row of all planes as they lie in Buffer.
 int tvkStoredRowBytes(const _ld_info& info);
 // 0, or the result to return at once; tvkInfoOnly ends a load that wants no rows.

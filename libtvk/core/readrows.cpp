@@ -462,13 +462,15 @@ short InitializeReadBlock(_ld_fileio* context, _ld_info* info)
         return tvkNotRecognised;
     if (info->NumberOfPlanes < 1 || info->BitsPerPlane < 1 || depth > 32)
         return tvkNotRecognised;
+    const int planesInRow = info->Flags & FlagSeparatePlanes ? 1 : info->NumberOfPlanes;
+    if (info->BytesPerPlane == 0)
+        info->BytesPerPlane = int(tvkStoredBytes(*info, info->Width) / planesInRow);
     std::unique_ptr<RowReceiver> rows(new RowReceiver);
     rows->info = *info;
     if (!tvkFindRowLayout(*info, &rows->layout))
         return tvkNotRecognised;
     const int64_t needed = tvkStoredBytes(*info, info->Width);
-    const int64_t described =
-        int64_t(info->BytesPerPlane) * (info->Flags & FlagSeparatePlanes ? 1 : info->NumberOfPlanes);
+    const int64_t described = int64_t(info->BytesPerPlane) * planesInRow;
     if (!(info->Flags & FlagTiled) && info->ComponentsPerPixel == 0 && described < needed)
         return tvkNotRecognised;  // the rows would be read past their end
     fillInformation(context, *info);

@@ -252,11 +252,15 @@ void SaveInfoInit(_sv_info* info)
 
 short InitializeWriteBlock(_sv_fileio* context, _sv_info* info)
 {
+    const int depth = depthOf(*info);
+    const int64_t used =
+        (int64_t(context->Width) * (info->Flags & FlagBytePerPixel ? 8 : info->BitsPerPlane) + 7) / 8;
+    if (info->BytesPerPlane == 0)
+        info->BytesPerPlane = int(used);
     std::unique_ptr<RowSource> source(new RowSource);
     source->info = *info;
     source->bitmap = context->Bitmap;
     findPlaces(source.get());
-    const int depth = depthOf(*info);
     if (source->channels == 1 ? depth > 8 : depth != 24 && depth != 32)
         return tvkWrongType;
     // CMYK pictures hold ink; files with inverted levels hold light.
@@ -264,8 +268,7 @@ short InitializeWriteBlock(_sv_fileio* context, _sv_info* info)
     fillLevels(source.get());
     source->asStored = isCopy(*source);
     const int64_t rowBytes = int64_t(info->NumberOfPlanes) * info->BytesPerPlane;
-    const int64_t needed = (int64_t(context->Width) * (info->Flags & FlagBytePerPixel ? 8 : depth) + 7) / 8;
-    const int64_t size = std::max(rowBytes, needed) * std::max(info->RowsPerBlock, 1);
+    const int64_t size = std::max(rowBytes, used * info->NumberOfPlanes) * std::max(info->RowsPerBlock, 1);
     if (size > tvkMemoryLimit)
         return tvkNoMemory;
     source->rowBytes = int(rowBytes);

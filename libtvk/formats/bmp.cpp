@@ -1,6 +1,6 @@
 // Bitmaps of Windows and OS/2. Rows are padded to four bytes, and the bottom one comes first unless the
 // height is negative.
-#include "bmp.h"
+#include "bmplayout.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -9,11 +9,7 @@
 
 namespace {
 
-const double inch = 0.30479 / 12;  // in metres
-
-enum Compression : uint32_t { Plain, Rle8, Rle4, BitFields };
-
-const int fileHeaderSize = 14, os2HeaderSize = 12, shortHeaderSize = 16, windowsHeaderSize = 40;
+const uint32_t shortHeaderSize = 16;
 const int masksAt = fileHeaderSize + windowsHeaderSize;  // behind that header, or a part of a longer one
 
 struct Header {
@@ -25,13 +21,13 @@ struct Header {
     bool topDown;
 
     bool isOs2() const { return size <= shortHeaderSize; }
-    bool isDxt() const { return compression == tvkFourCC("DXT1") || compression == tvkFourCC("DXT3"); }
+    bool isDxt() const { return compression == le32Of("DXT1") || compression == le32Of("DXT3"); }
     bool isRle() const { return compression == Rle8 || compression == Rle4; }
 };
 
 int dpiOf(uint32_t pixelsPerMetre)
 {
-    return int(pixelsPerMetre * inch + 0.5);
+    return int(pixelsPerMetre * metresPerInch + 0.5);
 }
 
 Header readHeader(ByteReader& in)
@@ -96,8 +92,7 @@ void readPalette(ByteReader& in, const Header& h, unsigned char* palette)
     }
 }
 
-// ---- Pixels whose colours are told by masks ----
-
+// The bits of each colour in a pixel.
 struct Masks {
     uint32_t red, green, blue, alpha;
 };
@@ -172,10 +167,7 @@ void readMaskedRows(ByteReader& in, RowFeeder& rows, const Header& h, const Mask
     }
 }
 
-// ---- Run-length coding: pairs of a count and a value, and commands behind a count of 0 ----
-
-enum Command { EndOfRow, EndOfPicture, Jump };
-
+// Pairs of a count and a value, and commands behind a count of 0.
 void readRuns(ByteReader& in, RowFeeder& rows, bool nibbles)
 {
     const auto put = [&](const uint8_t* values, int count, bool repeated) {
@@ -211,8 +203,6 @@ void readRuns(ByteReader& in, RowFeeder& rows, bool nibbles)
     }
 }
 
-// ---- Reading ----
-
 void describe(const Header& h, const char* description, _ld_info* info)
 {
     LoadInfoInit(info);
@@ -220,7 +210,7 @@ void describe(const Header& h, const char* description, _ld_info* info)
     info->Width = int(h.width);
     info->Height = int(h.height);
     info->BitsPerPlane = int16_t(h.bits);
-    info->BytesPerPlane = int((h.width * h.bits + 31) / 32 * 4);
+    info->BytesPerPlane = tvkPaddedBytes(h.width, h.bits, 4);
     info->Xdpi = h.xDpi;
     info->Ydpi = h.yDpi;
     if (h.bits == 24)
@@ -229,7 +219,7 @@ void describe(const Header& h, const char* description, _ld_info* info)
         info->Flags = FlagBgra | FlagAlphaIfUsed;
     if (h.isRle()) {
         info->Flags = FlagBytePerPixel;
-        info->BytesPerPlane = info->Width;
+        info->BytesPerPlane = 0;
         info->Compression = CompressionRle;
     }
     tvkSetText(info->Description, description ? description : h.isOs2() ? "OS/2 Bitmap" : "Windows Bitmap");
@@ -250,7 +240,7 @@ short readMasked(_tvk_iostream_* stream, _ld_fileio* context, const Header& h, c
         return tvkReadError;
     info->Flags = FlagAlphaIfUsed;
     info->BitsPerPlane = h.bits == 32 || masks.alpha ? 32 : 24;
-    info->BytesPerPlane = info->Width * info->BitsPerPlane / 8;
+    info->BytesPerPlane = 0;
     if (const short stop = InitializeReadBlock(context, info))
         return stop;
     RowFeeder rows(context, *info);
@@ -259,210 +249,7 @@ short readMasked(_tvk_iostream_* stream, _ld_fileio* context, const Header& h, c
     return rows.result();
 }
 
-// ---- Writing ----
-
-bool isCoded(const _sv_fileio& context, int bits)
-{
-    return context.Params.Compression && !context.Params.Os2Header && (bits == 4 || bits == 8);
-}
-
-void describe(const _sv_fileio& context, _sv_info* info)
-{
-    const bool fewColours = context.ColorUsed <= 16;
-    SaveInfoInit(info);
-    info->Origin = OriginBottom;
-    info->BitsPerPlane = int16_t(context.BitsPerPixel == 8 && fewColours ? 4 : context.BitsPerPixel);
-    info->BytesPerPlane = int((int64_t(context.Width) * info->BitsPerPlane + 31) / 32 * 4);
-    if (context.Type == tvkTrueColourTypes) {
-        info->Flags = context.BitsPerPixel == 24 ? FlagBgr : FlagBgra;
-        return;
-    }
-    info->PaletteKind = PaletteRgb;
-    info->PaletteBits = 8;
-    if (isCoded(context, info->BitsPerPlane)) {
-        info->Flags = FlagBytePerPixel;
-        info->BytesPerPlane = context.Width;
-    }
-}
-
-void putFileHeader(ByteWriter& out, size_t restOfHead)
-{
-    out.put("BM", 2);
-    out.le32(0);  // the file's size
-    out.le32(0);
-    out.le32(uint32_t(fileHeaderSize + restOfHead));
-}
-
-void writeFileSize(_tvk_iostream_* stream)
-{
-    const off_t size = ftello(stream->File);
-    fseeko(stream->File, 2, SEEK_SET);
-    tvkStreamWriteLongLsbf(uint32_t(size), stream);
-}
-
-BitmapHeader headerOf(const _sv_fileio& context, int bits, uint32_t compression)
-{
-    return {context.Width,           context.Height, bits, int(compression), 0, int(context.Xdpi / inch),
-            int(context.Ydpi / inch)};
-}
-
-void writeHead(_tvk_iostream_* stream, const _sv_fileio& context, const _sv_info& info)
-{
-    const int bits = info.BitsPerPlane, colours = info.Palette ? 1 << bits : 0;
-    ByteWriter out;
-    if (context.Params.Os2Header) {
-        putFileHeader(out, os2HeaderSize + size_t(colours) * 3);
-        out.le32(os2HeaderSize);
-        out.le16(context.Width);
-        out.le16(context.Height);
-        out.le16(1);
-        out.le16(bits);
-        tvkPutBitmapColours(out, info.Palette, colours, false);
-    } else {
-        putFileHeader(out, windowsHeaderSize + size_t(colours) * 4);
-        const uint32_t compression = !isCoded(context, bits) ? Plain : bits == 8 ? Rle8 : Rle4;
-        tvkPutBitmapHeader(out, headerOf(context, bits, compression));
-        tvkPutBitmapColours(out, info.Palette, colours, true);
-    }
-    out.writeTo(stream);
-}
-
-// Pixels between two runs, which a count of 0 announces when there are enough of them.
-void codeStretch(const unsigned char* pixels, int count, bool nibbles, ByteWriter& out)
-{
-    if (count > 2) {
-        out.u8(0);
-        out.u8(count);
-    } else if (nibbles && count == 2) {
-        out.u8(2);
-    } else {
-        for (int i = 0; i < count; ++i) {
-            out.u8(1);
-            out.u8(nibbles ? pixels[i] << 4 : pixels[i]);
-        }
-        return;
-    }
-    const int bytes = nibbles ? (count + 1) / 2 : count;
-    for (int i = 0; i < bytes; ++i) {
-        const int second = 2 * i + 1 < count ? pixels[2 * i + 1] : 0;
-        out.u8(nibbles ? pixels[2 * i] << 4 | second : pixels[i]);
-    }
-    if (count > 2 && bytes & 1)
-        out.u8(0);
-}
-
-void codeRow(const unsigned char* row, int pixels, bool nibbles, ByteWriter& out)
-{
-    const int longestRun = 255, longestStretch = 254;
-    const auto isPair = [&](int x) { return x + 1 < pixels && row[x] == row[x + 1]; };
-    for (int x = 0, count; x < pixels; x += count) {
-        count = 1;
-        if (isPair(x)) {
-            while (count < longestRun && isPair(x + count - 1))
-                ++count;
-            out.u8(count);
-            out.u8(nibbles ? row[x] * 17 : row[x]);
-        } else {
-            while (count < longestStretch && x + count < pixels && !isPair(x + count))
-                ++count;
-            if (nibbles && count > 2)
-                count &= ~1;  // some programs lose the last pixel of an odd stretch
-            codeStretch(row + x, count, nibbles, out);
-        }
-    }
-    out.u8(0);
-    out.u8(EndOfRow);
-}
-
-short writeCoded(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& info)
-{
-    const bool nibbles = info.BitsPerPlane == 4;
-    const short stop = tvkWriteCodedRows(
-        stream, context, info,
-        [=](const unsigned char* row, int size, ByteWriter& out) { codeRow(row, size, nibbles, out); });
-    ByteWriter end;
-    end.u8(0);
-    end.u8(EndOfPicture);
-    end.writeTo(stream);
-    return stop;
-}
-
-short writeBmp(_tvk_iostream_* stream, _sv_fileio* context)
-{
-    _sv_info info;
-    describe(*context, &info);
-    if (const short refusal = InitializeWriteBlock(context, &info))
-        return refusal;
-    writeHead(stream, *context, info);
-    const short result = isCoded(*context, info.BitsPerPlane) ? writeCoded(stream, context, info)
-                                                              : WriteUncompressedData(stream, context, info);
-    writeFileSize(stream);
-    return result;
-}
-
-// Words of 5, 6 and 5 bits. They have no alpha: what shines through is white.
-void packWords(const unsigned char* row, int size, int pixelBytes, ByteWriter& out)
-{
-    const size_t begin = out.size();
-    for (const unsigned char* pixel = row; pixel < row + size; pixel += pixelBytes) {
-        int levels[3];
-        for (int c = 0; c < 3; ++c)
-            levels[c] = pixelBytes == 4 ? 255 - (255 - pixel[c]) * pixel[3] / 255 : pixel[c];
-        out.le16(levels[0] >> 3 << 11 | levels[1] >> 2 << 5 | levels[2] >> 3);
-    }
-    out.fill(0, (begin - out.size()) & 3);
-}
-
-short writeBmp565(_tvk_iostream_* stream, _sv_fileio* context)
-{
-    const int pixelBytes = context->BitsPerPixel / 8;
-    _sv_info info;
-    SaveInfoInit(&info);
-    info.Origin = OriginBottom;
-    info.BitsPerPlane = int16_t(context->BitsPerPixel);
-    info.BytesPerPlane = context->Width * pixelBytes;
-    if (const short refusal = InitializeWriteBlock(context, &info))
-        return refusal;
-    ByteWriter head;
-    putFileHeader(head, windowsHeaderSize + 12);
-    tvkPutBitmapHeader(head, headerOf(*context, 16, BitFields));
-    for (const uint32_t mask : {0xF800, 0x7E0, 0x1F})
-        head.le32(mask);
-    head.writeTo(stream);
-    const short result = tvkWriteCodedRows(
-        stream, context, info,
-        [=](const unsigned char* row, int size, ByteWriter& out) { packWords(row, size, pixelBytes, out); });
-    writeFileSize(stream);
-    return result;
-}
-
 }  // namespace
-
-void tvkPutBitmapHeader(ByteWriter& out, const BitmapHeader& h)
-{
-    out.le32(windowsHeaderSize);
-    out.le32(uint32_t(h.width));
-    out.le32(uint32_t(h.height));
-    out.le16(1);
-    out.le16(h.bits);
-    out.le32(uint32_t(h.compression));
-    out.le32(uint32_t(h.imageBytes));
-    out.le32(uint32_t(h.xPerMetre));
-    out.le32(uint32_t(h.yPerMetre));
-    out.le32(0);  // all colours are used
-    out.le32(0);  // and important
-}
-
-void tvkPutBitmapColours(ByteWriter& out, const unsigned char* palette, int count, bool padded)
-{
-    for (int i = 0; i < count; ++i, palette += 3) {
-        out.u8(palette[2]);
-        out.u8(palette[1]);
-        out.u8(palette[0]);
-        if (padded)
-            out.u8(0);
-    }
-}
 
 short LoadBmpData(_tvk_iostream_* stream, _ld_fileio* context, const char* description, int64_t base)
 {
@@ -503,28 +290,6 @@ short LoadBmpData(_tvk_iostream_* stream, _ld_fileio* context, const char* descr
 short LoadBmp(_tvk_iostream_* stream, _ld_fileio* context)
 {
     return LoadBmpData(stream, context, nullptr, 0);
-}
-
-short SaveBmp(const char* path, _sv_fileio* context)
-{
-    if (context->Params.Os2Header && std::max(context->Width, context->Height) > UINT16_MAX)
-        return tvkWrongType;
-    return tvkWriteFile(path, context, writeBmp);
-}
-
-void BmpGetFormat(_tvk_savetype* types)
-{
-    tvkAccept(types, {tvkFourByteTypes, tvkThreeByteTypes, tvkTypeGrey, tvkTypePalette, tvkTypeBit});
-}
-
-short SaveBmp565(const char* path, _sv_fileio* context)
-{
-    return tvkWriteFile(path, context, writeBmp565);
-}
-
-void Bmp565GetFormat(_tvk_savetype* types)
-{
-    tvkAccept(types, {tvkFourByteTypes, tvkThreeByteTypes});
 }
 
 extern const FormatRows bmpFormats = {

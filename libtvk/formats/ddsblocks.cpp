@@ -66,9 +66,9 @@ void decodeDxt5(const unsigned char* block, Pixels pixels)
 
 BlockKind findKind(uint32_t fourCC)
 {
-    if (fourCC == tvkFourCC("DXT1"))
+    if (fourCC == le32Of("DXT1"))
         return {8, decodeDxt1};
-    if (fourCC == tvkFourCC("DXT5"))
+    if (fourCC == le32Of("DXT5"))
         return {16, decodeDxt5};
     return {16, decodeDxt3};
 }
@@ -79,7 +79,6 @@ short DDSExtract(_tvk_iostream_* stream, _ld_fileio* context, _ld_info* info, ui
 {
     info->NumberOfPlanes = 1;
     info->BitsPerPlane = 32;
-    info->BytesPerPlane = info->Width * 4;
     if (const short stop = InitializeReadBlock(context, info))
         return stop;
 

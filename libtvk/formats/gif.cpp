@@ -67,8 +67,6 @@ bool readScreen(GifFile* gif)
     return !head.cut();
 }
 
-// ---- Extensions ----
-
 void readComment(GifBlocks& blocks, _ld_fileio* context)
 {
     std::string text;
@@ -108,8 +106,6 @@ void readExtension(GifFile* gif)
         readXmp(blocks, gif->context);
 }
 
-// ---- Images ----
-
 short readImageHeader(GifFile* gif, GifImage* image)
 {
     ByteReader head(gif->stream, 9);
@@ -140,7 +136,6 @@ void describe(const GifFile& gif, const GifImage& image, _ld_info* info)
     info->Width = image.width;
     info->Height = image.height;
     info->BitsPerPlane = int16_t(image.colours.bits);
-    info->BytesPerPlane = image.width;
     info->Xdpi = gif.aspect ? 72 : 0;
     info->Ydpi = gif.aspect ? (gif.aspect + 15) * 72 / 64 : 0;
     info->Compression = CompressionLzw;
@@ -172,8 +167,6 @@ short readImage(GifFile* gif, GifImage* image, const char* description, int orig
     DecodeGifLzw(gif->stream, image->codeSize, rows);
     return rows.result();
 }
-
-// ---- Writing ----
 
 void writeHeader(_tvk_iostream_* stream, const _sv_fileio& context, const _sv_info& info)
 {
@@ -217,7 +210,6 @@ short writeGif(_tvk_iostream_* stream, _sv_fileio* context)
     SaveInfoInit(&info);
     info.Flags = FlagBytePerPixel;
     info.BitsPerPlane = int16_t(context->Type == tvkTypeBit ? 1 : GetBitsPerColors(context->ColorUsed));
-    info.BytesPerPlane = context->Width;
     info.PaletteKind = PaletteRgb;
     info.PaletteBits = 8;
     if (const short refusal = InitializeWriteBlock(context, &info))

@@ -75,8 +75,6 @@ struct Strings {
     }
 };
 
-// ---- Writing ----
-
 class CodeWriter {
 public:
     explicit CodeWriter(_tvk_iostream_* stream) : file_(stream->File) {}

@@ -14,11 +14,6 @@ struct IcoFile {
     int pictures;
 };
 
-int paddedBytes(int width, int bits)
-{
-    return (width * bits + 31) / 32 * 4;
-}
-
 void describe(const _sv_fileio& context, _sv_info* info)
 {
     SaveInfoInit(info);
@@ -26,13 +21,12 @@ void describe(const _sv_fileio& context, _sv_info* info)
     if (context.Type == tvkTrueColourTypes) {
         info->Flags = context.BitsPerPixel == 24 ? FlagBgr : FlagBgra;
         info->BitsPerPlane = int16_t(context.BitsPerPixel);
-        info->BytesPerPlane = paddedBytes(context.Width, context.BitsPerPixel);
+        info->BytesPerPlane = tvkPaddedBytes(context.Width, context.BitsPerPixel, 4);
         return;
     }
     // Other programs refuse icons of two bits.
     info->BitsPerPlane = context.ColorUsed > 16 ? 8 : context.ColorUsed > 2 ? 4 : 1;
     info->Flags = FlagBytePerPixel;
-    info->BytesPerPlane = context.Width;
     info->PaletteKind = PaletteRgb;
     info->PaletteBits = 8;
 }
@@ -41,7 +35,8 @@ void describe(const _sv_fileio& context, _sv_info* info)
 void putIndexes(const unsigned char* pixels, int width, int bits, int transparent, ByteWriter& colours,
                 ByteWriter& mask)
 {
-    std::vector<unsigned char> packed(size_t(paddedBytes(width, bits))), marks(size_t(paddedBytes(width, 1)));
+    std::vector<unsigned char> packed(size_t(tvkPaddedBytes(width, bits, 4))),
+        marks(size_t(tvkPaddedBytes(width, 1, 4)));
     for (int x = 0; x < width; ++x) {
         const int end = x * bits % 8 + bits;
         if (pixels[x] == transparent)
@@ -79,10 +74,10 @@ short IcoAddPicture(void* handle, _sv_fileio* context)
         return refusal;
 
     const int bits = info.BitsPerPlane, colours = info.Palette ? 1 << bits : 0;
-    const int maskBytes = paddedBytes(width, 1);
+    const int maskBytes = tvkPaddedBytes(width, 1, 4);
     ByteWriter picture, mask;
-    tvkPutBitmapHeader(picture,
-                       {width, 2 * height, bits, 0, height * (paddedBytes(width, bits) + maskBytes), 0, 0});
+    tvkPutBitmapHeader(
+        picture, {width, 2 * height, bits, 0, height * (tvkPaddedBytes(width, bits, 4) + maskBytes), 0, 0});
     tvkPutBitmapColours(picture, info.Palette, colours, true);
     for (int y = 0; y < height; ++y) {
         if (const short stop = WriteBlock(context, -1, 1))

@@ -6,11 +6,6 @@
 
 namespace {
 
-constexpr uint32_t nameOf(const char (&name)[5])
-{
-    return uint32_t(name[0]) << 24 | uint32_t(name[1]) << 16 | uint32_t(name[2]) << 8 | uint32_t(name[3]);
-}
-
 const uint32_t holdAndModify = 0x800;  // of the view mode
 const int hasMaskPlane = 1, hasTransparentColour = 2;
 
@@ -23,7 +18,7 @@ struct Picture {
     unsigned char palette[3 * 256] = {};
 
     bool isHam() const { return viewMode & holdAndModify && planes <= 8 && !chunky; }
-    int planeBytes() const { return chunky ? (width + 1) / 2 * 2 : (width + 15) / 16 * 2; }
+    int planeBytes() const { return tvkPaddedBytes(width, chunky ? 8 : 1, 2); }
 };
 
 void readHeader(ByteReader& in, Picture* picture)
@@ -63,7 +58,7 @@ void describe(const Picture& picture, _ld_info* info)
     } else if (picture.isHam()) {
         info->NumberOfPlanes = 1;
         info->BitsPerPlane = 24;
-        info->BytesPerPlane = 3 * picture.width;
+        info->BytesPerPlane = 0;
     }
 }
 
@@ -127,8 +122,6 @@ short readBody(ByteReader& in, _ld_fileio* context, Picture* picture)
     }
     return rows.result();
 }
-
-// ---- Writing ----
 
 size_t writeHead(_tvk_iostream_* stream, const _sv_fileio& context, const _sv_info& info)
 {
@@ -197,7 +190,7 @@ short writeIff(_tvk_iostream_* stream, _sv_fileio* context)
     _sv_info info;
     SaveInfoInit(&info);
     info.NumberOfPlanes = int16_t(trueColour ? 24 : GetBitsPerColors(context->ColorUsed));
-    info.BytesPerPlane = (context->Width + 15) / 16 * 2;
+    info.BytesPerPlane = tvkPaddedBytes(context->Width, 1, 2);
     info.PaletteKind = trueColour ? 0 : PaletteRgb;
     info.PaletteBits = 8;
     if (const short refusal = InitializeWriteBlock(context, &info))
@@ -214,28 +207,28 @@ short writeIff(_tvk_iostream_* stream, _sv_fileio* context)
 short LoadIff(_tvk_iostream_* stream, _ld_fileio* context)
 {
     ByteReader head(stream, 12);
-    const bool isForm = head.be32() == nameOf("FORM");
+    const bool isForm = head.be32() == be32Of("FORM");
     head.skip(4);
     const uint32_t kind = head.be32();
-    if (!isForm || (kind != nameOf("ILBM") && kind != nameOf("PBM ")))
+    if (!isForm || (kind != be32Of("ILBM") && kind != be32Of("PBM ")))
         return tvkNotRecognised;
 
     Picture picture;
-    picture.chunky = kind == nameOf("PBM ");
+    picture.chunky = kind == be32Of("PBM ");
     ByteReader in(stream);
     while (in.left() > 0) {
         const uint32_t name = in.be32(), size = in.be32();
         const size_t next = in.position() + size + (size & 1);
-        if (name == nameOf("BMHD")) {
+        if (name == be32Of("BMHD")) {
             readHeader(in, &picture);
-        } else if (name == nameOf("CMAP")) {
+        } else if (name == be32Of("CMAP")) {
             picture.colours = int(size / 3);
             if (size / 3 > 256)
                 return tvkNotRecognised;
             in.copy(picture.palette, size_t(picture.colours) * 3);
-        } else if (name == nameOf("CAMG")) {
+        } else if (name == be32Of("CAMG")) {
             picture.viewMode = in.be32();
-        } else if (name == nameOf("BODY") && picture.planes > 0) {
+        } else if (name == be32Of("BODY") && picture.planes > 0) {
             return readBody(in, context, &picture);
         }
         in.seek(next);

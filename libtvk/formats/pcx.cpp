@@ -136,8 +136,6 @@ short readPcx(_tvk_iostream_* stream, _ld_fileio* context, size_t size)
     return rows.result();
 }
 
-// ---- Writing ----
-
 void describe(const _sv_fileio& context, _sv_info* info)
 {
     SaveInfoInit(info);
@@ -154,7 +152,7 @@ void describe(const _sv_fileio& context, _sv_info* info)
             info->NumberOfPlanes = 4;
         }
     }
-    info->BytesPerPlane = (context.Width * info->BitsPerPlane + 15) / 16 * 2;
+    info->BytesPerPlane = tvkPaddedBytes(context.Width, info->BitsPerPlane, 2);
 }
 
 void writeHeader(_tvk_iostream_* stream, const _sv_fileio& context, const _sv_info& info)
@@ -216,8 +214,6 @@ bool fits(const _sv_fileio& context)
 {
     return std::max(context.Width, context.Height) < UINT16_MAX;
 }
-
-// ---- Several pictures ----
 
 const uint32_t dcxMark = 987654321;
 

@@ -31,6 +31,8 @@ Header readHeader(ByteReader& in)
     h.firstEntry = in.le16();
     h.entries = in.le16();
     h.entryBits = in.u8();
+    if (!h.mapType)
+        h.entries = 0;
     in.skip(4);  // place on the screen
     h.width = in.le16();
     h.height = in.le16();
@@ -61,7 +63,6 @@ void describe(const Header& h, const char* description, _ld_info* info)
     info->Width = h.width;
     info->Height = h.height;
     info->BitsPerPlane = int16_t(h.depth == 16 ? 15 : h.depth);
-    info->BytesPerPlane = h.depth == 1 ? (h.width + 7) / 8 : h.width * h.pixelBytes();
     if (h.kind() == Grey && h.depth == 16) {
         info->BitsPerPlane = 8;
         info->ComponentsPerPixel = 2;
@@ -104,8 +105,6 @@ void readPackets(ByteReader& in, RowFeeder& rows, size_t pixelBytes)
     }
 }
 
-// ---- Writing ----
-
 int typeOf(const _sv_fileio& context)
 {
     if (context.Type == tvkTypeBit)
@@ -121,7 +120,6 @@ void describe(const _sv_fileio& context, _sv_info* info)
     SaveInfoInit(info);
     info->Origin = context.Params.TgaBottomUp ? OriginBottom : 0;
     info->BitsPerPlane = int16_t(std::max(context.BitsPerPixel, 8));
-    info->BytesPerPlane = context.Width * info->BitsPerPlane / 8;
     if (context.Type == tvkTrueColourTypes)
         info->Flags = context.BitsPerPixel == 24 ? FlagBgr : FlagBgra;
     info->PaletteKind = context.Type == tvkTypePalette ? PaletteBgr : 0;
