@@ -392,6 +392,40 @@ short tvkRotate(TVK_BITMAP* from, TVK_BITMAP* to, int angle, const unsigned char
                 tvkProgress progress, void* data);
 short tvkRotateWithFloat(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char* background, double angle);
 
+// Codes of tvkConvert. The number is that of the levels or colours.
+enum tvkConversion : short {
+    tvkToBits = 1,
+    tvkToGrey4 = 2,
+    tvkToGrey8,
+    tvkToGrey16,
+    tvkToGrey32,
+    tvkToGrey64,
+    tvkToGrey128,
+    tvkToGrey216,
+    tvkToGrey,
+    tvkToPalette8 = 12,
+    tvkToPalette16,
+    tvkToPalette32,
+    tvkToPalette64,
+    tvkToPalette128,
+    tvkToPalette216,
+    tvkToPalette,
+    tvkToRgb = 19,
+    tvkToRgba,
+    tvkToBgr,
+    tvkToAbgr,
+    tvkToBgra,
+    tvkToArgb,
+};
+
+enum tvkDither : short {
+    tvkDitherNone = 0,
+    tvkDitherOrdered = 1,
+    tvkDitherHalftone45 = 2,  // the halftones are for tvkToBits only
+    tvkDitherHalftone90 = 3,
+    tvkDitherDiffusion = 5,
+};
+
 short tvkConvert(TVK_BITMAP* from, TVK_BITMAP* to, short code, short option);
 short tvkToColorsAdaptive(TVK_BITMAP* from, TVK_BITMAP* to, short colours, short dither);
 // Byte positions inside a true-colour pixel; alpha is -1 when there is none.

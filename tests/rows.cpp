@@ -308,7 +308,7 @@ TEST(ReadRows, StandUprightWhateverTheStoredOrder)
             _ld_info info;
             LoadInfoInit(&info);
             info.Origin = int16_t(row.origin);
-            info.Flags = planes > 1 ? FlagSeparatePlanes : 0;
+            info.Flags = planes > 1 ? uint32_t(FlagSeparatePlanes) : 0;
             info.Width = 3;
             info.Height = 2;
             info.NumberOfPlanes = int16_t(planes);

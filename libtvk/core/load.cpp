@@ -65,6 +65,8 @@ void finish(_ld_fileio* context, int format)
     info->JpegQuality = context->JpegQuality;
     info->ChromaSubsampling = context->ChromaSubsampling;
     info->PictureFlags = context->PictureFlags;
+    if (info->PictureFlags & tvkPictureIncomplete)
+        tvkAddInfoText(info, "Damaged", "Only a part of the picture could be read", 0);
     closeExifTable(context);
     info->Metadata = context->Metadata;
     context->Metadata = nullptr;
@@ -92,7 +94,6 @@ short settle(_ld_fileio* context, short result)
         return tvkNotRecognised;
     if (keepsDamaged(*context, result)) {
         context->PictureFlags |= tvkPictureIncomplete;
-        tvkAddInfoText(context->Info, "Damaged", "Only a part of the picture could be read", 0);
         return tvkOk;
     }
     if (result == tvkOk && context->Bitmap && !context->Bitmap->Data)

@@ -3,6 +3,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 
 // The most that one picture, one row buffer or one copy of a file may take. Sizes come from files that
 // anybody may have written: whatever is above ends with tvkNoMemory. 2 GiB hold a picture of 700 megapixels.
@@ -13,9 +14,17 @@ extern int64_t tvkMemoryLimit;
 unsigned char* tvkPixelsAllock(int64_t size);
 void tvkPixelsFree(unsigned char* pixels);
 
+struct PixelRelease {
+    void operator()(unsigned char* pixels) const { tvkPixelsFree(pixels); }
+};
+// A block that goes with its owner; null without memory: PixelBlock rows(tvkPixelsAllock(size));
+typedef std::unique_ptr<unsigned char[], PixelRelease> PixelBlock;
+
 // As tvkAllockEx, with undefined pixels: for results that are written whole.
 int tvkAllockRaw(struct TVK_BITMAP* bitmap, int type, int pack, int width, int height,
                  int bitsPerComponent = 8);
+// The same for a bitmap that has everything but its size from the model, also colours and metadata.
+int tvkAllockLike(struct TVK_BITMAP* bitmap, const struct TVK_BITMAP* model, int width, int height);
 // Replaces what to holds, or when there is no to, what from holds (released first), by the result of an
 // operation.
 void tvkHandOver(struct TVK_BITMAP* from, struct TVK_BITMAP* to, const struct TVK_BITMAP& result);

@@ -199,6 +199,9 @@ int tvkStoredRowBytes(const _ld_info& info);
 short InitializeReadBlock(_ld_fileio* context, _ld_info* info);
 // Plane -1 is 0; row -1 is the next one. 0 or tvkStopped.
 short ReadBlock(_ld_fileio* context, int plane, int row, int count);
+// For decoders that fill whole rows: where the next ones belong, *step bytes apart. That is the bitmap itself
+// when it takes them as they are, which saves a copy, and else Buffer. ReadBlock follows in both cases.
+unsigned char* tvkRowPlace(_ld_fileio* context, size_t* step);
 short ReadTiledBlock(_ld_fileio* context, int plane, int row, int count, int firstColumn, int pixels);
 short ReadUncompressedData(_tvk_iostream_* stream, _ld_fileio* context, _ld_info* info);
 void ExitReadBlock(_ld_fileio* context, int paletteKind, int paletteBits, const void* palette);

@@ -24,7 +24,8 @@ struct RowReceiver {
     int bufferSize = 0;
     bool inParts = false;  // a row arrives in several calls, as planes or tiles
     bool bottomUp = false, mirrored = false;
-    std::vector<bool> seen;              // rows of the bitmap that have come
+    bool inPlace = false;    // the reader has put the rows of the next call into the bitmap itself
+    std::vector<bool> seen;  // rows of the bitmap that have come
     std::vector<unsigned char> scratch;  // one converted row that cannot go straight into the bitmap
 
     // Reduction: blocks of so many pixels each way become one. One row of sums is open at a time.
@@ -186,6 +187,8 @@ void placeRow(RowReceiver* rows, int plane, int fileRow, const unsigned char* st
         return addToSums(rows, scratch, y);
     }
     rows->seen[size_t(y)] = true;
+    if (rows->inPlace)
+        return;
     unsigned char* const target = tvkRow(rows->bitmap, y);
     if (layout.Type == tvkTypeBit) {
         if (!rows->mirrored && column == 0 && pixels == width)
@@ -522,9 +525,20 @@ short ReadTiledBlock(_ld_fileio* context, int plane, int row, int count, int fir
     return tvkOk;
 }
 
+unsigned char* tvkRowPlace(_ld_fileio* context, size_t* step)
+{
+    RowReceiver* const rows = context->Rows;
+    rows->inPlace = tvkIsCopy(rows->layout) && rows->reduceBy == 1 && !rows->inParts && !rows->bottomUp &&
+                    !rows->mirrored;
+    *step = size_t(rows->inPlace ? rows->bitmap->BytesPerLine : tvkStoredRowBytes(rows->info));
+    return rows->inPlace ? tvkRow(rows->bitmap, rows->nextRow) : rows->info.Buffer;
+}
+
 short ReadBlock(_ld_fileio* context, int plane, int row, int count)
 {
-    return ReadTiledBlock(context, plane, row, count, 0, context->Rows->info.Width);
+    const short result = ReadTiledBlock(context, plane, row, count, 0, context->Rows->info.Width);
+    context->Rows->inPlace = false;
+    return result;
 }
 
 short ReadUncompressedData(_tvk_iostream_* stream, _ld_fileio* context, _ld_info* info)

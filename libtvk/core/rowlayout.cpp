@@ -275,6 +275,11 @@ bool tvkFindRowLayout(const _ld_info& info, RowLayout* layout)
     return info.NumberOfPlanes > 1 ? findPlaneLayout(info, layout) : findChunkyLayout(info, layout);
 }
 
+bool tvkIsCopy(const RowLayout& layout)
+{
+    return layout.Convert == copyBytes;
+}
+
 int64_t tvkStoredBytes(const _ld_info& info, int64_t pixels)
 {
     const bool separate = info.Flags & FlagSeparatePlanes;

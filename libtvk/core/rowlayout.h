@@ -15,6 +15,8 @@ struct RowLayout {
 
 // False for depths that no loop knows.
 bool tvkFindRowLayout(const _ld_info& info, RowLayout* layout);
+// Stored rows are the bitmap's rows.
+bool tvkIsCopy(const RowLayout& layout);
 // Bytes that so many pixels of all planes take in the file.
 int64_t tvkStoredBytes(const _ld_info& info, int64_t pixels);
 

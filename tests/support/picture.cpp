@@ -2,6 +2,79 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <cstring>
+
+namespace {
+
+int bytesPerPixel(int type)
+{
+    return type & tvkThreeByteTypes ? 3 : type & tvkFourByteTypes ? 4 : 1;
+}
+
+std::string numbers(const unsigned char* bytes, int count)
+{
+    std::string text;
+    for (int i = 0; i < count; ++i)
+        text += " " + std::to_string(bytes[i]);
+    return text;
+}
+
+// All facts but the pixels.
+std::string description(const TVK_BITMAP& bitmap)
+{
+    std::string text = "type " + std::to_string(bitmap.Type) + ", " + std::to_string(bitmap.Width) + " x " +
+                       std::to_string(bitmap.Height) + ", " + std::to_string(bitmap.BitsPerComponent) +
+                       " bits, " + std::to_string(bitmap.ColorUsed) + " colours, transparent " +
+                       std::to_string(bitmap.TransparentIndex) + ", " + std::to_string(bitmap.Xdpi) + " x " +
+                       std::to_string(bitmap.Ydpi) + " dpi, origin " + std::to_string(bitmap.Origin);
+    text += bitmap.Comment ? std::string(", comment ") + bitmap.Comment : "";
+    for (const _tvk_metadatentry* entry = bitmap.Metadata; entry; entry = entry->Next)
+        text += ", metadata " + std::to_string(entry->Type) + numbers(entry->Data, entry->Size);
+    return text + (bitmap.ColorMap ? ", colour map" + numbers(bitmap.ColorMap, tvkColorMapSize) : "");
+}
+
+}  // namespace
+
+Picture::Picture(int type, const Numbers& rows) : TVK_BITMAP()
+{
+    if (!tvkAllock(this, type, 4, int(rows[0].size()) / bytesPerPixel(type), int(rows.size())))
+        abort();
+    for (int y = 0; y < Height; ++y)
+        for (int i = 0; i < int(rows[size_t(y)].size()); ++i) {
+            const int value = rows[size_t(y)][size_t(i)];
+            if (type == tvkTypeBit)
+                tvkCleanAndSetBitAtBuffer(tvkRow(this, y), i, value);
+            else
+                tvkRow(this, y)[i] = (unsigned char)value;
+        }
+}
+
+Picture::Picture(const Picture& other) : TVK_BITMAP()
+{
+    if (other.Data && tvkCopy(&other, this, nullptr))
+        abort();
+}
+
+Picture& Picture::colours(const Numbers& list)
+{
+    for (size_t i = 0; i < list.size(); ++i)
+        for (size_t plane = 0; plane < list[i].size(); ++plane)
+            ColorMap[plane * 256 + i] = (unsigned char)list[i][plane];
+    ColorMap[tvkColorMapHasAlpha] = list[0].size() > 3;
+    return used(int(list.size()));
+}
+
+Picture& Picture::used(int count)
+{
+    ColorUsed = int16_t(count);
+    return *this;
+}
+
+Picture& Picture::transparent(int index)
+{
+    TransparentIndex = int16_t(index);
+    return *this;
+}
 
 Colour colourAt(const TVK_BITMAP& bitmap, int x, int y)
 {
@@ -20,6 +93,12 @@ Colour colourAt(const TVK_BITMAP& bitmap, int x, int y)
                           : row[x] == bitmap.TransparentIndex  ? 0
                                                                : 255;
         return {map[0], map[256], map[512], alpha};
+    }
+    if (bitmap.Type == tvkTypeCmyk) {
+        const unsigned char* const ink = row + ptrdiff_t(x) * 4;
+        const int light = 255 - ink[3];
+        return {(255 - ink[0]) * light / 255, (255 - ink[1]) * light / 255, (255 - ink[2]) * light / 255,
+                255};
     }
     static const struct {
         int type, red, green, blue, alpha;
@@ -77,5 +156,25 @@ std::string difference(const TVK_BITMAP& expected, const TVK_BITMAP& found, int 
                            std::to_string(y) + ": " + std::to_string(b[c]) + " instead of " +
                            std::to_string(a[c]);
         }
+    return {};
+}
+
+std::string pixelText(const TVK_BITMAP& bitmap, int x, int y)
+{
+    const unsigned char* const row = tvkRow(&bitmap, y);
+    if (bitmap.Type == tvkTypeBit)
+        return std::to_string(tvkGetBitAtBuffer(row, x));
+    return numbers(row + ptrdiff_t(x) * bitmap.BytePerPixel, bitmap.BytePerPixel);
+}
+
+std::string exactDifference(const TVK_BITMAP& expected, const TVK_BITMAP& found)
+{
+    if (description(expected) != description(found))
+        return description(found) + "\ninstead of " + description(expected);
+    for (int y = 0; y < expected.Height; ++y)
+        for (int x = 0; x < expected.Width; ++x)
+            if (pixelText(expected, x, y) != pixelText(found, x, y))
+                return "pixel " + std::to_string(x) + ", " + std::to_string(y) + ":" +
+                       pixelText(found, x, y) + " instead of" + pixelText(expected, x, y);
     return {};
 }

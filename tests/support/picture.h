@@ -3,15 +3,24 @@
 
 #include <array>
 #include <string>
+#include <vector>
 
 #include "libtvk/tvk.h"
+
+typedef std::vector<std::vector<int>> Numbers;
 
 // Releases what the record owns.
 struct Picture : TVK_BITMAP {
     Picture() : TVK_BITMAP() {}
+    // The bytes of each row; a one-bit picture has a number for each pixel.
+    Picture(int type, const Numbers& rows);
+    Picture(const Picture& other);
     ~Picture() { tvkFree(this); }
-    Picture(const Picture&) = delete;
     Picture& operator=(const Picture&) = delete;
+
+    Picture& colours(const Numbers& list);  // red, green, blue and perhaps alpha
+    Picture& used(int count);
+    Picture& transparent(int index);
 };
 
 typedef std::array<int, 4> Colour;  // red, green, blue, alpha
@@ -26,3 +35,8 @@ void paint(TVK_BITMAP* bitmap, int type, int width, int height, int colours = 25
 // The largest difference of any channel; a text that says where when the sizes differ or it is above the
 // tolerance.
 std::string difference(const TVK_BITMAP& expected, const TVK_BITMAP& found, int tolerance);
+// The stored bytes of a pixel, or its bit.
+std::string pixelText(const TVK_BITMAP& bitmap, int x, int y);
+
+// Empty when the pictures are the same in all that a file can keep: type, colours, comment and metadata too.
+std::string exactDifference(const TVK_BITMAP& expected, const TVK_BITMAP& found);

@@ -1,0 +1,28 @@
+#include "trash.h"
+
+#include <QDir>
+#include <QFile>
+#include <QStandardPaths>
+
+namespace {
+
+// Without the user's data folder Qt moves files into a folder below the current one and reports success.
+bool moveToTrash(const QString& path)
+{
+    if (!QDir().mkpath(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation)))
+        return false;
+    QString inTrash;
+    if (!QFile::moveToTrash(path, &inTrash))
+        return false;
+    if (QDir::isAbsolutePath(inTrash))
+        return true;
+    QFile::rename(inTrash, path);
+    return false;
+}
+
+}  // namespace
+
+bool RemoveFileOrRecycle(const QString& path, bool toRecycleBin, QWidget*)
+{
+    return toRecycleBin ? moveToTrash(path) : QFile::remove(path);
+}

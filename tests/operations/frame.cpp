@@ -1,0 +1,40 @@
+// The frames that operations are built on, each with a small operation that shows it.
+#include "libtvk/ops/frame.h"
+
+#include <cstring>
+
+#include "cases.h"
+#include "libtvk/ops/pixels.h"
+
+namespace {
+
+short invert(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4])
+{
+    if (from->Type == tvkTypeBit)
+        return tvkNeverSuitable;
+    return tvkChange(from, to, rect, [](TVK_BITMAP& picture, const Area& area) {
+        eachPixel(picture, area, [](unsigned char& red, unsigned char& green, unsigned char& blue) {
+            const int sum = red + green + blue;
+            red = green = blue = (unsigned char)(255 - sum / 3);
+        });
+    });
+}
+
+short shift(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4])
+{
+    if (from->Type == tvkTypeBit)
+        return tvkNeverSuitable;
+    return tvkRedraw(from, to, rect, [&](TVK_BITMAP& result, const Area& area) {
+        const int size = from->BytePerPixel;
+        for (int y = area.y; y < area.y + area.height; ++y)
+            memcpy(tvkRow(&result, y) + area.x * size, tvkRow(from, y == 0 ? 0 : y - 1) + area.x * size,
+                   size_t(area.width * size));
+    });
+}
+
+const OperationRows rows({
+    {"change", invert, TakesRectangle | Pointwise, tvkTypeBit},
+    {"redraw", shift, TakesRectangle, tvkTypeBit},
+});
+
+}  // namespace

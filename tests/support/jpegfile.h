@@ -1,0 +1,23 @@
+// JPEG files of one colour, made by libjpeg without the library under test.
+#pragma once
+
+#include <string>
+#include <vector>
+
+struct JpegMarker {
+    int code;
+    std::string content;
+};
+
+struct JpegFile {
+    int width = 8, height = 8;
+    int level = 128;  // of every sample
+    int channels = 3;
+    std::vector<JpegMarker> markers = {};
+    int across = 1, down = 1;  // sampling of the first component
+    bool progressive = false;
+    int quality = 75;
+    int densityUnit = 0, density = 1;
+};
+
+std::string makeJpeg(const JpegFile& file);
