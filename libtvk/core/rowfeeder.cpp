@@ -42,28 +42,16 @@ void RowFeeder::put(ByteReader& in, size_t size)
     in.skip(size - there);
 }
 
-void RowFeeder::fill(unsigned char value, size_t count)
-{
-    unsigned char run[256];
-    memset(run, value, sizeof run);
-    putAgain(run, sizeof run, count);
-}
-
 void RowFeeder::repeat(const void* pixel, size_t size, size_t count)
 {
     unsigned char run[256];
     const size_t most = sizeof run / size;
     for (size_t i = 0; i < std::min(count, most); ++i)
         memcpy(run + i * size, pixel, size);
-    putAgain(run, most * size, count * size);
-}
-
-void RowFeeder::putAgain(const unsigned char* run, size_t runSize, size_t size)
-{
-    while (size > 0 && rowsLeft_ > 0) {
-        const size_t part = std::min(size, runSize);
-        put(run, part);
-        size -= part;
+    while (count > 0 && rowsLeft_ > 0) {
+        const size_t part = std::min(count, most);
+        put(run, part * size);
+        count -= part;
     }
 }
 

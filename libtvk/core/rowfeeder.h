@@ -34,7 +34,13 @@ public:
         used_ += int(size);
     }
     void put(ByteReader& in, size_t size);  // fewer when the file ends before
-    void fill(unsigned char value, size_t count);
+    void fill(unsigned char value, size_t count)
+    {
+        if (count >= size_t(room()))
+            return repeat(&value, 1, count);
+        memset(buffer_ + used_, value, count);
+        used_ += int(count);
+    }
     void repeat(const void* pixel, size_t size, size_t count);
 
     // Hands over the present row; what was not put into it is 0.
@@ -47,7 +53,6 @@ public:
 
 private:
     void putAcross(const unsigned char* data, size_t size);
-    void putAgain(const unsigned char* run, size_t runSize, size_t size);
 
     _ld_fileio* context_;
     unsigned char* buffer_;

@@ -167,37 +167,47 @@ void readMaskedRows(ByteReader& in, RowFeeder& rows, const Header& h, const Mask
     }
 }
 
-// Pairs of a count and a value, and commands behind a count of 0.
-void readRuns(ByteReader& in, RowFeeder& rows, bool nibbles)
+// Pixels of half a byte, the upper half first.
+void putHalves(const uint8_t* values, int count, RowFeeder& rows)
 {
-    const auto put = [&](const uint8_t* values, int count, bool repeated) {
-        unsigned char pixels[255];
-        for (int i = 0; i < count; ++i) {
-            const int value = values[repeated ? 0 : nibbles ? i / 2 : i];
-            pixels[i] = (unsigned char)(!nibbles ? value : i & 1 ? value & 15 : value >> 4);
-        }
-        rows.put(pixels, size_t(std::min(count, rows.room())));
-    };
+    unsigned char pixels[255];
+    for (int i = 0; i < count; ++i)
+        pixels[i] = values[i / 2] >> (i & 1 ? 0 : 4) & 15;
+    rows.put(pixels, size_t(count));
+}
+
+// Pairs of a count and a value, and commands behind a count of 0.
+void readRuns(ByteReader& in, RowFeeder& rows, bool halves)
+{
     while (!rows.done()) {
-        const uint8_t* const pair = in.take(2);
-        if (!pair)
+        const int count = in.u8();
+        const uint8_t value = in.u8();
+        if (in.cut())
             return;
-        const int count = pair[0], command = pair[1];
-        if (count > 0) {
-            put(pair + 1, count, true);
-        } else if (command == EndOfRow) {
+        // What does not fit into the row is dropped.
+        const int wanted = std::min<int>(count ? count : value, rows.room());
+        if (count > 0 && halves) {
+            uint8_t run[128];
+            memset(run, value, sizeof run);
+            putHalves(run, wanted, rows);
+        } else if (count > 0) {
+            rows.fill(value, size_t(wanted));
+        } else if (value == EndOfRow) {
             rows.endRow();
-        } else if (command == EndOfPicture) {
+        } else if (value == EndOfPicture) {
             rows.endPicture();
-        } else if (command == Jump) {
+        } else if (value == Jump) {
             const int column = rows.used() + in.u8();
             for (int down = in.u8(); down > 0; --down)
                 rows.endRow();
             rows.fill(0, size_t(std::clamp(column - rows.used(), 0, rows.room())));
         } else {
-            const size_t size = size_t(nibbles ? (command + 1) / 2 : command);
-            if (const uint8_t* values = in.take(size))
-                put(values, command, false);
+            const size_t size = size_t(halves ? (value + 1) / 2 : value);
+            const uint8_t* const pixels = in.take(size);
+            if (pixels && halves)
+                putHalves(pixels, wanted, rows);
+            else if (pixels)
+                rows.put(pixels, size_t(wanted));
             in.skip(size & 1);
         }
     }

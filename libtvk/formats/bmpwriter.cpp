@@ -77,30 +77,30 @@ void writeHead(_tvk_iostream_* stream, const _sv_fileio& context, const _sv_info
 }
 
 // Pixels between two runs, which a count of 0 announces when there are enough of them.
-void codeStretch(const unsigned char* pixels, int count, bool nibbles, ByteWriter& out)
+void codeStretch(const unsigned char* pixels, int count, bool halves, ByteWriter& out)
 {
     if (count > 2) {
         out.u8(0);
         out.u8(count);
-    } else if (nibbles && count == 2) {
+    } else if (halves && count == 2) {
         out.u8(2);
     } else {
         for (int i = 0; i < count; ++i) {
             out.u8(1);
-            out.u8(nibbles ? pixels[i] << 4 : pixels[i]);
+            out.u8(halves ? pixels[i] << 4 : pixels[i]);
         }
         return;
     }
-    const int bytes = nibbles ? (count + 1) / 2 : count;
+    const int bytes = halves ? (count + 1) / 2 : count;
     for (int i = 0; i < bytes; ++i) {
         const int second = 2 * i + 1 < count ? pixels[2 * i + 1] : 0;
-        out.u8(nibbles ? pixels[2 * i] << 4 | second : pixels[i]);
+        out.u8(halves ? pixels[2 * i] << 4 | second : pixels[i]);
     }
     if (count > 2 && bytes & 1)
         out.u8(0);
 }
 
-void codeRow(const unsigned char* row, int pixels, bool nibbles, ByteWriter& out)
+void codeRow(const unsigned char* row, int pixels, bool halves, ByteWriter& out)
 {
     const int longestRun = 255, longestStretch = 254;
     const auto isPair = [&](int x) { return x + 1 < pixels && row[x] == row[x + 1]; };
@@ -110,13 +110,13 @@ void codeRow(const unsigned char* row, int pixels, bool nibbles, ByteWriter& out
             while (count < longestRun && isPair(x + count - 1))
                 ++count;
             out.u8(count);
-            out.u8(nibbles ? row[x] * 17 : row[x]);
+            out.u8(halves ? row[x] * 17 : row[x]);
         } else {
             while (count < longestStretch && x + count < pixels && !isPair(x + count))
                 ++count;
-            if (nibbles && count > 2)
+            if (halves && count > 2)
                 count &= ~1;  // some programs lose the last pixel of an odd stretch
-            codeStretch(row + x, count, nibbles, out);
+            codeStretch(row + x, count, halves, out);
         }
     }
     out.u8(0);
@@ -125,10 +125,10 @@ void codeRow(const unsigned char* row, int pixels, bool nibbles, ByteWriter& out
 
 short writeCoded(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& info)
 {
-    const bool nibbles = info.BitsPerPlane == 4;
+    const bool halves = info.BitsPerPlane == 4;
     const short stop = tvkWriteCodedRows(
         stream, context, info,
-        [=](const unsigned char* row, int size, ByteWriter& out) { codeRow(row, size, nibbles, out); });
+        [=](const unsigned char* row, int size, ByteWriter& out) { codeRow(row, size, halves, out); });
     ByteWriter end;
     end.u8(0);
     end.u8(EndOfPicture);

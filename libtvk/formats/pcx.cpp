@@ -309,7 +309,7 @@ short LoadDcx(_tvk_iostream_* stream, _ld_fileio* context)
 
 short SaveDcx(const char* path, _sv_fileio* context)
 {
-    return tvkSaveOnePage(dcxPages, path, context);
+    return fits(*context) ? tvkSaveOnePage(dcxPages, path, context) : short(tvkWrongType);
 }
 
 extern const FormatRows pcxFormats = {
