@@ -76,48 +76,53 @@ void writeHead(_tvk_iostream_* stream, const _sv_fileio& context, const _sv_info
     out.writeTo(stream);
 }
 
-// Pixels between two runs, which a count of 0 announces when there are enough of them.
+void putHalves(const unsigned char* pixels, int count, ByteWriter& out)
+{
+    for (int i = 0; i < count; i += 2)
+        out.u8(pixels[i] << 4 | (i + 1 < count ? pixels[i + 1] : 0));
+}
+
+// Pixels between two runs. A count of 0 announces them when there are enough, and they fill whole words.
 void codeStretch(const unsigned char* pixels, int count, bool halves, ByteWriter& out)
 {
     if (count > 2) {
+        const size_t begin = out.size();
         out.u8(0);
         out.u8(count);
-    } else if (halves && count == 2) {
-        out.u8(2);
-    } else {
-        for (int i = 0; i < count; ++i) {
-            out.u8(1);
-            out.u8(halves ? pixels[i] << 4 : pixels[i]);
-        }
+        if (halves)
+            putHalves(pixels, count, out);
+        else
+            out.put(pixels, size_t(count));
+        out.fill(0, (out.size() - begin) & 1);
         return;
     }
-    const int bytes = halves ? (count + 1) / 2 : count;
-    for (int i = 0; i < bytes; ++i) {
-        const int second = 2 * i + 1 < count ? pixels[2 * i + 1] : 0;
-        out.u8(halves ? pixels[2 * i] << 4 | second : pixels[i]);
+    const int together = halves ? count : 1;
+    for (int i = 0; i < count; i += together) {
+        out.u8(together);
+        if (halves)
+            putHalves(pixels, count, out);
+        else
+            out.u8(pixels[i]);
     }
-    if (count > 2 && bytes & 1)
-        out.u8(0);
 }
 
-void codeRow(const unsigned char* row, int pixels, bool halves, ByteWriter& out)
+void codeRow(const unsigned char* row, int size, bool halves, ByteWriter& out)
 {
-    const int longestRun = 255, longestStretch = 254;
-    const auto isPair = [&](int x) { return x + 1 < pixels && row[x] == row[x + 1]; };
-    for (int x = 0, count; x < pixels; x += count) {
-        count = 1;
-        if (isPair(x)) {
-            while (count < longestRun && isPair(x + count - 1))
-                ++count;
-            out.u8(count);
-            out.u8(halves ? row[x] * 17 : row[x]);
+    const ptrdiff_t longestRun = 255, longestStretch = 254;
+    const unsigned char* const end = row + size;
+    while (row < end) {
+        const auto differs = [first = *row](unsigned char pixel) { return pixel != first; };
+        const auto* next = std::find_if(row + 1, row + std::min(longestRun, end - row), differs);
+        if (next - row > 1) {
+            out.u8(int(next - row));
+            out.u8(halves ? *row * 17 : *row);
         } else {
-            while (count < longestStretch && x + count < pixels && !isPair(x + count))
-                ++count;
-            if (halves && count > 2)
-                count &= ~1;  // some programs lose the last pixel of an odd stretch
-            codeStretch(row + x, count, halves, out);
+            next = std::adjacent_find(row, row + std::min(longestStretch, end - row));
+            if (halves && next - row > 2)
+                next -= (next - row) & 1;  // some programs lose the last pixel of an odd stretch
+            codeStretch(row, int(next - row), halves, out);
         }
+        row = next;
     }
     out.u8(0);
     out.u8(EndOfRow);
