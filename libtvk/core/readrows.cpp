@@ -246,6 +246,11 @@ void clearMissingRows(const RowReceiver& rows)
             memset(tvkRow(rows.bitmap, y), 0, size_t(rows.bitmap->BytesPerLine));
 }
 
+int planesInRow(const _ld_info& info)
+{
+    return info.Flags & FlagSeparatePlanes ? 1 : info.NumberOfPlanes;
+}
+
 int64_t describedRowBytes(const _ld_info& info)
 {
     if (info.ComponentsPerPixel > 0)
@@ -254,7 +259,7 @@ int64_t describedRowBytes(const _ld_info& info)
     const int plane = info.Flags & FlagBytePerPixel && info.BitsPerPlane < 8
                           ? std::max(info.BytesPerPlane, info.Width)
                           : info.BytesPerPlane;
-    return int64_t(plane) * (info.Flags & FlagSeparatePlanes ? 1 : info.NumberOfPlanes);
+    return int64_t(plane) * planesInRow(info);
 }
 
 bool isPossible(const _ld_info& info)
@@ -267,7 +272,8 @@ bool isPossible(const _ld_info& info)
     if (info.BytesPerPlane < 0 || rowBytes > tvkMemoryLimit / 2)
         return false;
     // Some formats leave out the last byte of a row when it is not full.
-    return info.Flags & FlagTiled || rowBytes + info.NumberOfPlanes >= tvkStoredBytes(info, info.Width);
+    return info.Flags & FlagTiled || info.BytesPerPlane == 0 ||
+           rowBytes + info.NumberOfPlanes >= tvkStoredBytes(info, info.Width);
 }
 
 short startRows(_ld_fileio* context, _ld_info* info)
@@ -275,6 +281,8 @@ short startRows(_ld_fileio* context, _ld_info* info)
     std::unique_ptr<RowReceiver> rows(new RowReceiver);
     if (!isPossible(*info) || !tvkFindRowLayout(*info, &rows->layout))
         return tvkNotRecognised;
+    if (info->BytesPerPlane == 0)
+        info->BytesPerPlane = int(tvkStoredBytes(*info, info->Width) / planesInRow(*info));
     fillInformation(context, *info);
     context->Started = true;
     if (!context->Bitmap)
@@ -383,9 +391,12 @@ short ReadUncompressedData(_tvk_iostream_* stream, _ld_fileio* context, _ld_info
     const size_t rowBytes = size_t(tvkStoredRowBytes(*info));
     const int planes = std::max<int>(info->NumberOfPlanes, info->ComponentsPerPixel);
     const int passes = info->Flags & FlagSeparatePlanes ? planes : 1;
+    // Some files end without the padding of the last row.
+    const size_t used =
+        passes == planes ? std::min(rowBytes, size_t(tvkStoredBytes(*info, info->Width))) : rowBytes;
     for (int plane = 0; plane < passes; ++plane)
         for (int y = 0; y < info->Height; ++y) {
-            if (fread(info->Buffer, 1, rowBytes, stream->File) != rowBytes)
+            if (fread(info->Buffer, 1, rowBytes, stream->File) < used)
                 return tvkReadError;
             if (const short stop = ReadBlock(context, plane, -1, 1))
                 return stop;

@@ -100,7 +100,7 @@ void readLevels(const RowSource& source, const unsigned char* row, unsigned char
 }
 
 TVK_FAST
-void readChannels(const RowSource& source, const unsigned char* row, unsigned char* pixels)
+void pickChannels(const RowSource& source, const unsigned char* row, unsigned char* pixels)
 {
     const int width = source.bitmap->Width, channels = source.channels, size = source.pixelBytes;
     for (int c = 0; c < channels; ++c) {
@@ -122,6 +122,22 @@ void mixInks(const RowSource& source, const unsigned char* cmyk, unsigned char* 
     for (int x = 0; x < source.bitmap->Width; ++x, cmyk += 4, pixels += source.channels)
         for (int c = 0; c < source.channels; ++c)
             pixels[c] = (unsigned char)(order[c] == 3 ? 255 : (255 - cmyk[order[c]]) * (255 - cmyk[3]) / 255);
+}
+
+void readChannels(const RowSource& source, const unsigned char* row, unsigned char* pixels)
+{
+    const int width = source.bitmap->Width;
+    const int* const from = source.places;
+    if (source.inversion || source.channels != source.pixelBytes)
+        return pickChannels(source, row, pixels);
+    if (source.channels == 3 && from[0] == 2)
+        return tvkSwapThree(row, pixels, width);
+    if (source.channels == 3)
+        return pickChannels(source, row, pixels);
+    int places[4];
+    for (int c = 0; c < 4; ++c)
+        places[from[c]] = c;
+    tvkMoveFour(row, pixels, width, places);
 }
 
 void mirror(unsigned char* pixels, int width, int size)
@@ -169,6 +185,16 @@ void splitPlanes(const _sv_info& info, const unsigned char* pixels, unsigned cha
             out[x] = pixels[x * channels + plane];
 }
 
+// The n-th plane holds bit n of the pixel's value, whose bytes are the channels.
+void splitBitPlanes(const _sv_info& info, const unsigned char* pixels, unsigned char* out, int width,
+                    int channels)
+{
+    for (int plane = 0; plane < info.NumberOfPlanes; ++plane, out += info.BytesPerPlane)
+        for (int x = 0; x < width; ++x)
+            if (pixels[x * channels + (plane >> 3)] >> (plane & 7) & 1)
+                tvkSetBitAtBuffer(out, x);
+}
+
 void fillRow(RowSource* source, int y, unsigned char* out)
 {
     const _sv_info& info = source->info;
@@ -183,7 +209,8 @@ void fillRow(RowSource* source, int y, unsigned char* out)
             out[used - 1] &= (unsigned char)(0xFF << (8 - (width & 7)));
         return;
     }
-    unsigned char* const pixels = source->pixels.data();
+    const bool inPlace = source->channels > 1 && info.NumberOfPlanes == 1;
+    unsigned char* const pixels = inPlace ? out : source->pixels.data();
     if (source->channels == 1)
         readLevels(*source, row, pixels);
     else if (source->mixesInks)
@@ -192,15 +219,17 @@ void fillRow(RowSource* source, int y, unsigned char* out)
         readChannels(*source, row, pixels);
     if (info.Origin & OriginRight)
         mirror(pixels, width, source->channels);
+    if (inPlace)
+        return;
     memset(out, 0, size_t(source->rowBytes));
     if (source->channels == 1 && info.Flags & FlagAtariPlanes)
         packAtariPlanes(info, pixels, out, width);
     else if (source->channels == 1)
         packLevels(info, pixels, out, width);
-    else if (info.NumberOfPlanes > 1)
-        splitPlanes(info, pixels, out, width, source->channels);
+    else if (info.NumberOfPlanes > 1 && info.BitsPerPlane == 1)
+        splitBitPlanes(info, pixels, out, width, source->channels);
     else
-        memcpy(out, pixels, size_t(width) * source->channels);
+        splitPlanes(info, pixels, out, width, source->channels);
 }
 
 void makePalette(RowSource* source, _sv_info* info)
@@ -217,6 +246,12 @@ void makePalette(RowSource* source, _sv_info* info)
 
 short startRows(_sv_fileio* context, _sv_info* info)
 {
+    const int planeBits =
+        info->Flags & FlagBytePerPixel ? std::max<int>(info->BitsPerPlane, 8) : info->BitsPerPlane;
+    const int unit = info->Flags & FlagAtariPlanes ? 2 : 1;
+    const int used = tvkPaddedBytes(context->Width, planeBits, unit);
+    if (info->BytesPerPlane == 0)
+        info->BytesPerPlane = used;
     std::unique_ptr<RowSource> source(new RowSource);
     source->info = *info;
     source->bitmap = context->Bitmap;
@@ -227,9 +262,7 @@ short startRows(_sv_fileio* context, _sv_info* info)
     fillLevels(source.get());
     source->asStored = isCopy(*source);
     // Some writers give the length of a row of samples, not of pixels.
-    const int64_t pixelBits = info->Flags & FlagBytePerPixel ? std::max(depth, 8) : depth;
-    const int64_t rowBytes =
-        std::max(int64_t(info->NumberOfPlanes) * info->BytesPerPlane, (context->Width * pixelBits + 7) / 8);
+    const int64_t rowBytes = info->NumberOfPlanes * int64_t(std::max(info->BytesPerPlane, used));
     source->rowsPerBlock = std::max(info->RowsPerBlock, 1);
     if (rowBytes * source->rowsPerBlock > tvkMemoryLimit)
         return tvkNoMemory;
@@ -279,4 +312,47 @@ void ExitWriteBlock(_sv_fileio* context)
 {
     delete context->Rows;
     context->Rows = nullptr;
+}
+
+int tvkStoredTransparent(const _sv_fileio* context)
+{
+    const int index = context->TransparentIndex;
+    return index >= 0 && index < 256 && context->Rows->channels == 1 ? context->Rows->levels[index] : -1;
+}
+
+short tvkWriteFile(const char* path, _sv_fileio* context, short (*write)(_tvk_iostream_*, _sv_fileio*))
+{
+    tvkStreamName name;
+    tvkStreamNameSet(&name, path);
+    _tvk_iostream_* const stream = tvkStreamOpen(&name, tvkStreamWrite);
+    if (!stream)
+        return tvkCannotCreate;
+    const short result = tvkCatch([&] { return write(stream, context); });
+    const short closed = tvkStreamClose(stream);
+    return result ? result : closed;
+}
+
+short WriteUncompressedData(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& info)
+{
+    const size_t rowBytes = size_t(info.NumberOfPlanes) * info.BytesPerPlane;
+    for (int y = 0; y < context->Height; ++y) {
+        if (const short stop = WriteBlock(context, -1, 1))
+            return stop;
+        if (fwrite(info.Buffer, 1, rowBytes, stream->File) != rowBytes)
+            return tvkWriteError;
+    }
+    return tvkOk;
+}
+
+short tvkWriteCodedRows(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& info,
+                        const tvkRowCoder& code)
+{
+    ByteWriter out;
+    for (int y = 0; y < context->Height; ++y) {
+        if (const short stop = WriteBlock(context, -1, 1))
+            return stop;
+        code(info.Buffer, info.NumberOfPlanes * info.BytesPerPlane, out);
+        out.writeTo(stream);
+    }
+    return tvkOk;
 }
