@@ -134,6 +134,13 @@ short tvkStreamClose(_tvk_iostream_* stream)
     return failed ? tvkWriteError : tvkOk;
 }
 
+OwnedStream tvkCreateFile(const char* path)
+{
+    tvkStreamName name;
+    tvkStreamNameSet(&name, path);
+    return OwnedStream(tvkStreamOpen(&name, tvkStreamWrite));
+}
+
 MemoryStream::MemoryStream(const void* data, size_t size) : stream_(nullptr)
 {
     tvkStreamName name;

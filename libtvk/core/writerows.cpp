@@ -322,13 +322,11 @@ int tvkStoredTransparent(const _sv_fileio* context)
 
 short tvkWriteFile(const char* path, _sv_fileio* context, short (*write)(_tvk_iostream_*, _sv_fileio*))
 {
-    tvkStreamName name;
-    tvkStreamNameSet(&name, path);
-    _tvk_iostream_* const stream = tvkStreamOpen(&name, tvkStreamWrite);
+    OwnedStream stream = tvkCreateFile(path);
     if (!stream)
         return tvkCannotCreate;
-    const short result = tvkCatch([&] { return write(stream, context); });
-    const short closed = tvkStreamClose(stream);
+    const short result = write(stream.get(), context);
+    const short closed = tvkStreamClose(stream.release());
     return result ? result : closed;
 }
 
