@@ -50,6 +50,44 @@ TEST(Streams, SayWhenTheDiskIsFull)
     EXPECT_EQ(tvkStreamOpen(&name, tvkStreamRead), nullptr);  // reading devices would never end
 }
 
+TEST(Streams, ReadLinesAndNumbersOfTextHeaders)
+{
+    const std::string text = "\n\nP3\r# made by hand\n 12\t-7x640";
+    const MemoryStream stream(text.data(), text.size());
+    char line[80];
+    EXPECT_STREQ(tvkStreamGetLine(line, sizeof line, stream), "P3");
+    EXPECT_STREQ(tvkStreamGetLine(line, sizeof line, stream), "# made by hand\n");
+    int number = 0;
+    EXPECT_EQ(tvkStreamScanInt(stream, &number), 1);
+    EXPECT_EQ(number, 12);
+    EXPECT_EQ(tvkStreamScanInt(stream, &number), 1);
+    EXPECT_EQ(number, -7);
+    EXPECT_EQ(getc(static_cast<_tvk_iostream_*>(stream)->File), 'x');
+    EXPECT_EQ(tvkStreamScanInt(stream, &number), 0);  // the file ends, but the number counts
+    EXPECT_EQ(number, 640);
+    EXPECT_EQ(tvkStreamGetLine(line, sizeof line, stream), nullptr);
+}
+
+TEST(Streams, NeverGoBackForTextsOfImpossibleLength)
+{
+    const std::string text = "one two";
+    const MemoryStream stream(text.data(), text.size());
+    TVK_FILEINFO info = {};
+    _ld_fileio context = {};
+    context.Info = &info;
+    for (const uint32_t flags : {0u, uint32_t(tvkLoadComments | tvkLoadTexts)}) {
+        context.Params.Flags = flags;
+        rewind(static_cast<_tvk_iostream_*>(stream)->File);
+        AddCommentFromStream(stream, &context, 4);
+        AddCommentFromStream(stream, &context, -4);
+        AddStringInfosFromStream(stream, &context, "Key", 3);
+        EXPECT_EQ(ftell(static_cast<_tvk_iostream_*>(stream)->File), 7);
+    }
+    EXPECT_STREQ(info.Comment, "one ");
+    EXPECT_STREQ(info.Infos[0], "Key: two");
+    tvkFileInformationFree(&info);
+}
+
 TEST(Files, TakeThePlaceOfAnotherWithItsRights)
 {
     char name[1000];
