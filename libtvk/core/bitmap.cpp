@@ -67,6 +67,22 @@ int tvkAllockRaw(TVK_BITMAP* bitmap, int type, int pack, int width, int height, 
     return 1;
 }
 
+int tvkAllockLike(TVK_BITMAP* bitmap, const TVK_BITMAP* model, int width, int height)
+{
+    if (!tvkAllockRaw(bitmap, model->Type, model->Pack, width, height, model->BitsPerComponent))
+        return 0;
+    // Writers hand out whole rows: what lies behind the last pixel must not be old memory.
+    const int used = bitmap->Type == tvkTypeBit ? width / 8 : width * bitmap->BytePerPixel;
+    for (int y = 0; y < height && used < bitmap->BytesPerLine; ++y)
+        memset(tvkRow(bitmap, y) + used, 0, size_t(bitmap->BytesPerLine - used));
+    if (bitmap->ColorMap && model->ColorMap)
+        memcpy(bitmap->ColorMap, model->ColorMap, tvkColorMapSize);
+    bitmap->ColorUsed = model->ColorUsed;
+    bitmap->TransparentIndex = model->TransparentIndex;
+    tvkCopyExtendedData(bitmap, model);
+    return 1;
+}
+
 int tvkAllockEx(TVK_BITMAP* bitmap, int type, int pack, int width, int height, int bitsPerComponent)
 {
     if (!tvkAllockRaw(bitmap, type, pack, width, height, bitsPerComponent))
@@ -148,7 +164,7 @@ short tvkCopy(const TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4])
     if (const short stop = tvkGetClippingRect(from, rect, area))
         return stop;
     TVK_BITMAP copy;
-    if (!tvkAllockRaw(&copy, from->Type, from->Pack, area[2], area[3], from->BitsPerComponent))
+    if (!tvkAllockLike(&copy, from, area[2], area[3]))
         return tvkNoMemory;
 
     const bool bits = from->Type == tvkTypeBit;
@@ -157,20 +173,14 @@ short tvkCopy(const TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4])
         const unsigned char* const source = tvkRow(from, area[1] + y);
         unsigned char* const target = tvkRow(&copy, y);
         if (bits && area[0] % 8) {
-            memset(target, 0, copy.BytesPerLine);
+            memset(target, 0, used);
             for (int x = 0; x < area[2]; ++x)
                 if (tvkGetBitAtBuffer(source, area[0] + x))
                     tvkSetBitAtBuffer(target, x);
             continue;
         }
         memcpy(target, source + (bits ? area[0] / 8 : area[0] * from->BytePerPixel), used);
-        memset(target + used, 0, copy.BytesPerLine - used);
     }
-    if (copy.ColorMap && from->ColorMap)
-        memcpy(copy.ColorMap, from->ColorMap, tvkColorMapSize);
-    copy.ColorUsed = from->ColorUsed;
-    copy.TransparentIndex = from->TransparentIndex;
-    tvkCopyExtendedData(&copy, from);
     *to = copy;
     return tvkOk;
 }

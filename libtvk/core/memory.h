@@ -16,6 +16,8 @@ void tvkPixelsFree(unsigned char* pixels);
 // As tvkAllockEx, with undefined pixels: for results that are written whole.
 int tvkAllockRaw(struct TVK_BITMAP* bitmap, int type, int pack, int width, int height,
                  int bitsPerComponent = 8);
+// The same for a bitmap that has everything but its size from the model, also colours and metadata.
+int tvkAllockLike(struct TVK_BITMAP* bitmap, const struct TVK_BITMAP* model, int width, int height);
 // Replaces what to holds, or when there is no to, what from holds (released first), by the result of an
 // operation.
 void tvkHandOver(struct TVK_BITMAP* from, struct TVK_BITMAP* to, const struct TVK_BITMAP& result);

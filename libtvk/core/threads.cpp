@@ -1,0 +1,51 @@
+#include "threads.h"
+
+#include <algorithm>
+#include <atomic>
+#include <exception>
+#include <thread>
+#include <vector>
+
+#include "../tvk.h"
+
+namespace {
+
+std::atomic<int> maxThread{std::max(int(std::thread::hardware_concurrency()), 1)};
+
+// Below a few milliseconds of work, starting a thread costs more than it saves.
+const int64_t bytesPerPart = 4 << 20;
+
+}  // namespace
+
+void tvkSetOmpMaxThread(int count)
+{
+    maxThread = std::max(count, 1);
+}
+
+int tvkGetOmpMaxThread()
+{
+    return maxThread;
+}
+
+int tvkPartsFor(int64_t bytes)
+{
+    return int(std::clamp<int64_t>(bytes / bytesPerPart, 1, tvkGetOmpMaxThread()));
+}
+
+void tvkInParallel(int parts, const std::function<void(int)>& part)
+{
+    std::vector<std::thread> threads;
+    int started = 1;  // the first part is the calling thread's
+    try {
+        threads.reserve(parts);
+        for (; started < parts; ++started)
+            threads.emplace_back(part, started);
+    } catch (const std::exception&) {
+        // Without threads or memory left, the calling thread does the rest.
+    }
+    part(0);
+    for (; started < parts; ++started)
+        part(started);
+    for (std::thread& thread : threads)
+        thread.join();
+}
