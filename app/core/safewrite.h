@@ -31,7 +31,7 @@ public:
     // file, is protected, or its folder takes no files; a writer then answers tvkCannotCreate.
     bool begin(const QString& target);
 
-    QString target() const;  // as given to begin
+    QString target() const { return m_target; }
     // Where to write, and what to give its dates before the commit. Empty when nothing can be written.
     QString path() const;
 

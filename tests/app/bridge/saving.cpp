@@ -49,6 +49,7 @@ TEST_F(Saving, ShowsWhiteWhereAPictureIsTransparent)
          plain(tvkTypePalette, {1}).colours({{9, 9, 9}, {0, 0, 0}}).transparent(1), qRgb(255, 255, 255)},
         {"other index", "jpeg", plain(tvkTypePalette, {0}).colours({{80, 80, 80}, {0, 0, 0}}).transparent(1),
          qRgb(80, 80, 80)},
+        {"transparent level", "jpeg", plain(tvkTypeGrey, {7}).transparent(7), qRgb(255, 255, 255)},
         {"single bits", "jpeg", plain(tvkTypeBit, {1}), qRgb(255, 255, 255)},
     };
     for (const auto& example : cases) {
