@@ -35,6 +35,9 @@ public:
     // Where to write, and what to give its dates before the commit. Empty when nothing can be written.
     QString path() const;
 
+    // Gives the output up: a commit then has nothing to move.
+    void discard();
+
     // Moves the output into place, with the files that its writer put beside it. A replaced file's
     // permissions stay, and links to it lead to the new one. Ask for toDisk when the picture's source is
     // going to be deleted: the output then outlasts a power cut. So does always one that replaces a file.
@@ -43,7 +46,6 @@ public:
 
 private:
     bool makeFolder(const std::string& besideFile);
-    void discard();
 
     QString m_target;
     std::string m_folder;  // the private one, empty for none

@@ -198,9 +198,12 @@ namespace TVK {
 
 short save(SafeWrite& output, const TVK_BITMAP& bitmap, const TvkSaveParams& params)
 {
-    return write(bitmap, params, [&](const TVK_BITMAP* picture) {
+    const short result = write(bitmap, params, [&](const TVK_BITMAP* picture) {
         return tvkSave(QFile::encodeName(output.path()), picture, &params);
     });
+    if (result)
+        output.discard();
+    return result;
 }
 
 short save(const QString& path, const TVK_BITMAP& bitmap, const TvkSaveParams& params)
@@ -233,6 +236,8 @@ short PageFile::close()
     const short result = tvkFileClose(std::exchange(m_file, nullptr));
     if (!m_result)
         m_result = result;
+    if (m_result)
+        m_output.discard();
     return m_result;
 }
 
@@ -241,7 +246,7 @@ std::unique_ptr<PageFile> create(SafeWrite& output, int pages, const TVK_SAVE_PA
     tvkPageFile* file;
     if (tvkFileCreate(&file, QFile::encodeName(output.path()), pages, &params))
         return nullptr;
-    return std::unique_ptr<PageFile>(new PageFile(file));
+    return std::unique_ptr<PageFile>(new PageFile(output, file));
 }
 
 }  // namespace TVK

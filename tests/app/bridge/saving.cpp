@@ -79,6 +79,32 @@ TEST_F(Saving, RebuildsTheThumbnail)
     }
 }
 
+TEST_F(Saving, WritesAllPagesOrNone)
+{
+    Picture first, second;
+    paint(&first, tvkTypeRgba, 20, 20);
+    paint(&second, tvkTypePalette, 30, 10);
+    for (int format = 0; format < tvkCount(); ++format) {
+        if (!tvkSupportMultiPage(format))
+            continue;
+        SCOPED_TRACE(tvkFormatGetName(format));
+        TvkSaveParams params;
+        params.Format = int16_t(format);
+        for (const int pages : {2, 1}) {
+            write("pages", "old");
+            SafeWrite output;
+            ASSERT_TRUE(output.begin(path("pages")));
+            const auto file = TVK::create(output, pages, params);
+            ASSERT_TRUE(file);
+            EXPECT_EQ(file->add(first, params), tvkOk);
+            EXPECT_EQ(file->add(second, params) == tvkOk, pages == 2);
+            EXPECT_EQ(file->close() == tvkOk, pages == 2);
+            EXPECT_EQ(output.commit() == tvkOk, pages == 2);
+            EXPECT_EQ(read("pages") == "old", pages == 1);
+        }
+    }
+}
+
 TEST_F(Saving, CodesJpegInMemory)
 {
     Picture picture;
