@@ -7,12 +7,13 @@
 #include "files.h"
 
 // Each module ends with its rows. Add a module to this list and to the table below, which fixes the order.
-extern const FormatRows jpegFormats, pngFormats;
+extern const FormatRows jpegFormats, tiffFormats, pngFormats;
 
 namespace {
 
 const FormatRows* const modules[] = {
     &jpegFormats,
+    &tiffFormats,
     &pngFormats,
 };
 
