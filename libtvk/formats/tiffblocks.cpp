@@ -112,8 +112,7 @@ size_t TiffBlocks::decode(const TiffCoded& coded, const TiffRoom& room)
         case TiffLzw:
             return decodeLzw(coded, room);
         case TiffJpeg:
-            return jpeg_.decode(coded, room, tiff_.RowsPerStrip, tiff_.samplesInRow(),
-                                tiff_.Photometric == TiffYCbCr);
+            return jpeg_.decode(coded, room, tiff_.RowsPerStrip, tiff_.Photometric == TiffYCbCr);
         case TiffDeflate:
         case TiffOldDeflate:
             return inflater_.decode(coded, room);

@@ -84,6 +84,14 @@ bool canReadPredictor(const _tiff_state& tiff)
     return tiff.Predictor <= TiffPredictDifferences && (tiff.Predictor <= 1 || tiff.BitsPerSample != 12);
 }
 
+bool hasItsSamples(const _tiff_state& tiff)
+{
+    if (tiff.Photometric == TiffYCbCr)
+        return tiff.SamplesPerPixel == 3;
+    const bool isLog = tiff.Photometric == TiffLogL || tiff.Photometric == TiffLogLuv;
+    return isLog || tiff.SamplesPerPixel >= tiff.colours();
+}
+
 // Blocks of shared colours must be whole, and neither they nor tiles can have just any size.
 bool canReadLayout(const _tiff_state& tiff)
 {
@@ -112,7 +120,8 @@ short tvkCheckTiff(const TiffDirectory& directory, const _tiff_state& tiff, _ld_
         return tvkDeclineTiff(context, "TIFF : Bad bits per sample!");
     if (!canReadPredictor(tiff))
         return tvkDeclineTiff(context, "TIFF : Bad predictor !");
-    return canReadLayout(tiff) ? short(tvkOk) : tvkDeclineTiff(context, "TIFF : Bad layout !");
+    return hasItsSamples(tiff) && canReadLayout(tiff) ? short(tvkOk)
+                                                      : tvkDeclineTiff(context, "TIFF : Bad layout !");
 }
 
 short tvkDeclineTiff(_ld_fileio* context, const char* reason)

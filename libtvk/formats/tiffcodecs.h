@@ -54,8 +54,8 @@ class TiffJpegDecoder {
 public:
     // The tables that all strips share; false when they are damaged.
     bool start(const TiffCoded& tables);
-    // Nothing when the picture has another width, more than mostRows rows or another number of channels.
-    size_t decode(const TiffCoded& coded, const TiffRoom& room, int mostRows, int channels, bool isYCbCr);
+    // Nothing when the picture has rows of another size, or more than mostRows.
+    size_t decode(const TiffCoded& coded, const TiffRoom& room, int mostRows, bool isYCbCr);
     bool dataMissing() const { return decoder_.dataMissing(); }
 
 private:

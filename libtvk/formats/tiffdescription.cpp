@@ -8,22 +8,6 @@ namespace {
 
 // ---- Channels ----
 
-int coloursOf(const _tiff_state& tiff)
-{
-    switch (tiff.Photometric) {
-        case TiffWhiteIsZero:
-        case TiffPalette:
-        case TiffLogL:
-            return 1;
-        case TiffBlackIsZero:  // several of them are the colours of a satellite or a microscope
-            return tiff.SamplesPerPixel < 3 ? 1 : 3;
-        case TiffCmyk:
-            return 4;
-        default:
-            return 3;
-    }
-}
-
 // What kind of alpha the sample is, or TiffNoAlpha.
 uint32_t alphaKind(const _tiff_state& tiff, int sample)
 {
@@ -36,7 +20,7 @@ uint32_t alphaKind(const _tiff_state& tiff, int sample)
 TiffSamples describeSamples(const _tiff_state& tiff, _ld_info* info)
 {
     TiffSamples samples = {};
-    const int colours = coloursOf(tiff);
+    const int colours = tiff.colours();
     samples.channels = colours;
     samples.step = tiff.samplesInRow();
     samples.separate = tiff.separatePlanes();

@@ -26,8 +26,7 @@ bool TiffJpegDecoder::start(const TiffCoded& tables)
     });
 }
 
-size_t TiffJpegDecoder::decode(const TiffCoded& coded, const TiffRoom& room, int mostRows, int channels,
-                               bool isYCbCr)
+size_t TiffJpegDecoder::decode(const TiffCoded& coded, const TiffRoom& room, int mostRows, bool isYCbCr)
 {
     jpeg_decompress_struct& jpeg = decoder_.jpeg;
     const int rows = int(room.size / room.rowBytes);
@@ -39,7 +38,7 @@ size_t TiffJpegDecoder::decode(const TiffCoded& coded, const TiffRoom& room, int
     });
     const int height = int(jpeg.output_height);
     const bool fits = read && int(jpeg.output_width) == room.pixels && height >= rows && height <= mostRows &&
-                      jpeg.output_components == channels;
+                      size_t(jpeg.output_components) * jpeg.output_width == room.rowBytes;
     size_t done = 0;
     if (fits && decoder_.run([&] { jpeg_start_decompress(&jpeg); })) {
         decoder_.readRows(room.data, room.rowBytes, rows);

@@ -76,16 +76,23 @@ inline void copyString(const unsigned char* from, unsigned char* to, size_t leng
 template <bool lowBitsFirst>
 size_t decode(const TiffCoded& coded, const TiffRoom& room)
 {
-    struct {
-        uint32_t start, length;
+    struct String {
+        const unsigned char* from;
+        size_t length;
     } strings[tableSize];
+    unsigned char bytes[256 + 16];
+    for (int i = 0; i < 256; ++i) {
+        bytes[i] = (unsigned char)i;
+        strings[i] = {bytes + i, 1};
+    }
     // Codes grow when the last one of a width is near: the old programs waited for one more.
     const int reserve = lowBitsFirst ? 0 : 1;
     CodeReader<lowBitsFirst> codes(coded);
-    unsigned char* const out = room.data;
-    size_t at = 0, previous = 0;  // the last string begins at previous, unless they are the same
+    unsigned char *at = room.data,
+                  *previous = at;  // the last string begins at previous, unless they are the same
+    unsigned char* const end = at + room.size;
     int width = leastWidth, next = firstFree, grows = (1 << width) - reserve;
-    while (at < room.size) {
+    while (at < end) {
         const int code = codes.take(width);
         if (code == clearCode) {
             width = leastWidth;
@@ -99,27 +106,23 @@ size_t decode(const TiffCoded& coded, const TiffRoom& room)
         // The new string is the last one with the first byte of this one, which will stand right behind it.
         const bool adds = previous < at && next < tableSize;
         if (adds)
-            strings[next] = {uint32_t(previous), uint32_t(at - previous + 1)};
+            strings[next] = {previous, size_t(at - previous) + 1};
         previous = at;
-        if (code < clearCode) {
-            out[at++] = (unsigned char)code;
-        } else {
-            if (code > next || (code == next && !adds))
-                break;
-            const size_t left = room.size - at, length = std::min<size_t>(strings[code].length, left);
-            const unsigned char* const from = out + strings[code].start;
-            const size_t known = size_t(out + at - from);
-            copyString(from, out + at, std::min(length, known), left);
-            if (length > known)
-                out[at + known] = out[at];
-            at += length;
-        }
+        if (code > next || (code == next && !adds))
+            break;
+        const String string = strings[code];
+        const size_t left = size_t(end - at), length = std::min(string.length, left);
+        const bool endsHere = code == next && length == string.length;
+        copyString(string.from, at, length - endsHere, left);
+        if (endsHere)
+            at[length - 1] = *at;
+        at += length;
         if (adds && ++next >= grows && width < mostWidth) {
             ++width;
             grows = (1 << width) - reserve;
         }
     }
-    return at;
+    return size_t(at - room.data);
 }
 
 }  // namespace

@@ -62,6 +62,22 @@ void readYCbCr(const TiffDirectory& directory, TiffColourBlocks* coding)
 
 }  // namespace
 
+int _tiff_state::colours() const
+{
+    switch (Photometric) {
+        case TiffWhiteIsZero:
+        case TiffPalette:
+        case TiffLogL:
+            return 1;
+        case TiffBlackIsZero:  // several of them are the colours of a satellite or a microscope
+            return SamplesPerPixel < 3 ? 1 : 3;
+        case TiffCmyk:
+            return 4;
+        default:
+            return 3;
+    }
+}
+
 _tiff_state tvkReadTiffState(const TiffDirectory& directory, const TiffPage& page)
 {
     static const int microscopeTags[] = {33628, 34361, 34362};

@@ -23,6 +23,7 @@ struct _tiff_state {
 
     bool separatePlanes() const { return PlanarConfiguration == TiffSeparatePlanes && SamplesPerPixel > 1; }
     int samplesInRow() const { return separatePlanes() ? 1 : SamplesPerPixel; }
+    int colours() const;  // how many samples make the colour of a pixel
     bool isFax() const { return Compression >= TiffCcittRle && Compression <= TiffGroup4; }
     int blockWidth() const { return TileWidth ? TileWidth : Width; }
 };
