@@ -53,9 +53,11 @@ uint64_t TiffBlocks::codedSize(size_t index) const
     return next == sortedOffsets_.end() ? toEnd : std::min<uint64_t>(*next - place, toEnd);
 }
 
-TiffCoded TiffBlocks::load(size_t index)
+TiffCoded TiffBlocks::load(size_t index, size_t decodedSize)
 {
-    const size_t size = size_t(codedSize(index));
+    // No coding makes rows so much larger: damaged byte counts would have a file read a thousand times over.
+    const uint64_t most = (1 << 16) + 8 * uint64_t(decodedSize);
+    const size_t size = size_t(std::min(codedSize(index), most));
     if (size > room_ || !coded_) {
         coded_.reset();
         coded_.reset(tvkPixelsAllock(int64_t(size)));
@@ -78,7 +80,7 @@ size_t TiffBlocks::read(size_t index, uint64_t skip, const TiffRoom& room)
         return 0;
     if (tiff_.Compression == TiffUncompressed)
         return readStored(index, skip, room);
-    const TiffCoded coded = load(index);
+    const TiffCoded coded = load(index, room.size);
     return coded.size ? decode(coded, room) : 0;
 }
 

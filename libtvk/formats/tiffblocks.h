@@ -24,7 +24,7 @@ public:
     bool damaged() const { return fax_.Damaged || jpeg_.dataMissing(); }
 
 private:
-    TiffCoded load(size_t index);
+    TiffCoded load(size_t index, size_t decodedSize);
     uint64_t codedSize(size_t index) const;
     size_t readStored(size_t index, uint64_t skip, const TiffRoom& room);
     size_t decodeLzw(const TiffCoded& coded, const TiffRoom& room);

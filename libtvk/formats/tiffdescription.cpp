@@ -16,6 +16,17 @@ uint32_t alphaKind(const _tiff_state& tiff, int sample)
     return kind == TiffMultipliedAlpha || kind == TiffPlainAlpha ? kind : uint32_t(TiffNoAlpha);
 }
 
+// How far 16 bits go down to the 8 that are shown: some instruments fill only the lower ones.
+int shiftOf(const _tiff_state& tiff)
+{
+    const uint32_t most = tiff.MaxSampleValue;
+    // Uncompressed and LZW files may still have the value from before they got 16 bits.
+    if (most == 0 || most > 4095 ||
+        (most < 256 && (tiff.Compression == TiffUncompressed || tiff.Compression == TiffLzw)))
+        return 8;
+    return most < 256 ? 0 : most < 1024 ? 2 : 4;
+}
+
 // Also sets the flags of info that alpha needs.
 TiffSamples describeSamples(const _tiff_state& tiff, _ld_info* info)
 {
@@ -55,10 +66,7 @@ TiffSamples describeSamples(const _tiff_state& tiff, _ld_info* info)
     samples.isFloat = tiff.SampleFormat == TiffFloatSamples;
     samples.bigEndian = tiff.BigEndian;
     samples.predictor = tiff.Predictor;
-    samples.shift = tiff.MaxSampleValue < 256    ? 8
-                    : tiff.MaxSampleValue < 1024 ? 2
-                    : tiff.MaxSampleValue < 4096 ? 4
-                                                 : 8;
+    samples.shift = shiftOf(tiff);
     if (samples.bits < 8 && tiff.SamplesPerPixel == 1)
         samples.channels = 0;
     return samples;

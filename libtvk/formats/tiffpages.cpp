@@ -13,10 +13,14 @@ class Chain {
 public:
     Chain(_tvk_iostream_* stream, bool bigEndian) : stream_(stream), order_{bigEndian} {}
 
-    // Moves to the directory; false at the end of the chain, which damaged files may tie to a ring.
+    // Moves to the directory; false at the end of the chain, which damaged files may tie to a ring or lead
+    // through the same bytes again and again.
     bool moveTo(uint32_t place)
     {
         if (place == 0 || !seen_.insert(place).second || !read(place, 2, &fields_) || fields_ > mostFields)
+            return false;
+        size_ += 12 * int64_t(fields_);
+        if (size_ > stream_->Size)
             return false;
         place_ = place;
         return true;
@@ -43,6 +47,7 @@ private:
     ExifOrder order_;
     std::set<uint32_t> seen_;
     uint32_t place_ = 0, fields_ = 0;
+    int64_t size_ = 0;  // of all directories so far
 };
 
 // Of an LSM file; 0 for others.

@@ -90,11 +90,14 @@ _tiff_state tvkReadTiffState(const TiffDirectory& directory, const TiffPage& pag
     readBits(directory, &tiff);
     tiff.PlanarConfiguration = int(directory.number(TiffPlanarConfiguration, 1));
     if (page.strip >= 0) {
+        tiff.BitsPerSample = int(directory.number(TiffBitsPerSample, 8));
         tiff.SamplesPerPixel = 1;
         tiff.ExtraSamples.clear();
     }
     tiff.FillOrder = int(directory.number(TiffFillOrder, 1));
-    tiff.Predictor = int(directory.number(TiffPredictor, 1));
+    const bool mayPredict =
+        tiff.Compression == TiffLzw || tiff.Compression == TiffDeflate || tiff.Compression == TiffOldDeflate;
+    tiff.Predictor = mayPredict ? int(directory.number(TiffPredictor, 1)) : 1;
     tiff.T4Options = int(directory.number(TiffT4Options, 0));
     readBlocks(directory, page, &tiff);
     readYCbCr(directory, &tiff.YCbCr);

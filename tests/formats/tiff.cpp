@@ -324,6 +324,30 @@ TEST(Tiff, CountsPages)
     }
 }
 
+// A file of a microscope: two channels, and a preview that is no page.
+TEST(Tiff, TakesChannelsForPages)
+{
+    TiffFile tiff;
+    Bytes facts(64, '\0');
+    facts.replace(0, 4, tiff.number(0x0400494C, 4)).replace(20, 4, tiff.number(2, 4));
+    const Page page = {1, 1, 8, 2};
+    const uint32_t preview = tiff.addDirectory(
+        fieldsOf(page, {{TiffNewSubfileType, Long, {1}}, {TiffStripOffsets, Long, {tiff.add("\3"), 0}}}));
+    const uint32_t strips[] = {tiff.add("\1"), tiff.add("\2")};
+    const Bytes microscope = tiff.startingAt(
+        tiff.addDirectory(fieldsOf(page, {{TiffPlanarConfiguration, Short, {TiffSeparatePlanes}},
+                                          {TiffStripOffsets, Long, {strips[0], strips[1]}},
+                                          {TiffLsmInformation, facts, Byte}}),
+                          preview));
+    for (int channel = 0; channel < 2; ++channel) {
+        const Loaded loaded(microscope, channel);
+        ASSERT_EQ(loaded.result, tvkOk);
+        EXPECT_EQ(loaded.info.NumberOfImages, 2);
+        EXPECT_EQ(colourAt(loaded.picture, 0, 0)[0], channel + 1);
+        EXPECT_STREQ(loaded.info.Infos[3], "DimensionChannels: 2");
+    }
+}
+
 TEST(Tiff, SaysWhyItDeclines)
 {
     const Field make = {TiffMake, "Camera"};
