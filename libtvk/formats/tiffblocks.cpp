@@ -102,15 +102,25 @@ size_t TiffBlocks::decodeLzw(const TiffCoded& coded, const TiffRoom& room)
     return 0;
 }
 
+size_t TiffBlocks::decodeFax(const TiffCoded& coded, const TiffRoom& room)
+{
+    const int rows = int(room.size / room.rowBytes);
+    const size_t size = size_t(tvkDecodeFax(coded.data, coded.size, room.data, rows, &fax_)) * room.rowBytes;
+    const bool isPlainFax = tiff_.Compression == TiffGroup3 && !(tiff_.T4Options & 1);
+    if (size == 0 || !isPlainFax)
+        return size;
+    // Received pages may end before the height that their sender has announced.
+    memset(room.data + size, 0xFF, room.size - size);
+    return room.size;
+}
+
 size_t TiffBlocks::decode(const TiffCoded& coded, const TiffRoom& room)
 {
     switch (tiff_.Compression) {
         case TiffCcittRle:
         case TiffGroup3:
-        case TiffGroup4: {
-            const int rows = int(room.size / room.rowBytes);
-            return size_t(tvkDecodeFax(coded.data, coded.size, room.data, rows, &fax_)) * room.rowBytes;
-        }
+        case TiffGroup4:
+            return decodeFax(coded, room);
         case TiffLzw:
             return decodeLzw(coded, room);
         case TiffJpeg:

@@ -28,6 +28,7 @@ private:
     uint64_t codedSize(size_t index) const;
     size_t readStored(size_t index, uint64_t skip, const TiffRoom& room);
     size_t decodeLzw(const TiffCoded& coded, const TiffRoom& room);
+    size_t decodeFax(const TiffCoded& coded, const TiffRoom& room);
     size_t decode(const TiffCoded& coded, const TiffRoom& room);
     size_t readAt(uint64_t place, void* to, size_t size);
 

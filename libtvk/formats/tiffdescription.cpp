@@ -60,6 +60,7 @@ TiffSamples describeSamples(const _tiff_state& tiff, _ld_info* info)
     if (decodedToBytes) {
         samples.bits = 8;
         samples.step = samples.channels;
+        samples.separate = false;
         return samples;
     }
     samples.bits = tiff.BitsPerSample;
