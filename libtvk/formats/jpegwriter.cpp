@@ -243,6 +243,7 @@ short SaveJpegBegin(const char* path, _sv_fileio* context, JpegSave** handle)
     if (!save->Stream)
         return tvkCannotCreate;
     if (const short refused = start(save.get(), save->Stream)) {
+        ExitWriteBlock(context);
         tvkStreamClose(save->Stream);
         return refused;
     }
