@@ -88,8 +88,8 @@ size_t decode(const TiffCoded& coded, const TiffRoom& room)
     // Codes grow when the last one of a width is near: the old programs waited for one more.
     const int reserve = lowBitsFirst ? 0 : 1;
     CodeReader<lowBitsFirst> codes(coded);
-    unsigned char *at = room.data,
-                  *previous = at;  // the last string begins at previous, unless they are the same
+    unsigned char* at = room.data;
+    unsigned char* previous = at;  // where the last string begins; at itself when there is none
     unsigned char* const end = at + room.size;
     int width = leastWidth, next = firstFree, grows = (1 << width) - reserve;
     while (at < end) {

@@ -79,8 +79,8 @@ private:
     // The bitmap's next row when it takes stored rows as they are, else null.
     unsigned char* placeOf(size_t* step) const
     {
-        const bool same =
-            samples_.bits == 8 && samples_.isWhole() && !samples_.alphaMultiplied && !tiff_.TileWidth;
+        const bool same = samples_.bits == 8 && samples_.isWhole() && !samples_.alphaMultiplied &&
+                          !tiff_.TileWidth && !storesYCbCr();
         unsigned char* const place = same ? tvkRowPlace(context_, step) : nullptr;
         return place == info_.Buffer ? nullptr : place;
     }
@@ -129,6 +129,7 @@ private:
         return whole;
     }
 
+    // The last blocks may reach below the picture.
     int decodeYCbCr(const Piece& piece, unsigned char* rows)
     {
         const int down = tiff_.YCbCr.down;
@@ -137,21 +138,28 @@ private:
         const size_t bytes =
             blocks_.read(piece.block, uint64_t(piece.firstRow / down) * uint64_t(colourBytes_), room);
         const int whole = int(bytes / size_t(colourBytes_));
+        for (int i = 0; i < whole; ++i) {
+            unsigned char* const blocks = room.data + i * colourBytes_;
+            finishColours(blocks);
+            TiffYCbCrToRgb(blocks, rows + i * down * rowBytes_, room.pixels, tiff_.YCbCr);
+        }
+        return std::min(whole * down, piece.rows);
+    }
+
+    // Makes one row of blocks plain bytes.
+    void finishColours(unsigned char* blocks) const
+    {
         TiffSamples stored = samples_;
         stored.bits = tiff_.BitsPerSample;
         stored.bigEndian = tiff_.BigEndian;
         stored.predictor = tiff_.Predictor;
-        for (int i = 0; i < whole; ++i) {
-            unsigned char* const blocks = room.data + i * colourBytes_;
-            for (int part = 0; part < down; ++part)  // the predictor starts again for each row of pixels
-                TiffApplyPredictor(blocks + part * (colourBytes_ / down), size_t(colourBytes_ / down),
-                                   stored);
-            if (stored.bits == 16)
-                for (int64_t j = 0; j < colourBytes_ / 2; ++j)
-                    blocks[j] = blocks[2 * j + 1];
-            TiffYCbCrToRgb(blocks, rows + i * down * rowBytes_, room.pixels, tiff_.YCbCr);
-        }
-        return std::min(whole * down, piece.rows);
+        const int64_t part =
+            colourBytes_ / tiff_.YCbCr.down;  // the predictor starts again for each pixel row
+        for (int i = 0; i < tiff_.YCbCr.down; ++i)
+            TiffApplyPredictor(blocks + i * part, size_t(part), stored);
+        if (stored.bits == 16)
+            for (int64_t i = 0; i < colourBytes_ / 2; ++i)
+                blocks[i] = blocks[2 * i + 1];
     }
 
     short findLevels(const Piece& piece)

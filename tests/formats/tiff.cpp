@@ -68,6 +68,20 @@ Bytes jpegFile(bool old)
     return tiff.with(fieldsOf(page, {{TiffJpegInterchangeFormat, Long, {tiff.add(jpeg)}}}));
 }
 
+ReaderCase blocksBelowThePicture()
+{
+    const int width = 24;
+    Bytes blocks;
+    for (const char* const block : {"\1\2\3\4\200\200", "\5\6\7\7\200\200"})
+        for (int x = 0; x < width; x += 2)
+            blocks += block;
+    std::vector<int> levels;
+    for (int i = 0; i < 3 * width; ++i)
+        levels.push_back(i / width * 2 + i % 2 + 1);
+    return reader("colours in blocks that reach below the picture", file({width, 3, 8, 3, TiffYCbCr}, blocks),
+                  tvkTypeRgb, width, greys(levels));
+}
+
 const Field differences = {TiffPredictor, Short, {TiffPredictDifferences}};
 const Field floats = {TiffSampleFormat, Short, {TiffFloatSamples}};
 
@@ -105,15 +119,9 @@ const CaseRows rows(
                tvkTypeRgba, 3, {{127, 0, 255, 100}, {0, 0, 0, 0}, {1, 2, 3, 255}}),
         reader("an empty fourth sample", file({1, 1, 8, 4, TiffRgb}, Bytes("\1\2\3\0", 4)), tvkTypeRgba, 1,
                {{1, 2, 3, 255}}),
-        reader("colours in blocks of 2 x 2",
-               file({3, 2, 8, 3, TiffYCbCr}, Bytes("\1\2\3\4\200\200\144\0\144\0\200\310", 12)), tvkTypeRgb,
-               3,
-               {{1, 1, 1, 255},
-                {2, 2, 2, 255},
-                {200, 48, 100, 255},
-                {3, 3, 3, 255},
-                {4, 4, 4, 255},
-                {200, 48, 100, 255}}),
+        reader("colours in blocks of 2 x 2", file({2, 2, 8, 3, TiffYCbCr}, "\144\144\144\144\200\310"),
+               tvkTypeRgb, 2, std::vector<Colour>(4, {200, 48, 100, 255})),
+        blocksBelowThePicture(),
         reader("ThunderScan", file({4, 1, 4, 1, TiffBlackIsZero, TiffThunderscan}, "\xC5\x8F\1"), tvkTypeGrey,
                4, greys({85, 102, 85, 85})),
         reader("brightness as a logarithm",
