@@ -7,7 +7,17 @@
 #include "files.h"
 
 // Each module ends with its rows. Add a module to this list and to the table below, which fixes the order.
-extern const FormatRows jpegFormats, tiffFormats, pngFormats;
+// clang-format off
+extern const FormatRows
+    jpegFormats,
+    tiffFormats,
+    pngFormats,
+    gifFormats,
+    bmpFormats,
+    targaFormats,
+    iffFormats,
+    pcxFormats,
+    icoFormats;
 
 namespace {
 
@@ -15,7 +25,14 @@ const FormatRows* const modules[] = {
     &jpegFormats,
     &tiffFormats,
     &pngFormats,
+    &gifFormats,
+    &bmpFormats,
+    &targaFormats,
+    &iffFormats,
+    &pcxFormats,
+    &icoFormats,
 };
+// clang-format on
 
 // Left out unless all formats are wanted.
 const FormatRows* const specialistModules[] = {

@@ -2,7 +2,6 @@
 // that people's pictures have; the others are declined with the reason.
 #include <algorithm>
 
-#include "../core/texts.h"
 #include "jpeg.h"
 #include "tiffdata.h"
 #include "tiffstate.h"
@@ -31,7 +30,7 @@ short readHeader(_tvk_iostream_* stream, _ld_fileio* context, Header* header)
     if (version[0] && version[1])
         return tvkNotRecognised;
     if (number == largeFiles)
-        return tvkDeclineTiff(context, "TIFF : BigTIFF files are not supported !");
+        return tvkDecline(context, "TIFF : BigTIFF files are not supported !");
     header->firstDirectory = header->bigEndian ? in.be32() : in.le32();
     return number != 42 || in.cut() ? tvkNotRecognised : tvkOk;
 }
@@ -98,7 +97,7 @@ short LoadTiffData(_tvk_iostream_* stream, _ld_fileio* context, const char* form
     closeRows(tiff, context);
     if (result != tvkDeclined)
         return result;
-    return context->RowsDelivered ? short(tvkReadError) : tvkDeclineTiff(context, "TIFF : Bad LZW codes !");
+    return context->RowsDelivered ? short(tvkReadError) : tvkDecline(context, "TIFF : Bad LZW codes !");
 }
 
 extern const FormatRows tiffFormats = {

@@ -2,7 +2,6 @@
 // noise.
 #include <algorithm>
 
-#include "../core/texts.h"
 #include "tiffstate.h"
 
 namespace {
@@ -33,8 +32,8 @@ short checkCompression(const TiffDirectory& directory, const _tiff_state& tiff, 
         return tvkNotRecognised;
     for (const auto& known : newer)
         if (known.compression == tiff.Compression)
-            return tvkDeclineTiff(context, known.reason);
-    return tvkDeclineTiff(context, "TIFF : Bad data compression algorithm !");
+            return tvkDecline(context, known.reason);
+    return tvkDecline(context, "TIFF : Bad data compression algorithm !");
 }
 
 bool canReadPhotometric(const _tiff_state& tiff)
@@ -113,19 +112,13 @@ short tvkCheckTiff(const TiffDirectory& directory, const _tiff_state& tiff, _ld_
     if (tiff.Compression == TiffOldJpeg)
         return tvkOk;
     if (!canReadPhotometric(tiff))
-        return tvkDeclineTiff(context, "TIFF : Bad photometric interpretation !");
+        return tvkDecline(context, "TIFF : Bad photometric interpretation !");
     if (tiff.Compression == TiffLzw && !tvkIsLZWEnabled())
-        return tvkDeclineTiff(context, "TIFF : Bad compression (LZW) !");
+        return tvkDecline(context, "TIFF : Bad compression (LZW) !");
     if (!canReadBits(tiff))
-        return tvkDeclineTiff(context, "TIFF : Bad bits per sample!");
+        return tvkDecline(context, "TIFF : Bad bits per sample!");
     if (!canReadPredictor(tiff))
-        return tvkDeclineTiff(context, "TIFF : Bad predictor !");
+        return tvkDecline(context, "TIFF : Bad predictor !");
     return hasItsSamples(tiff) && canReadLayout(tiff) ? short(tvkOk)
-                                                      : tvkDeclineTiff(context, "TIFF : Bad layout !");
-}
-
-short tvkDeclineTiff(_ld_fileio* context, const char* reason)
-{
-    tvkSetText(context->ErrorText, reason);
-    return tvkDeclined;
+                                                      : tvkDecline(context, "TIFF : Bad layout !");
 }

@@ -44,23 +44,10 @@ size_t TiffInflater::decode(const TiffCoded& coded, const TiffRoom& room)
 size_t TiffUnpackBits(const TiffCoded& coded, const TiffRoom& room)
 {
     ByteReader in(coded.data, coded.size);
-    size_t at = 0;
-    while (at < room.size && in.left() > 0) {
-        // No run goes on into the next row.
-        const size_t left = room.rowBytes - at % room.rowBytes;
-        const size_t head = in.u8();
-        if (head < 128) {
-            const size_t length = std::min({head + 1, left, in.left()});
-            in.copy(room.data + at, length);
-            in.skip(std::min(head + 1 - length, in.left()));
-            at += length;
-        } else if (head > 128 && in.left() > 0) {
-            const size_t length = std::min(257 - head, left);
-            memset(room.data + at, in.u8(), length);
-            at += length;
-        }
-    }
-    return at;
+    size_t done = 0;
+    while (done < room.size && !tvkUnpackBits(in, room.data + done, int(room.rowBytes)))
+        done += room.rowBytes;
+    return done;
 }
 
 size_t ThunderscanDecode(const TiffCoded& coded, const TiffRoom& room)

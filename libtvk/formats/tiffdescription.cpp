@@ -1,7 +1,6 @@
 // How the rows of a TIFF page come out, and what people are told of it.
 #include <algorithm>
 
-#include "../core/texts.h"
 #include "tiffstate.h"
 
 namespace {

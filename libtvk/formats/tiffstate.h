@@ -46,7 +46,6 @@ _tiff_state tvkReadTiffState(const TiffDirectory& directory, const TiffPage& pag
 
 // 0, or the answer for a page that cannot be read.
 short tvkCheckTiff(const TiffDirectory& directory, const _tiff_state& tiff, _ld_fileio* context);
-short tvkDeclineTiff(_ld_fileio* context, const char* reason);
 
 // ---- tiffdescription.cpp ----
 
