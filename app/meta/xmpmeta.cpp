@@ -124,7 +124,7 @@ bool XmpMeta::toData(_tvk_metadatentry*& list) const
 {
     const uint32_t padding = 1;  // 0 asks for two kilobytes of blanks, which may not fit into a JPEG file
     ToolkitText text;
-    if (!m_packet || m_damaged || !xmp_serialize(m_packet, text, 0, padding))
+    if (!m_packet || m_damaged || !xmp_serialize(m_packet, text, XMP_SERIAL_USECOMPACTFORMAT, padding))
         return false;
     const QByteArray packet = withoutLanguageGuards(QByteArray(text.get(), text.size()));
     // The toolkit reads some odd packets that it cannot write.

@@ -311,6 +311,21 @@ TEST(Xmp, ForeignPropertiesAndOtherLanguagesSurvive)
     EXPECT_EQ(found["XMP-dc:Title-fr"].toString(), "Mer");
 }
 
+// An editor's settings may fill nearly all the room that a JPEG file has for a packet.
+TEST(Xmp, APacketHardlyGrows)
+{
+    QByteArray settings;
+    for (int i = 0; i < 1000; ++i)
+        settings += " own:setting" + QByteArray::number(i) + "='1'";
+    QByteArray packet = xmpPacket("");
+    packet.replace("rdf:about=''", "rdf:about=''" + settings);
+    List list(tvkMetaXmp, packet);
+    XmpMeta xmp(list.head);
+    xmp.setRating(3);
+    EXPECT_TRUE(xmp.toData(list.head));
+    EXPECT_LT(list.data(tvkMetaXmp).size(), packet.size() * 1.2);
+}
+
 // The toolkit reads this namespace and writes it without care.
 TEST(Xmp, AReadablePacketStaysReadable)
 {
