@@ -390,11 +390,10 @@ TEST(IptcAndXmp, StayInStep)
         const char *caption, *keywords, *headline, *status;  // of IPTC afterwards
         const char *xmpCaption, *xmpKeywords, *xmpHeadline;
     } cases[] = {
-        {IptcHelper::IptcOnly, "New", "both;iptc;added", "", "Status", "xmp", "both;xmp;iptc;added", "xmp"},
-        {IptcHelper::IptcAndXmp, "New", "both;iptc;added", "", "Status", "New", "both;xmp;iptc;added", "xmp"},
+        {IptcHelper::IptcOnly, "New", "both;iptc;added", "", "Status", "xmp", "both;iptc;added", "xmp"},
+        {IptcHelper::IptcAndXmp, "New", "both;iptc;added", "", "Status", "New", "both;iptc;added", "xmp"},
         {IptcHelper::XmpOnly, "iptc", "gone;both;iptc", "", "Status", "New", "both;xmp;added", "xmp"},
-        {IptcHelper::XmpAndIptc, "New", "both;iptc;xmp;added", "xmp", "Status", "New", "both;xmp;added",
-         "xmp"},
+        {IptcHelper::XmpAndIptc, "New", "both;xmp;added", "xmp", "Status", "New", "both;xmp;added", "xmp"},
     };
     for (const auto& test : cases) {
         List list;
@@ -426,19 +425,32 @@ TEST(IptcAndXmp, StayInStep)
     }
 }
 
+// Many programs write keywords into XMP alone.
+TEST(IptcAndXmp, AnAddedKeywordReplacesNoOthers)
+{
+    List list(tvkMetaXmp, xmpPacket(bag("dc:subject", {"a", "b"})));
+    Record record(list.head);
+    IptcHelper::setValue(record, 25, "new", true);
+    IptcHelper::update(&list.head, record, IptcHelper::IptcOnly, true);
+    EXPECT_EQ(Record(list.head)[25], "new");
+    EXPECT_EQ(XmpMeta(list.head).getTag("dc.subject"), "a;b;new");
+}
+
 // A checksum in the file tells for which state of the IPTC texts the XMP holds good.
 TEST(IptcAndXmp, AreDeclaredSynchronized)
 {
-    List list(tvkMetaIptc,
-              photoshop + resource(0x0425, QByteArray(16, 0)) +
-                  resource(0x0404, dataset(2, 0, QByteArray("\0\4", 2)) + dataset(2, 120, "Old")));
-    EXPECT_TRUE(readByExiftool(list)["ExifTool:Warning"].toString().startsWith("IPTCDigest is not current"));
-    Record record(list.head);
-    record.set(120, "New");
-    IptcHelper::update(&list.head, record, IptcHelper::IptcAndXmp, true);
-    const QJsonObject found = readByExiftool(list);
-    EXPECT_FALSE(found.contains("ExifTool:Warning")) << qPrintable(found["ExifTool:Warning"].toString());
-    EXPECT_EQ(found["IPTC:Caption-Abstract"].toString(), "New");
+    for (const bool isReadable : {true, false}) {
+        List list(tvkMetaIptc,
+                  photoshop + resource(0x0425, QByteArray(16, 0)) +
+                      resource(0x0404, dataset(2, 0, QByteArray("\0\4", 2)) + dataset(2, 120, "Old")));
+        list.add(tvkMetaXmp, isReadable ? xmpPacket("") : "garbage");
+        Record record(list.head);
+        record.set(120, "New");
+        IptcHelper::update(&list.head, record, IptcHelper::IptcAndXmp, true);
+        const QJsonObject found = readByExiftool(list);
+        EXPECT_EQ(found["IPTC:Caption-Abstract"].toString(), "New");
+        EXPECT_EQ(found["File:CurrentIPTCDigest"] == found["Photoshop:IPTCDigest"], isReadable);
+    }
 }
 
 TEST(Description, KeepsTheLinesOfOtherFiles)
