@@ -314,6 +314,18 @@ TEST_P(BothByteOrders, TakesPartsOutWithoutATrace)
     EXPECT_EQ(position(list.head), "-33.8598 151.2000");
 }
 
+TEST(Exif, KeepsNoBytesForStripsOfTheMainPicture)
+{
+    std::string block = Camera(false).block();
+    const size_t firstEntry = 6 + 8 + 2;
+    const std::string offset("\x11\x01\x04\0\x01\0\0\0\x08\0\0\0", 12),
+        byteCount("\x17\x01\x04\0\x01\0\0\0\0\0\0\x01", 12);
+    block.replace(firstEntry, 24, offset + byteCount);
+    const List list(block);
+    EXIFRemove(list.head, 1);
+    EXPECT_EQ(list.block().find("JFIF"), std::string::npos);
+}
+
 TEST_P(BothByteOrders, KeepsValuesInATableOfEitherOrder)
 {
     const std::string before = Camera(GetParam()).block();
