@@ -465,6 +465,7 @@ TEST(Description, KeepsTheLinesOfOtherFiles)
     };
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     file.write(
+        "\xef\xbb\xbf"
         "a.jpg  At the sea\r\n\"b c.jpg\" M\xc3\xbcnchen\x04\xc2\r\nold.jpg Caf\xe9\r\nlast.jpg no line end");
     file.close();
 
@@ -480,6 +481,7 @@ TEST(Description, KeepsTheLinesOfOtherFiles)
     EXPECT_TRUE(comments.set("b c.jpg", "", false));
     EXPECT_FALSE(comments.set("a \"b\".jpg", "cannot be written", false));
     EXPECT_EQ(content(),
+              "\xef\xbb\xbf"
               "a.jpg two lines\r\nold.jpg Caf\xe9\r\nlast.jpg no line end\n\"new one.jpg\" New\r\n");
     EXPECT_EQ(Description(folder.path()).get("new one.jpg"), "New");
 
