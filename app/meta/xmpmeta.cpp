@@ -112,8 +112,11 @@ XmpMeta::~XmpMeta()
 
 bool XmpMeta::parse(QByteArray packet)
 {
-    while (packet.endsWith('\0'))
-        packet.chop(1);
+    // Most packets end in kilobytes of blanks, which cost the toolkit more time than the texts.
+    const int lastTag = packet.lastIndexOf("</");
+    const int end = lastTag < 0 ? -1 : packet.indexOf('>', lastTag);
+    if (end >= 0)
+        packet.truncate(end + 1);
     if (!isPacketFitForToolkit(packet))
         return false;
     packet = withLanguageGuards(packet);
