@@ -260,6 +260,8 @@ TEST(Exif, NeverGrowsBeyondAJpegMarker)
     // From a file that can hold more: without its thumbnail the rest still fits.
     List large(Camera(false, picture).block());
     EXIFRebuildThumbnail(&large.head, picture.data(), int(picture.size()));
+    EXPECT_EQ(large.block(), Camera(false, picture).block());
+    EXIFRemoveThumbnail(large.head, 0);
     EXPECT_EQ(thumbnailSize(large.head), "none");
     EXPECT_EQ(position(large.head), "-33.8598 151.2000");
     EXPECT_LE(large.block().size(), reducedPlace);
