@@ -16,7 +16,9 @@ extern const FormatRows
     targaFormats,
     iffFormats,
     pcxFormats,
-    icoFormats;
+    icoFormats,
+    pnmFormats,
+    pamFormats;
 
 namespace {
 
@@ -29,6 +31,8 @@ const FormatRows* const modules[] = {
     &iffFormats,
     &pcxFormats,
     &icoFormats,
+    &pnmFormats,
+    &pamFormats,
 };
 // clang-format on
 
