@@ -17,8 +17,10 @@ extern const FormatRows
     iffFormats,
     pcxFormats,
     icoFormats,
+    xpmFormats,
     pnmFormats,
-    pamFormats;
+    pamFormats,
+    xbmFormats;
 
 namespace {
 
@@ -31,8 +33,10 @@ const FormatRows* const modules[] = {
     &iffFormats,
     &pcxFormats,
     &icoFormats,
+    &xpmFormats,
     &pnmFormats,
     &pamFormats,
+    &xbmFormats,
 };
 // clang-format on
 
