@@ -20,7 +20,8 @@ extern const FormatRows
     xpmFormats,
     pnmFormats,
     pamFormats,
-    xbmFormats;
+    xbmFormats,
+    ddsFormats;
 
 namespace {
 
@@ -37,6 +38,7 @@ const FormatRows* const modules[] = {
     &pnmFormats,
     &pamFormats,
     &xbmFormats,
+    &ddsFormats,
 };
 // clang-format on
 
