@@ -22,7 +22,10 @@ extern const FormatRows
     pnmFormats,
     pamFormats,
     xbmFormats,
-    ddsFormats;
+    ddsFormats,
+    pcdFormats,
+    bioradFormats,
+    kroFormats;
 
 namespace {
 
@@ -41,6 +44,9 @@ const FormatRows* const modules[] = {
     &pamFormats,
     &xbmFormats,
     &ddsFormats,
+    &pcdFormats,
+    &bioradFormats,
+    &kroFormats,
 };
 // clang-format on
 
