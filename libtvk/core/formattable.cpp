@@ -26,7 +26,9 @@ extern const FormatRows
     ddsFormats,
     pcdFormats,
     bioradFormats,
-    kroFormats;
+    kroFormats,
+    ghostscriptFormats,
+    programFormats;
 
 namespace {
 
@@ -49,6 +51,8 @@ const FormatRows* const modules[] = {
     &pcdFormats,
     &bioradFormats,
     &kroFormats,
+    &ghostscriptFormats,
+    &programFormats,
 };
 // clang-format on
 
