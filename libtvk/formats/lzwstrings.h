@@ -17,9 +17,9 @@ public:
     uint32_t& find(uint32_t before, uint32_t last)
     {
         const uint32_t string = before << 8 | last;
-        uint32_t at = (last << 5 ^ before) & (slotCount - 1);
+        uint32_t at = string * 0x9E3779B1u >> (32 - slotBits);
         while (slots_[at] != unnamed && slots_[at] >> lzwLongestCode != string)
-            at = (at + 1667) & (slotCount - 1);
+            at = (at + 1) & (slotCount - 1);
         return slots_[at];
     }
     static uint32_t name(uint32_t before, uint32_t last, int code)
@@ -29,6 +29,6 @@ public:
     static int codeIn(uint32_t slot) { return int(slot & ((1u << lzwLongestCode) - 1)); }
 
 private:
-    static const int slotBits = lzwLongestCode + 1, slotCount = 1 << slotBits;
+    static const int slotBits = lzwLongestCode + 2, slotCount = 1 << slotBits;
     uint32_t slots_[slotCount];
 };

@@ -78,26 +78,29 @@ private:
 
     void code(const unsigned char* bytes, size_t size)
     {
+        uint32_t string = string_;
         for (const unsigned char* const end = bytes + size; bytes < end; ++bytes) {
             const uint32_t byte = *bytes;
-            if (string_ == none) {
-                string_ = byte;
+            if (string == none) {
+                string = byte;
                 continue;
             }
-            uint32_t& slot = strings_.find(string_, byte);
+            uint32_t& slot = strings_.find(string, byte);
             if (slot != LzwStrings::unnamed) {
-                string_ = uint32_t(LzwStrings::codeIn(slot));
+                string = uint32_t(LzwStrings::codeIn(slot));
                 continue;
             }
-            out_.put(string_, width_);
-            slot = LzwStrings::name(string_, byte, int(next_));
-            string_ = byte;
+            out_.put(string, width_);
+            slot = LzwStrings::name(string, byte, int(next_));
+            string = byte;
             countCode();
             if (next_ > lastCode) {
-                out_.put(string_, width_);
+                out_.put(string, width_);
                 clear();
+                string = none;
             }
         }
+        string_ = string;
     }
 
     const int rowBytes_, pixelBytes_;

@@ -1,4 +1,7 @@
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
 
 #include "cases.h"
 #include "libtvk/core/exif.h"
@@ -89,6 +92,30 @@ TEST(TiffWriter, LinksPagesButNoStoppedOne)
         ASSERT_EQ(loaded.result, tvkOk);
         EXPECT_EQ(loaded.info.NumberOfImages, 3);
         EXPECT_EQ(difference(painted[i], loaded.picture, 0), "");
+    }
+}
+
+// Wherever the disk becomes full.
+TEST(TiffWriter, TellsOfAFullDisk)
+{
+    Picture picture;
+    paint(&picture, tvkTypeRgb, large, 33);
+    signal(SIGXFSZ, SIG_IGN);
+    rlimit usual;
+    ASSERT_EQ(getrlimit(RLIMIT_FSIZE, &usual), 0);
+    for (const int compression : {0, packBits, lzwStrips, deflate, jpeg}) {
+        TVK_SAVE_PARAMS params = usualParams();
+        coded(compression)(params);
+        const MemoryFile file;
+        ASSERT_EQ(tvkSave(file.path().c_str(), &picture, &params), tvkOk);
+        const size_t size = file.read().size();
+        for (const size_t room : {size_t(4), size_t(100), size / 2, size - 1}) {
+            const rlimit full = {room, usual.rlim_max};
+            setrlimit(RLIMIT_FSIZE, &full);
+            const short result = tvkSave(file.path().c_str(), &picture, &params);
+            setrlimit(RLIMIT_FSIZE, &usual);
+            EXPECT_EQ(result, tvkWriteError) << compression << ", room for " << room << " of " << size;
+        }
     }
 }
 
