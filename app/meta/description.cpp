@@ -30,7 +30,7 @@ int codePage()
 Line parse(const QByteArray& bytes)
 {
     Line line{bytes, {}, {}};
-    const QString text = fromCodePage(bytes, codePage()).section(QChar(4), 0, 0).trimmed();
+    const QString text = fromCodePage(bytes.split('\4').first(), codePage()).trimmed();
     const bool quoted = text.startsWith('"');
     int end = 1;
     while (end < text.size() && (quoted ? text[end] != '"' : !text[end].isSpace()))

@@ -19,6 +19,7 @@ const int mostDatasets = 10000;  // what follows is kept, but not understood
 struct Dataset {
     int record, number;
     QByteArray value, bytes;  // the bytes with the head
+    bool isCut;               // claims more than there is, and would take in what is put behind it
 
     bool isCharset() const { return record == 1 && number == 90; }
     bool isVersion() const { return number == 0; }
@@ -31,46 +32,49 @@ struct Dataset {
 };
 
 struct Datasets {
+    QByteArray data;
     QVector<Dataset> all;
-    QByteArray rest;
+    QByteArray rest;  // behind the last dataset
     bool utf8 = false;
 };
 
-// Answers the bytes before the value, 0 when they are damaged. A value cut short ends with the data.
-int measure(const QByteArray& data, int at, int* size)
+// False when the dataset's head is damaged.
+bool readDataset(const QByteArray& data, int at, Dataset* set)
 {
+    if (data.size() - at < 5 || data[at] != marker)
+        return false;
     int head = 5;
     quint32 length = qFromBigEndian<quint16>(data.constData() + at + 3);
     if (length >= longValue) {
         const int lengthBytes = int(length) - longValue;
-        if (lengthBytes > 4)
-            return 0;
         head += lengthBytes;
+        if (lengthBytes > 4 || data.size() - at < head)
+            return false;
         length = 0;
-        for (int i = at + 5; i < at + head && i < data.size(); ++i)
+        for (int i = at + 5; i < at + head; ++i)
             length = length << 8 | uchar(data[i]);
     }
-    if (at + head > data.size())
-        return 0;
-    *size = int(qMin(length, quint32(data.size() - at - head)));
-    return head;
+    const int left = data.size() - at - head;
+    set->isCut = length > quint32(left);
+    const int size = set->isCut ? left : int(length);
+    set->record = uchar(data[at + 1]);
+    set->number = uchar(data[at + 2]);
+    set->value = data.mid(at + head, size);
+    set->bytes = data.mid(at, head + size);
+    return true;
 }
 
 Datasets split(const QByteArray& data)
 {
     Datasets sets;
+    sets.data = data;
     int at = 0;
-    while (data.size() - at >= 5 && data[at] == marker && sets.all.size() < mostDatasets) {
-        int size = 0;
-        const int head = measure(data, at, &size);
-        if (!head)
-            break;
-        const Dataset set = {uchar(data[at + 1]), uchar(data[at + 2]), data.mid(at + head, size),
-                             data.mid(at, head + size)};
+    Dataset set;
+    while (sets.all.size() < mostDatasets && readDataset(data, at, &set)) {
         if (set.isCharset())
             sets.utf8 = set.value.startsWith("\x1b%G") || set.value.startsWith("\x1b%/");
         sets.all.append(set);
-        at += head + size;
+        at += set.bytes.size();
     }
     sets.rest = data.mid(at);
     return sets;
@@ -111,13 +115,6 @@ const _tvk_metadatentry* findBlock(const _tvk_metadatentry* list)
     while (list && (list->Type != tvkMetaIptc || !isResourceBlock(blockOf(list))))
         list = list->Next;
     return list;
-}
-
-Datasets readDatasets(const _tvk_metadatentry* list)
-{
-    ResourcePlace place;
-    const _tvk_metadatentry* const entry = findIptc(list, &place);
-    return entry ? split(blockOf(entry).mid(place.data, place.size)) : Datasets();
 }
 
 QByteArrayList valuesOf(const IPTC_DATA& record, int number)
@@ -181,9 +178,9 @@ private:
             m_out += m_toUtf8 || m_fromUtf8 ? compose(2, set.number, recoded(set.value)) : set.bytes;
         m_done[set.number] |= set.isText();
         m_hasContent |= m_out.size() > before && !set.isCharset() && !set.isVersion();
-        if (set.record < 2)
+        if (set.record < 2 && !set.isCut)
             m_frontEnd = m_out.size();
-        if (set.record <= 2)
+        if (set.record <= 2 && !set.isCut)
             m_textEnd = m_out.size();
     }
 
@@ -242,7 +239,9 @@ bool IPTCExist(const _tvk_metadatentry* list)
 
 void IPTCRead(const _tvk_metadatentry* list, IPTC_DATA* record)
 {
-    const Datasets sets = readDatasets(list);
+    ResourcePlace place;
+    const _tvk_metadatentry* const entry = findIptc(list, &place);
+    const Datasets sets = split(entry ? blockOf(entry).mid(place.data, place.size) : QByteArray());
     QByteArrayList texts[256];
     for (const Dataset& set : sets.all) {
         if (!set.isText() || set.text().isEmpty())
@@ -261,10 +260,14 @@ short IPTCCreate(_tvk_metadatentry** list, const IPTC_DATA* record)
 {
     ResourcePlace place;
     const _tvk_metadatentry* old = findIptc(*list, &place);
+    const Datasets before = split(old ? blockOf(old).mid(place.data, place.size) : QByteArray());
+    const QByteArray after = Rewriter(before, *record).run();
+    if (after == before.data)
+        return tvkOk;
     if (!old)
         old = findBlock(*list);
     QByteArray block = old ? blockOf(old) : emptyResourceBlock();
-    setResource(&block, iptcResource, Rewriter(readDatasets(*list), *record).run());
+    setResource(&block, iptcResource, after);
     if (block == emptyResourceBlock()) {
         if (old)
             removeEntry(list, old);

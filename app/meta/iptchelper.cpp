@@ -30,12 +30,12 @@ void eachText(IPTC_DATA& record, Function change)
 
 QString decoded(const IPTC_DATA& record, const char* text)
 {
-    return record.Utf8 ? QString::fromUtf8(text) : fromCodePage(text, metaOptions.iptcCodePage);
+    return fromCodePage(text, record.Utf8 ? utf8CodePage : metaOptions.iptcCodePage);
 }
 
 QByteArray encoded(const IPTC_DATA& record, const QString& text)
 {
-    return record.Utf8 ? text.toUtf8() : toCodePage(text, metaOptions.iptcCodePage);
+    return toCodePage(text, record.Utf8 ? utf8CodePage : metaOptions.iptcCodePage);
 }
 
 // Makes the changes from one record to another in a third one, which may hold more than they do.

@@ -5,7 +5,7 @@
 #include <cstdio>
 
 #include "iptcfields.h"
-#include "xmpcheck.h"
+#include "xmppacket.h"
 
 namespace {
 
@@ -33,7 +33,8 @@ struct Property {
     {
         const size_t point = path.find('.');
         ToolkitText uri;
-        if (point == std::string::npos || !xmp_prefix_namespace_uri(path.substr(0, point).c_str(), uri))
+        if (!isRunning || point == std::string::npos ||
+            !xmp_prefix_namespace_uri(path.substr(0, point).c_str(), uri))
             return;
         schema = uri.get();
         name = path.substr(point + 1);
@@ -72,7 +73,8 @@ bool XmpMeta::initStatic()
     static const char* const namespaces[][2] = {
         {"http://ns.pexolt.com/qndrl/1.0/", "qndrl"},
         {"http://ns.adobe.com/lightroom/1.0/", "lr"},
-        {"http://ns.microsoft.com/photo/1.0/", "MicrosoftPhoto"},
+        {"http://ns.microsoft.com/photo/1.0", "MicrosoftPhoto"},
+        {"http://ns.microsoft.com/photo/1.0/", "MicrosoftPhoto2"},  // some programs write it so
         {"http://ns.microsoft.com/photo/1.2/", "MP"},
         {"http://ns.microsoft.com/photo/1.2/t/RegionInfo#", "MPRI"},
         {"http://ns.microsoft.com/photo/1.2/t/Region#", "MPReg"},
@@ -103,8 +105,11 @@ XmpMeta::XmpMeta(const _tvk_metadatentry* list) : XmpMeta()
     QByteArray packet(reinterpret_cast<const char*>(entry->Data), entry->Size);
     while (packet.endsWith('\0'))
         packet.chop(1);
-    m_damaged =
-        !isPacketFitForToolkit(packet) || !xmp_parse(m_packet, packet.constData(), size_t(packet.size()));
+    m_damaged = !isPacketFitForToolkit(packet);
+    if (m_damaged)
+        return;
+    packet = withLanguageGuards(packet);
+    m_damaged = !xmp_parse(m_packet, packet.constData(), size_t(packet.size()));
 }
 
 XmpMeta::~XmpMeta()
@@ -116,32 +121,34 @@ XmpMeta::~XmpMeta()
 bool XmpMeta::toData(_tvk_metadatentry*& list) const
 {
     const uint32_t padding = 1;  // 0 asks for two kilobytes of blanks, which may not fit into a JPEG file
-    ToolkitText packet;
-    if (!m_packet || m_damaged || !xmp_serialize(m_packet, packet, 0, padding))
+    ToolkitText text;
+    if (!m_packet || m_damaged || !xmp_serialize(m_packet, text, 0, padding))
         return false;
+    const QByteArray packet = withoutLanguageGuards(QByteArray(text.get(), text.size()));
     _tvk_metadatentry* const entry = tvkMetadataGet(&list, tvkMetaXmp, true);
-    return entry && tvkMetadataSet(entry, packet.get(), packet.size());
+    return entry && tvkMetadataSet(entry, packet.constData(), packet.size());
 }
 
 QStringList XmpMeta::values(const std::string& path) const
 {
     const Property property(path);
+    const char* const schema = property.schema.c_str();
+    const char* const name = property.name.c_str();
     ToolkitText text;
     uint32_t form = 0;
-    if (!m_packet || !property.isKnown() ||
-        !xmp_get_property(m_packet, property.schema.c_str(), property.name.c_str(), text, &form))
+    if (!m_packet || !property.isKnown() || !xmp_get_property(m_packet, schema, name, text, &form))
         return {};
+
+    QStringList values;
+    const bool isList = XMP_IS_PROP_ARRAY(form) && !XMP_IS_ARRAY_ALTTEXT(form);
     if (XMP_IS_ARRAY_ALTTEXT(form))
-        xmp_get_localized_text(m_packet, property.schema.c_str(), property.name.c_str(), "", "x-default",
-                               nullptr, text, nullptr);
-    else if (XMP_IS_PROP_ARRAY(form)) {
-        QStringList items;
-        while (xmp_get_array_item(m_packet, property.schema.c_str(), property.name.c_str(), items.size() + 1,
-                                  text, nullptr))
-            items.append(QString::fromUtf8(text.get()));
-        return items;
-    }
-    return text.size() ? QStringList(QString::fromUtf8(text.get())) : QStringList();
+        xmp_get_localized_text(m_packet, schema, name, "", "x-default", nullptr, text, nullptr);
+    if (!isList)
+        values.append(QString::fromUtf8(text.get()));
+    for (int i = 1; isList && xmp_get_array_item(m_packet, schema, name, i, text, nullptr); ++i)
+        values.append(QString::fromUtf8(text.get()));
+    values.removeAll(QString());
+    return values;
 }
 
 void XmpMeta::setValues(const std::string& path, const QStringList& values)
@@ -154,8 +161,14 @@ void XmpMeta::setValues(const std::string& path, const QStringList& values)
     const XmpForm form = formOf(path);
     uint32_t oldForm = 0;
     xmp_get_property(m_packet, schema, name, nullptr, &oldForm);
-    // Texts in other languages stay.
-    if (values.isEmpty() || form != XmpForm::LocalText || !XMP_IS_ARRAY_ALTTEXT(oldForm))
+    // Texts in other languages stay; the toolkit's function for it would change some of them.
+    const bool keepsOthers = form == XmpForm::LocalText && XMP_IS_ARRAY_ALTTEXT(oldForm) && !values.isEmpty();
+    const std::string defaultText = property.name + "[?xml:lang=\"x-default\"]";
+    if (keepsOthers && xmp_has_property(m_packet, schema, defaultText.c_str())) {
+        xmp_set_property(m_packet, schema, defaultText.c_str(), xmlText(values.first()), 0);
+        return;
+    }
+    if (!keepsOthers)
         xmp_delete_property(m_packet, schema, name);
 
     const uint32_t arrayForm = form == XmpForm::Ordered ? XMP_PROP_VALUE_IS_ARRAY | XMP_PROP_ARRAY_IS_ORDERED
@@ -205,7 +218,10 @@ void XmpMeta::setRating(int rating)
 {
     static const int percent[] = {0, 1, 25, 50, 75, 99};
     setTag("xmp.Rating", QByteArray::number(rating));
-    setTag("MicrosoftPhoto.Rating", QByteArray::number(rating >= 1 && rating <= 5 ? percent[rating] : 0));
+    const QByteArray inPercent = QByteArray::number(rating >= 1 && rating <= 5 ? percent[rating] : 0);
+    setTag("MicrosoftPhoto.Rating", inPercent);
+    if (!getTag("MicrosoftPhoto2.Rating").empty())
+        setTag("MicrosoftPhoto2.Rating", inPercent);
 }
 
 void XmpMeta::setColourLabel(const QString& label)

@@ -1,10 +1,12 @@
-#include "xmpcheck.h"
+#include "xmppacket.h"
 
 namespace {
 
 const int deepestElement = 100;
 const int mostNames = 20000;  // entries of lists do not count
 const int mostNamespaces = 1000;
+
+const QByteArray guardStart = "<rdf:li xml:lang=\"x-guard\"";
 
 class Scanner {
 public:
@@ -68,4 +70,23 @@ bool isPacketFitForToolkit(const QByteArray& packet)
 {
     // A zero byte means another coding than UTF-8, in which the scanner would find nothing.
     return !packet.contains('\0') && Scanner(packet).run();
+}
+
+QByteArray withLanguageGuards(QByteArray packet)
+{
+    return packet.replace("</rdf:Alt>", guardStart + "/></rdf:Alt>");
+}
+
+QByteArray withoutLanguageGuards(const QByteArray& packet)
+{
+    QByteArray clean;
+    int kept = 0;
+    for (int at = 0; (at = packet.indexOf(guardStart, at)) >= 0;) {
+        const int lineStart = packet.lastIndexOf('\n', at);
+        clean += packet.mid(kept, lineStart - kept);
+        at += guardStart.size();
+        const QByteArray end = packet[at] == '/' ? "/>" : "</rdf:li>";  // it may have taken over the default
+        kept = at = packet.indexOf(end, at) + end.size();
+    }
+    return clean + packet.mid(kept);
 }

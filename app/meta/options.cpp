@@ -1,0 +1,3 @@
+#include "options.h"
+
+MetaOptions metaOptions;

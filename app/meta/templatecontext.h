@@ -1,0 +1,42 @@
+// What one evaluation of a template knows of its file, read when a token first asks for it.
+#pragma once
+
+#include <QDateTime>
+#include <memory>
+
+#include "../../libtvk/core/exif.h"
+#include "iptc.h"
+#include "template.h"
+#include "xmpmeta.h"
+
+class TemplateContext {
+public:
+    TemplateContext(const QString& path, const TemplateData& data);
+    ~TemplateContext();
+    TemplateContext(const TemplateContext&) = delete;
+    TemplateContext& operator=(const TemplateContext&) = delete;
+
+    const TemplateData& data;
+    QString folder, name, base, extension;
+
+    const QFileInfo& file();
+    const TVK_FILEINFO* info();  // of the source, may be null
+    const _tvk_metadatentry* metadata();
+    const IPTC_DATA& iptc();
+    const XmpMeta& xmp();
+    QString annotation();
+    QString comment();
+
+    QString exifText(int tag);
+    bool exifNumber(int group, int tag, double* value);
+
+    // In the format's strftime letters, else as the data's date style asks. A date may come without a time.
+    QString dateText(const QDate& date, const QTime& time, const QString& format) const;
+
+private:
+    QString m_path;
+    QFileInfo m_file;
+    std::unique_ptr<IPTC_DATA> m_iptc;
+    std::unique_ptr<XmpMeta> m_xmp;
+    _tvk_exiftable* m_exif = nullptr;
+};

@@ -1,0 +1,26 @@
+// The Qt application that a whole test program runs in.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <memory>
+#include <ostream>
+
+inline void PrintTo(const QString& text, std::ostream* out)
+{
+    *out << '"' << text.toStdString() << '"';
+}
+
+class ApplicationEnvironment : public testing::Environment {
+    void SetUp() override { m_application = std::make_unique<QApplication>(m_count, m_arguments); }
+    void TearDown() override { m_application.reset(); }
+
+    int m_count = 1;
+    char m_name[5] = "test";
+    char* m_arguments[2] = {m_name, nullptr};
+    std::unique_ptr<QApplication> m_application;
+};
+
+static testing::Environment* const applicationEnvironment =
+    testing::AddGlobalTestEnvironment(new ApplicationEnvironment);
