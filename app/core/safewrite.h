@@ -42,9 +42,11 @@ public:
     short commit(IfExists ifExists = Replace, bool toDisk = false);
 
 private:
+    bool makeFolder(const std::string& besideFile);
     void discard();
 
     QString m_target;
     std::string m_folder;  // the private one, empty for none
-    std::string m_place;   // the target without links
+    std::string m_name;    // of the target, without links
+    bool m_isPending = false;
 };
