@@ -85,10 +85,10 @@ bool XmpMeta::fromIPTC(_tvk_metadatentry*& list, const IPTC_DATA& record, bool r
     XmpMeta xmp(list);
     bool changed = false;
     for (const IptcField& field : iptcFields()) {
-        const QStringList old = xmp.values(field.property ? field.property : "");
         QStringList values = xmpValues(record, field);
         if (!field.property || values == xmpValues(before, field))
             continue;
+        const QStringList old = xmp.values(field.property);
         if (IPTCGetList(&record, field.dataset) && !replaceLists) {
             values = old + values;
             values.removeDuplicates();

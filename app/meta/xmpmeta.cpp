@@ -100,22 +100,24 @@ XmpMeta::XmpMeta() : m_packet(isRunning ? xmp_new_empty() : nullptr) {}
 XmpMeta::XmpMeta(const _tvk_metadatentry* list) : XmpMeta()
 {
     const _tvk_metadatentry* const entry = tvkMetadataGetConst(list, tvkMetaXmp);
-    if (!m_packet || !entry)
-        return;
-    QByteArray packet(reinterpret_cast<const char*>(entry->Data), entry->Size);
-    while (packet.endsWith('\0'))
-        packet.chop(1);
-    m_damaged = !isPacketFitForToolkit(packet);
-    if (m_damaged)
-        return;
-    packet = withLanguageGuards(packet);
-    m_damaged = !xmp_parse(m_packet, packet.constData(), size_t(packet.size()));
+    if (m_packet && entry)
+        m_damaged = !parse(QByteArray(reinterpret_cast<const char*>(entry->Data), entry->Size));
 }
 
 XmpMeta::~XmpMeta()
 {
     if (m_packet)
         xmp_free(m_packet);
+}
+
+bool XmpMeta::parse(QByteArray packet)
+{
+    while (packet.endsWith('\0'))
+        packet.chop(1);
+    if (!isPacketFitForToolkit(packet))
+        return false;
+    packet = withLanguageGuards(packet);
+    return xmp_parse(m_packet, packet.constData(), size_t(packet.size()));
 }
 
 bool XmpMeta::toData(_tvk_metadatentry*& list) const
@@ -125,6 +127,9 @@ bool XmpMeta::toData(_tvk_metadatentry*& list) const
     if (!m_packet || m_damaged || !xmp_serialize(m_packet, text, 0, padding))
         return false;
     const QByteArray packet = withoutLanguageGuards(QByteArray(text.get(), text.size()));
+    // The toolkit reads some odd packets that it cannot write.
+    if (!XmpMeta().parse(packet))
+        return false;
     _tvk_metadatentry* const entry = tvkMetadataGet(&list, tvkMetaXmp, true);
     return entry && tvkMetadataSet(entry, packet.constData(), packet.size());
 }

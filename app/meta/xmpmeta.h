@@ -42,12 +42,13 @@ public:
 
     // IPTC datasets and their counterparts in XMP.
     static bool isSupported(int dataset);
-    // False without XMP. The record's own texts go first, unless keep is set.
+    // False without XMP. The record is emptied first, unless keep is set.
     static bool toIPTC(const _tvk_metadatentry* list, IPTC_DATA* record, bool keep);
     // What the record does not hold is removed; lists only grow unless replaceLists is set.
     static bool fromIPTC(_tvk_metadatentry*& list, const IPTC_DATA& record, bool replaceLists);
 
 private:
+    bool parse(QByteArray packet);
     QStringList values(const std::string& path) const;
     void setValues(const std::string& path, const QStringList& values);
 

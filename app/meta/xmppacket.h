@@ -7,7 +7,7 @@
 // overflows the stack or takes minutes. Packets of real files stay far below the limits.
 bool isPacketFitForToolkit(const QByteArray& packet);
 
-// Where a text has a default and one other language, the toolkit overwrites the other one with the default. An
-// empty third language, there only while the toolkit has the packet, keeps it from doing so.
+// Where a text has a default and one other language, the toolkit overwrites the other one with the default.
+// An empty third language, there only while the toolkit has the packet, keeps it from doing so.
 QByteArray withLanguageGuards(QByteArray packet);
 QByteArray withoutLanguageGuards(const QByteArray& packet);

@@ -11,6 +11,7 @@
 #include "app/meta/options.h"
 #include "app/meta/xmpmeta.h"
 #include "tests/app/support/application.h"
+#include "tests/support/jpegfile.h"
 
 namespace {
 
@@ -80,22 +81,16 @@ const QByteArray photoshop("Photoshop 3.0", 14);
 // What exiftool finds in a JPEG file with these blocks, by "group:tag".
 QJsonObject readByExiftool(const List& list)
 {
-    QByteArray jpeg = "\xff\xd8";
-    const auto addMarker = [&](int code, const QByteArray& data) {
-        if (!data.isEmpty())
-            jpeg += '\xff' + QByteArray(1, char(code)) + bigEndian16(data.size() + 2) + data;
-    };
-    addMarker(0xed, list.data(tvkMetaIptc));
+    JpegFile jpeg;
+    if (tvkMetadataGetConst(list.head, tvkMetaIptc))
+        jpeg.markers.push_back({0xed, list.data(tvkMetaIptc).toStdString()});
     if (tvkMetadataGetConst(list.head, tvkMetaXmp))
-        addMarker(0xe1, QByteArray("http://ns.adobe.com/xap/1.0/", 29) + list.data(tvkMetaXmp));
-    jpeg += QByteArray("\xff\xda\0\2\xff\xd9", 6);
-
-    QTemporaryDir folder;
-    QFile file(folder.filePath("a.jpg"));
-    EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(jpeg) == jpeg.size());
-    file.close();
+        jpeg.markers.push_back(
+            {0xe1, std::string("http://ns.adobe.com/xap/1.0/", 29) + list.data(tvkMetaXmp).toStdString()});
     QProcess exiftool;
-    exiftool.start("exiftool", {"-j", "-G1", "-a", "-sep", ";", file.fileName()});
+    exiftool.start("exiftool", {"-j", "-G1", "-a", "-sep", ";", "-"});
+    exiftool.write(QByteArray::fromStdString(makeJpeg(jpeg)));
+    exiftool.closeWriteChannel();
     EXPECT_TRUE(exiftool.waitForFinished()) << "this test needs exiftool";
     return QJsonDocument::fromJson(exiftool.readAllStandardOutput()).array().at(0).toObject();
 }
@@ -316,6 +311,17 @@ TEST(Xmp, ForeignPropertiesAndOtherLanguagesSurvive)
     EXPECT_EQ(found["XMP-dc:Title-fr"].toString(), "Mer");
 }
 
+// The toolkit reads this namespace and writes it without care.
+TEST(Xmp, AReadablePacketStaysReadable)
+{
+    const QByteArray packet = xmpPacket("<odd:a xmlns:odd='http://a\"b/'>1</odd:a>");
+    List list(tvkMetaXmp, packet);
+    XmpMeta xmp(list.head);
+    xmp.setRating(3);
+    EXPECT_FALSE(xmp.toData(list.head));
+    EXPECT_EQ(list.data(tvkMetaXmp), packet);
+}
+
 TEST(Xmp, WithoutTheToolkitThereIsNone)
 {
     const QByteArray packet = xmpPacket(bag("dc:subject", {"a"}));
@@ -405,7 +411,7 @@ TEST(IptcAndXmp, StayInStep)
     }
 }
 
-// Photoshop notes for which state of the IPTC texts the XMP holds good.
+// A checksum in the file tells for which state of the IPTC texts the XMP holds good.
 TEST(IptcAndXmp, AreDeclaredSynchronized)
 {
     List list(tvkMetaIptc,

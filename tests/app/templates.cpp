@@ -14,6 +14,7 @@
 #include "app/meta/xmpmeta.h"
 #include "libtvk/core/exif.h"
 #include "tests/app/support/application.h"
+#include "tests/support/jpegfile.h"
 
 namespace {
 
@@ -215,6 +216,34 @@ TEST_F(Templates, KnowWhetherThePictureIsNeeded)
         EXPECT_TRUE(TemplateNeedReadInfo(tmpl)) << tmpl;
     for (const char* tmpl : {"", "{Filename}_##", "{Modified Date}", "{Unknown}"})
         EXPECT_FALSE(TemplateNeedReadInfo(tmpl)) << tmpl;
+}
+
+TEST_F(Templates, PictureFactsComeFromTheCache)
+{
+    tvkInitLibraryEx(true);
+    const auto write = [&](int width) {
+        JpegFile jpeg;
+        jpeg.width = width;
+        jpeg.markers = {{0xfe, "Caf\xc3\xa9"}};
+        QFile file(folder.filePath("a.jpg"));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(QByteArray::fromStdString(makeJpeg(jpeg)));
+    };
+    TemplateCache cache;
+    TemplateData cached;
+    cached.cache = &cache;
+    const auto evaluate = [&](const QString& name) {
+        QString result;
+        TemplateGetString("{Width} {Comment}", result, "", folder.filePath(name), cached);
+        return result;
+    };
+    write(17);
+    EXPECT_EQ(evaluate("a.jpg"), QString("17 Caf\u00e9"));
+    write(18);
+    EXPECT_EQ(evaluate("a.jpg"), QString("17 Caf\u00e9"));
+    EXPECT_EQ(evaluate("none.jpg"), " ");
+    EXPECT_EQ(evaluate("a.jpg"), QString("18 Caf\u00e9"));
+    tvkExitLibrary();
 }
 
 TEST_F(Templates, Labels)
