@@ -207,6 +207,8 @@ bool ConvertThread::loadPage(const ConvertItem& item, int number, Page& page)
     params.Flags |= tvkLoadTexts | tvkLoadMetadata;
     params.ImageWanted = number;
     params.IccFlags |= 1;  // CMYK pictures become RGB
+    if (m_job.save.useOriginalJPEGQuality)
+        params.Flags |= tvkLoadJpegQuality;
     if (const short failure = TVK::load(source.path, page.bitmap, params, &page.info)) {
         emit loaded(index, source.path, {}, failure);
         return false;
@@ -316,7 +318,7 @@ bool ConvertThread::rename(OutputName& name, SafeWrite& output)
 // After the last output of a source.
 void ConvertThread::finish(ConvertSource& source)
 {
-    if (source.replacement && !m_stop)
+    if (source.replacement && (source.isWhole || !m_stop))
         place(source, source.replacementName, *source.replacement);
     source.replacement.reset();
     if (source.isWhole && !source.isReplaced)
