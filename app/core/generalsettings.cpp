@@ -4,6 +4,7 @@
 #include <QGuiApplication>
 #include <QScreen>
 
+#include "../meta/template.h"
 #include "../platform/userfolder.h"
 #include "settingshelper.h"
 #include "settingsstore.h"
@@ -126,6 +127,15 @@ unsigned readPolicy(QSettings& store)
     return bits;
 }
 
+QString named(const QString& nameTemplate)
+{
+    TemplateData data;
+    data.dateStyle = templateOutputName;
+    QString name;
+    TemplateGetString(nameTemplate, name, {}, {}, data);
+    return name;
+}
+
 QString programFolder()
 {
     return QCoreApplication::applicationDirPath();
@@ -217,4 +227,21 @@ QString GeneralSettings::pathForDB() const
 QString GeneralSettings::pathForThumbDB() const
 {
     return pathFor(dbThumbFlag, dbThumbFolder);
+}
+
+QString GeneralSettings::webName() const
+{
+    return named(webNameTemplate);
+}
+QString GeneralSettings::scanName() const
+{
+    return named(scanNameTemplate);
+}
+QString GeneralSettings::screenshotName() const
+{
+    return named(screenshotNameTemplate);
+}
+QString GeneralSettings::wallpaperName() const
+{
+    return named(wallpaperNameTemplate);
 }

@@ -12,7 +12,16 @@ namespace {
 
 const char fileName[] = "ravinex.ini";
 
-// A damaged binary value can claim any size, and reading it then fails for want of memory.
+// The store holds accounts and the names of the user's folders. Writing keeps the mode.
+void makePrivate(const QString& path)
+{
+    QFile file(path);
+    if (file.open(QIODevice::Append))
+        file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
+}
+
+// A damaged binary value can claim any size, and reading it then fails for want of memory. Such a file is set
+// aside. Null when it cannot be.
 std::unique_ptr<QSettings> openIni(const QString& path)
 {
     auto settings = std::make_unique<QSettings>(path, QSettings::IniFormat);
@@ -26,16 +35,14 @@ std::unique_ptr<QSettings> openIni(const QString& path)
     QFile::remove(aside);
     if (!QFile::rename(path, aside))
         return nullptr;
+    makePrivate(path);
     return std::make_unique<QSettings>(path, QSettings::IniFormat);
 }
 
-// The store holds accounts and the names of the user's folders. Writing keeps the mode.
+// Without a usable file the settings last until the program ends.
 std::unique_ptr<QSettings> openOwnIni(const QString& path)
 {
-    QFile file(path);
-    if (file.open(QIODevice::Append))
-        file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
-    file.close();
+    makePrivate(path);
     auto settings = openIni(path);
     return settings ? std::move(settings) : std::make_unique<QSettings>(QString(), QSettings::IniFormat);
 }

@@ -1,5 +1,7 @@
 #include "viewsettings.h"
 
+#include <climits>
+
 #include "colorsetting.h"
 #include "generalsettings.h"
 #include "settingshelper.h"
@@ -33,8 +35,8 @@ const QVector<StoredOption<View>>& options()
         {"resetFit", &View::resetFit, true},
         {"resetXY", &View::resetXY, false},
         {"useZoom", &View::useZoom, false},
-        {"zoomFixed", &View::zoomFixed, 10},
-        {"zoomRelative", &View::zoomRelative, 1.414213562},
+        {"zoomFixed", &View::zoomFixed, 10, {1, 1000}},
+        {"zoomRelative", &View::zoomRelative, 1.414213562, {1, 100}},
         {"lockZoom", &View::lockZoom, false},
         {"lockZoomFlag", &View::lockZoomFlag, true},
         {"useAnimation", &View::useAnimation, true},
@@ -44,21 +46,21 @@ const QVector<StoredOption<View>>& options()
         {"scrollbarValue", &View::scrollbarValue, 20},
         {"hideScrollbar", &View::hideScrollbar, true},
         {"useGamma", &View::useGamma, false},
-        {"gamma", &View::gamma, 1.2},
+        {"gamma", &View::gamma, 1.2, {0.01, 99.99}},
         {"useSharpen", &View::useSharpen, false},
         {"sharpen", &View::sharpen, 50},
         {"useAlpha", &View::useAlpha, true},
         {"hdpiPixel", &View::hdpiPixel, false},
         {"loop", &View::loop, false},
-        {"slideDelay", &View::slideDelay, 2000},
+        {"slideDelay", &View::slideDelay, 2000, {0, INT_MAX}},
         {"slideDir", &View::slideDir, 0},
         {"autoPlay", &View::autoPlay, true},
         {"playVideo", &View::playVideo, true},
         {"loopVideo", &View::loopVideo, false},
         {"videoPlaybar", &View::videoPlaybar, true},
-        {"audioVolume", &View::audioVolume, 1.0},
+        {"audioVolume", &View::audioVolume, 1.0, {0, 1}},
         {"useChecker", &View::useChecker, true},
-        {"checkBoardSize", &View::checkBoardSize, 8},
+        {"checkBoardSize", &View::checkBoardSize, 8, {1, 1000}},
         {"useBorderLine", &View::useBorderLine, false},
         {"full2Monitor", &View::full2Monitor, false},
         {"full2HideTB", &View::full2HideTB, true},
@@ -69,7 +71,7 @@ const QVector<StoredOption<View>>& options()
         {"infoOnlyFullscreen", &View::infoOnlyFullscreen, true},
         {"infoTemplate", &View::infoTemplate, infoTemplateText},
         {"infoHTMLTags", &View::infoHTMLTags, true},
-        {"infoOpacity", &View::infoOpacity, 70},
+        {"infoOpacity", &View::infoOpacity, 70, {0, 100}},
         {"infoFont", &View::infoFont, QFont()},
         {"infoPosition", &View::infoPosition, 0},
         {"titleTemplate", &View::titleTemplate, "{Filename With Ext}"},

@@ -3,6 +3,7 @@
 #include <malloc.h>
 
 #include <cstdlib>
+#include <utility>
 
 #include "../tvk.h"
 
@@ -28,17 +29,26 @@ struct KeptBlocks {
             free(block);
     }
 
-    // A block that fits without wasting more than half of it.
+    // The smallest block that fits, unless it wastes more than half of itself. When there is none, the
+    // largest of those that are too small makes room for its successor.
     unsigned char* take(size_t size)
     {
+        unsigned char **fitting = nullptr, **tooSmall = nullptr;
+        size_t leastFitting = 2 * size, mostTooSmall = 0;
         for (unsigned char*& block : blocks) {
             const size_t there = block ? malloc_usable_size(block) : 0;
-            if (there >= size && there / 2 <= size) {
-                unsigned char* const found = block;
-                block = nullptr;
-                return found;
+            if (there >= size && there <= leastFitting) {
+                fitting = &block;
+                leastFitting = there;
+            } else if (there < size && there > mostTooSmall) {
+                tooSmall = &block;
+                mostTooSmall = there;
             }
         }
+        if (fitting)
+            return std::exchange(*fitting, nullptr);
+        if (tooSmall)
+            free(std::exchange(*tooSmall, nullptr));
         return nullptr;
     }
 

@@ -3,6 +3,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 
 // The most that one picture, one row buffer or one copy of a file may take. Sizes come from files that
 // anybody may have written: whatever is above ends with tvkNoMemory. 2 GiB hold a picture of 700 megapixels.
@@ -12,6 +13,12 @@ extern int64_t tvkMemoryLimit;
 // that it releases for its next pictures. The contents are undefined.
 unsigned char* tvkPixelsAllock(int64_t size);
 void tvkPixelsFree(unsigned char* pixels);
+
+struct PixelRelease {
+    void operator()(unsigned char* pixels) const { tvkPixelsFree(pixels); }
+};
+// A block that goes with its owner; null without memory: PixelBlock rows(tvkPixelsAllock(size));
+typedef std::unique_ptr<unsigned char[], PixelRelease> PixelBlock;
 
 // As tvkAllockEx, with undefined pixels: for results that are written whole.
 int tvkAllockRaw(struct TVK_BITMAP* bitmap, int type, int pack, int width, int height,

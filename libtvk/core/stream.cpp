@@ -126,6 +126,20 @@ short tvkStreamClose(_tvk_iostream_* stream)
     return failed ? tvkWriteError : tvkOk;
 }
 
+MemoryStream::MemoryStream(const void* data, size_t size) : stream_(nullptr)
+{
+    tvkStreamName name;
+    tvkStreamNameSet(&name, nullptr, fmemopen(const_cast<void*>(data), size, "rb"));
+    stream_ = tvkStreamOpen(&name, tvkStreamRead);
+    if (stream_)
+        stream_->Owned = true;
+}
+
+MemoryStream::~MemoryStream()
+{
+    tvkStreamClose(stream_);
+}
+
 uint16_t tvkStreamReadWordLsbf(_tvk_iostream_* stream)
 {
     return readNumber<uint16_t>(stream, false);

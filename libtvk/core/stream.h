@@ -26,6 +26,20 @@ _tvk_iostream_* tvkStreamOpen(const tvkStreamName* name, int mode);
 // Answers tvkWriteError when anything written, now or earlier, did not reach the file.
 short tvkStreamClose(_tvk_iostream_* stream);
 
+// Bytes in memory that are read like a file. They must outlive it.
+class MemoryStream {
+public:
+    MemoryStream(const void* data, size_t size);
+    ~MemoryStream();
+    MemoryStream(const MemoryStream&) = delete;
+    MemoryStream& operator=(const MemoryStream&) = delete;
+
+    operator _tvk_iostream_*() const { return stream_; }  // null without memory
+
+private:
+    _tvk_iostream_* stream_;
+};
+
 // Missing bytes read as 0xFF.
 uint16_t tvkStreamReadWordLsbf(_tvk_iostream_* stream);
 uint16_t tvkStreamReadWordMsbf(_tvk_iostream_* stream);

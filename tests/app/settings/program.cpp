@@ -1,0 +1,42 @@
+#include <QFile>
+#include <QTemporaryDir>
+
+#include "app/core/generalsettings.h"
+#include "app/core/tvksettings.h"
+#include "tests/app/support/application.h"
+
+// Qt then throws std::bad_alloc as it does without the sanitizer.
+extern "C" const char* __asan_default_options()
+{
+    return "allocator_may_return_null=1";
+}
+
+namespace {
+
+// The user's folders are looked up when the application starts.
+struct Home {
+    Home()
+    {
+        qputenv("HOME", QFile::encodeName(m_folder.path()));
+        qunsetenv("XDG_CONFIG_HOME");
+        qunsetenv("XDG_DATA_HOME");
+    }
+
+    QTemporaryDir m_folder;
+};
+
+const Home home;
+
+class Library : public testing::Environment {
+    void SetUp() override { tvkInitLibraryEx(true); }
+    void TearDown() override
+    {
+        MySingleton<TVKSettings>::destroy();
+        MySingleton<GeneralSettings>::destroy();
+        tvkExitLibrary();
+    }
+};
+
+testing::Environment* const library = testing::AddGlobalTestEnvironment(new Library);
+
+}  // namespace

@@ -1,0 +1,421 @@
+#include <gtest/gtest.h>
+#include <png.h>
+#include <zlib.h>
+
+#include <cstring>
+
+#include "cases.h"
+#include "libtvk/core/module.h"
+#include "libtvk/formats/pngchunks.h"
+#include "libtvk/formats/pngdata.h"
+#include "tests/support/memoryfile.h"
+
+namespace {
+
+// ---- Files made by hand ----
+
+typedef std::string Bytes;
+
+Bytes number(uint32_t value)
+{
+    return {char(value >> 24), char(value >> 16), char(value >> 8), char(value)};
+}
+
+// Rows, each with its filter's number, as image data.
+Bytes packed(const Bytes& rows)
+{
+    uLongf size = compressBound(rows.size());
+    Bytes data(size, '\0');
+    compress(reinterpret_cast<Bytef*>(&data[0]), &size, reinterpret_cast<const Bytef*>(rows.data()),
+             rows.size());
+    return data.substr(0, size);
+}
+
+struct Chunk {
+    uint32_t type;
+    Bytes data;
+};
+
+Bytes file(const std::vector<Chunk>& chunks)
+{
+    PngBytes all = pngNewFile();
+    for (const Chunk& chunk : chunks)
+        pngAddChunk(&all, chunk.type, chunk.data.data(), chunk.data.size());
+    return Bytes(all.begin(), all.end());
+}
+
+Chunk header(int width, int depth, int colourType)
+{
+    return {pngType("IHDR"),
+            number(uint32_t(width)) + number(1) + Bytes{char(depth), char(colourType), 0, 0, 0}};
+}
+const Chunk palette = {pngType("PLTE"), Bytes("\377\0\0\0\377\0\0\0\377\0\0\0", 12)};
+const Chunk end = {pngType("IEND"), {}};
+
+Chunk transparency(const Bytes& data)
+{
+    return {pngType("tRNS"), data};
+}
+
+Chunk text(const Bytes& key, const Bytes& value)
+{
+    return {pngType("tEXt"), key + Bytes(1, '\0') + value};
+}
+
+Bytes withTexts()
+{
+    return file({header(1, 8, 0),
+                 text("Title", "Before"),
+                 text("Raw profile type iptc", "\niptc\n       4\n3842494D\n"),
+                 {pngType("IDAT"), packed(Bytes(2, '\0'))},
+                 text("Title", "Behind"),
+                 text("comment", "Said of it"),
+                 text("Unknown", "x"),
+                 {pngType("eXIf"), Bytes("II*\0\10\0\0\0\0\0\0\0\0\0", 14)},
+                 {pngType("tEXt"), "Cut"},
+                 end});
+}
+
+Chunk control(int width, int x, int disposal, int blends)
+{
+    return {pngType("fcTL"), number(0) + number(uint32_t(width)) + number(1) + number(uint32_t(x)) +
+                                 number(0) + Bytes{0, 1, 0, 100, char(disposal), char(blends)}};
+}
+
+Chunk frameData(const Bytes& row)
+{
+    return {pngType("fdAT"), number(0) + packed(row)};
+}
+
+// Four frames behind a picture that only other viewers show.
+Bytes animation()
+{
+    return file({header(3, 8, 3),
+                 palette,
+                 transparency("\377\377\377" + Bytes(1, '\0')),
+                 {pngType("acTL"), number(4) + number(0)},
+                 {pngType("IDAT"), packed(Bytes("\0\2\2\2", 4))},
+                 control(3, 0, 0, 0),
+                 frameData(Bytes("\0\0\1\0", 4)),
+                 control(2, 1, 2, 1),
+                 frameData(Bytes("\0\2\3", 3)),
+                 control(1, 0, 1, 0),
+                 frameData(Bytes("\0\2", 2)),
+                 control(1, 2, 0, 0),
+                 frameData(Bytes("\0\1", 2)),
+                 end});
+}
+
+// Image data without the header and the checksum of zlib; blue, green, red, multiplied by alpha.
+Bytes phoneVariant()
+{
+    const Bytes data = packed(Bytes("\0\3\2\1\377\62\62\144\144", 9));
+    const Bytes bare = data.substr(2, data.size() - 6);
+    return file({{pngType("CgBI"), Bytes("\120\0\40\2", 4)},
+                 header(2, 8, 6),
+                 {pngType("IDAT"), bare.substr(0, 3)},
+                 {pngType("IDAT"), bare.substr(3)},
+                 end});
+}
+
+// ---- Rows of the common tables ----
+
+WriterCase writer(int type, int width, int height, int colours = 256)
+{
+    WriterCase row = {"png", type, width, height};
+    row.colours = colours;
+    row.loadedType = type & tvkAlphaTypes ? tvkTypeRgba : type & tvkTrueColourTypes ? tvkTypeRgb : type;
+    return row;
+}
+
+WriterCase writer(int type, const std::function<void(TVK_SAVE_PARAMS&)>& options)
+{
+    WriterCase row = writer(type, 47, 33);
+    row.options = options;
+    return row;
+}
+
+std::function<void(TVK_SAVE_PARAMS&)> filter(int filter)
+{
+    return [filter](TVK_SAVE_PARAMS& params) { params.PngFilter = int16_t(filter); };
+}
+
+std::function<void(TVK_SAVE_PARAMS&)> level(int level)
+{
+    return [level](TVK_SAVE_PARAMS& params) { params.PngCompressionLevel = int16_t(level); };
+}
+
+void interlaced(TVK_SAVE_PARAMS& params)
+{
+    params.Interlaced = 1;
+}
+
+ReaderCase reader(const char* what, const Bytes& file, int type, const std::vector<Colour>& pixels)
+{
+    return {"png", what, file, type, int(pixels.size()), 1, pixels};
+}
+
+// One row of pixels that no filter has changed.
+ReaderCase reader(const char* what, int depth, int colourType, const std::vector<Chunk>& colours,
+                  const Bytes& row, int type, const std::vector<Colour>& pixels)
+{
+    std::vector<Chunk> chunks = {header(int(pixels.size()), depth, colourType)};
+    chunks.insert(chunks.end(), colours.begin(), colours.end());
+    chunks.push_back({pngType("IDAT"), packed(Bytes(1, '\0') + row)});
+    chunks.push_back(end);
+    return reader(what, file(chunks), type, pixels);
+}
+
+Colour grey(int level, int alpha = 255)
+{
+    return {level, level, level, alpha};
+}
+const Colour red = {255, 0, 0, 255}, green = {0, 255, 0, 255}, blue = {0, 0, 255, 255}, clear = {0, 0, 0, 0};
+
+const CaseRows rows(
+    {
+        writer(tvkTypeBit, 47, 33),     writer(tvkTypeBit, 3, 2),           writer(tvkTypeGrey, 47, 33),
+        writer(tvkTypePalette, 47, 33), writer(tvkTypePalette, 47, 33, 17), writer(tvkTypePalette, 5, 7, 16),
+        writer(tvkTypeRgb, 47, 33),     writer(tvkTypeRgb, 1, 1),           writer(tvkTypeRgba, 47, 33),
+        writer(tvkTypeRgba, 3, 2),      writer(tvkTypeBgr, 3, 2),           writer(tvkTypeArgb, 3, 2),
+        writer(tvkTypeRgb, filter(1)),  writer(tvkTypeRgb, filter(2)),      writer(tvkTypeRgb, filter(3)),
+        writer(tvkTypeRgb, filter(4)),  writer(tvkTypeRgba, filter(1)),     writer(tvkTypeRgba, filter(3)),
+        writer(tvkTypeRgba, filter(4)), writer(tvkTypePalette, filter(5)),  writer(tvkTypeRgb, level(0)),
+        writer(tvkTypeRgb, level(12)),  writer(tvkTypeRgb, interlaced),     writer(tvkTypeBit, interlaced),
+    },
+    {
+        reader("grey, 1 bit", 1, 0, {}, "\xA0", tvkTypeBit, {grey(255), grey(0), grey(255)}),
+        reader("grey, 2 bits, one level transparent", 2, 0, {transparency({0, 1})}, "\x1B", tvkTypeGrey,
+               {grey(0), grey(85, 0), grey(170)}),
+        reader("grey, 16 bits", 16, 0, {transparency({0, 1})}, "\x80\xFF\xFF\1", tvkTypeGrey,
+               {grey(128), grey(255)}),
+        reader("grey with alpha", 8, 4, {}, "\x80\xFF\x07\x09", tvkTypeRgba, {grey(128), grey(7, 9)}),
+        reader("grey with alpha, 16 bits", 16, 4, {}, "\x80\1\x40\2", tvkTypeRgba, {grey(128, 64)}),
+        reader("palette, 2 bits", 2, 3, {palette}, "\x18", tvkTypePalette, {red, green, blue}),
+        reader("palette, one colour transparent", 4, 3, {palette, transparency({char(255), 0})}, "\x01\x20",
+               tvkTypePalette, {red, {0, 255, 0, 0}, blue}),
+        reader("palette, one colour translucent", 4, 3, {palette, transparency({char(255), 100})}, "\x01\x20",
+               tvkTypePalette, {red, {0, 255, 0, 100}, blue}),
+        reader("palette with alpha", 4, 3, {palette, transparency({char(255), 0, 0})}, "\x01\x20",
+               tvkTypePalette, {red, {0, 255, 0, 0}, {0, 0, 255, 0}}),
+        reader("RGB, one colour transparent", 8, 2, {transparency({0, 1, 0, 2, 0, 3})}, "\1\2\3\1\2\4",
+               tvkTypeRgba, {{1, 2, 3, 0}, {1, 2, 4, 255}}),
+        reader("RGB, 16 bits", 16, 2, {}, "\1\xFF\2\xFF\3\xFF", tvkTypeRgb, {{1, 2, 3, 255}}),
+        reader("RGBA, 16 bits", 16, 6, {}, "\1\xFF\2\xFF\3\xFF\4\xFF", tvkTypeRgba, {{1, 2, 3, 4}}),
+        reader("texts on both sides of the image data", withTexts(), tvkTypeGrey, {grey(0)}),
+        reader("animation", animation(), tvkTypeRgba, {red, green, red}),
+        reader("variant of phone apps", phoneVariant(), tvkTypeRgba, {{1, 2, 3, 255}, {255, 128, 128, 100}}),
+    });
+
+// ---- What the tables cannot show ----
+
+struct Loaded {
+    Picture picture;
+    TVK_FILEINFO info;
+    short result;
+
+    explicit Loaded(const Bytes& file, const std::function<void(TVK_LOAD_PARAMS&)>& options = {})
+    {
+        TVK_LOAD_PARAMS params;
+        tvkDefaultLoadParams(&params);
+        params.Flags = tvkLoadComments | tvkLoadTexts | tvkLoadMetadata;
+        if (options)
+            options(params);
+        result = tvkLoad(MemoryFile(file).path().c_str(), &picture, &params, &info);
+    }
+    ~Loaded() { tvkFileInformationFree(&info); }
+
+    Bytes block(int type) const
+    {
+        const _tvk_metadatentry* const entry = tvkMetadataGetConst(info.Metadata, type);
+        return entry ? Bytes(reinterpret_cast<const char*>(entry->Data), size_t(entry->Size)) : Bytes("none");
+    }
+
+    std::vector<Colour> firstRow() const
+    {
+        std::vector<Colour> colours;
+        for (int x = 0; x < picture.Width; ++x)
+            colours.push_back(colourAt(picture, x, 0));
+        return colours;
+    }
+};
+
+// Any other program reads what is written: here libpng on its own.
+TEST(Png, WritesWhatLibpngReads)
+{
+    for (const WriterCase& row : writerCases()) {
+        if (strcmp(row.format, "png"))
+            continue;
+        SCOPED_TRACE("type " + std::to_string(row.type) + ", " + std::to_string(row.width) + " wide");
+        const Bytes written = saved(row);
+        Picture expected, found;
+        paint(&expected, row.type, row.width, row.height, row.colours);
+        ASSERT_TRUE(tvkAllock(&found, tvkTypeRgba, 1, row.width, row.height));
+        png_image image = {};
+        image.version = PNG_IMAGE_VERSION;
+        ASSERT_TRUE(png_image_begin_read_from_memory(&image, written.data(), written.size()));
+        image.format = PNG_FORMAT_RGBA;
+        EXPECT_TRUE(png_image_finish_read(&image, nullptr, found.Data, 0, nullptr));
+        EXPECT_EQ(image.warning_or_error, 0u) << image.message;
+        EXPECT_EQ(difference(expected, found, 0), "");
+    }
+}
+
+Bytes colourProfile()
+{
+    Bytes all(532, '\0');
+    for (size_t i = 132; i < all.size(); ++i)  // libpng takes a profile that packs too well for a damaged one
+        all[i] = char(i * i >> 3);
+    all.replace(0, 4, number(532));
+    all.replace(12, 12, "mntrRGB XYZ ");
+    all.replace(36, 4, "acsp");
+    all.replace(68, 12, number(0xF6D6) + number(0x10000) + number(0xD32D));
+    return all;
+}
+
+void addBlock(TVK_BITMAP* bitmap, int type, const Bytes& data)
+{
+    tvkMetadataSet(tvkMetadataGet(&bitmap->Metadata, type, true), data.data(), int(data.size()));
+}
+
+Bytes savedWith(const TVK_BITMAP& bitmap, uint32_t flags = 0, bool keepBlocks = false)
+{
+    TVK_SAVE_PARAMS params;
+    tvkDefaultSaveParams(&params);
+    params.Format = int16_t(tvkFormatGetIndex("png"));
+    params.Flags = flags;
+    params.KeepExif = params.KeepXmp = keepBlocks;
+    const MemoryFile target;
+    EXPECT_EQ(tvkSave(target.path().c_str(), &bitmap, &params), tvkOk);
+    return target.read();
+}
+
+TEST(Png, CarriesMetadata)
+{
+    const Bytes exif("Exif\0\0MM\0*\0\0\0\10\0\0\0\0\0\0", 20), xmp = "<?xpacket begin='' ?>";
+    Picture picture;
+    paint(&picture, tvkTypeRgb, 5, 4);
+    picture.Comment = strdup("Said of it");
+    addBlock(&picture, tvkMetaExif, exif);
+    addBlock(&picture, tvkMetaXmp, xmp);
+    addBlock(&picture, tvkMetaIcc, colourProfile());
+    const Loaded all(savedWith(picture, tvkSaveKeepIcc, true));
+    EXPECT_STREQ(all.picture.Comment, "Said of it");
+    EXPECT_EQ(all.block(tvkMetaExif), exif);
+    EXPECT_EQ(all.block(tvkMetaXmp), xmp);
+    EXPECT_EQ(all.block(tvkMetaIcc), colourProfile());
+    EXPECT_EQ(all.picture.Xdpi, 300);
+    EXPECT_EQ(Loaded(savedWith(picture)).info.Metadata, nullptr);
+
+    // A profile for colours says nothing about grey: the picture is written without it.
+    Picture greyPicture;
+    paint(&greyPicture, tvkTypeGrey, 5, 4);
+    addBlock(&greyPicture, tvkMetaIcc, colourProfile());
+    EXPECT_EQ(Loaded(savedWith(greyPicture, tvkSaveKeepIcc, true)).info.Metadata, nullptr);
+}
+
+TEST(Png, KeepsTransparency)
+{
+    for (const int type : {tvkTypeGrey, tvkTypePalette}) {
+        Picture picture;
+        paint(&picture, type, 47, 33, 17);
+        picture.TransparentIndex = 3;
+        const Loaded oneColour(savedWith(picture));
+        EXPECT_EQ(oneColour.picture.TransparentIndex, 3);
+        EXPECT_EQ(difference(picture, oneColour.picture, 0), "");
+        if (type == tvkTypeGrey)
+            continue;
+        picture.TransparentIndex = -1;
+        picture.ColorMap[tvkColorMapHasAlpha] = 1;
+        for (int i = 0; i < 17; ++i)
+            picture.ColorMap[768 + i] = (unsigned char)(i * 15);
+        EXPECT_EQ(difference(picture, Loaded(savedWith(picture)).picture, 0), "");
+    }
+}
+
+TEST(Png, FindsTextsOnBothSidesOfTheImageData)
+{
+    const Loaded loaded(withTexts());
+    ASSERT_EQ(loaded.result, tvkOk);
+    EXPECT_EQ(loaded.block(tvkMetaPngTexts), Bytes("\1\0\0\0Title\0Before\0", 17));
+    EXPECT_EQ(loaded.block(tvkMetaIptc), Bytes("Photoshop 3.0\0008BIM", 18));
+    EXPECT_EQ(loaded.block(tvkMetaExif).substr(0, 8), Bytes("Exif\0\0II", 8));
+    EXPECT_STREQ(loaded.picture.Comment, "Said of it");
+    ASSERT_EQ(loaded.info.InfoCount, 1);
+    EXPECT_STREQ(loaded.info.Infos[0], "Title: Behind");
+
+    TVK_FILEINFO info;
+    const MemoryFile onDisk(withTexts());
+    ASSERT_EQ(tvkFileInformation(onDisk.path().c_str(), -1, tvkLoadComments | tvkLoadMetadata, &info), tvkOk);
+    EXPECT_STREQ(info.Comment, "Said of it");
+    tvkFileInformationFree(&info);
+}
+
+TEST(Png, ComposesAnimations)
+{
+    const std::vector<Colour> pages[] = {
+        {red, green, red}, {red, blue, red}, {blue, green, red}, {clear, green, green}};
+    for (int page = 0; page < 4; ++page) {
+        SCOPED_TRACE("page " + std::to_string(page));
+        const Loaded loaded(animation(), [&](TVK_LOAD_PARAMS& params) { params.ImageWanted = page; });
+        ASSERT_EQ(loaded.result, tvkOk);
+        EXPECT_EQ(loaded.info.NumberOfImages, 4);
+        EXPECT_EQ(loaded.firstRow(), pages[page]);
+    }
+    const Loaded behind(animation(), [](TVK_LOAD_PARAMS& params) { params.ImageWanted = 4; });
+    EXPECT_EQ(behind.result, tvkReadError);
+    const Loaded thumbnail(animation(), [](TVK_LOAD_PARAMS& params) { params.WantedWidth = 100; });
+    EXPECT_EQ(thumbnail.info.NumberOfImages, 1);
+    EXPECT_EQ(thumbnail.firstRow(), (std::vector<Colour>{blue, blue, blue}));
+}
+
+// As the readers of all the formats do that carry PNG files inside.
+TEST(Png, ReadsAPictureInsideAnotherFile)
+{
+    const Bytes bytes = "abc" + animation() + "def";
+    const MemoryStream stream(bytes.data(), bytes.size());
+    tvkStreamSeekFromCurrent(stream, 3);
+    Picture found;
+    TVK_FILEINFO info = {};
+    _ld_fileio context = {};
+    context.Bitmap = &found;
+    context.Info = &info;
+    context.NumberOfImages = 7;
+    ASSERT_EQ(LoadPngData(stream, &context, "Album"), tvkOk);
+    EXPECT_STREQ(info.Description, "Album");
+    EXPECT_EQ(context.NumberOfImages, 7);
+    EXPECT_EQ(colourAt(found, 0, 0), blue);
+}
+
+TEST(Png, KeepsTheRowsInFrontOfDamage)
+{
+    Picture whole;
+    paint(&whole, tvkTypeRgb, 47, 33);
+    Bytes bytes = saved(writer(tvkTypeRgb, level(0)));
+    bytes.resize(bytes.size() / 2);
+    EXPECT_EQ(Loaded(bytes).result, tvkReadError);
+    const Loaded part(bytes, [](TVK_LOAD_PARAMS& params) { params.Flags |= tvkLoadDamaged; });
+    ASSERT_EQ(part.result, tvkOk);
+    EXPECT_TRUE(part.info.PictureFlags & tvkPictureIncomplete);
+    EXPECT_EQ(colourAt(part.picture, 46, 12), colourAt(whole, 46, 12));
+}
+
+TEST(Png, PutsTransparentPicturesOnWhiteWhenAsked)
+{
+    const ReaderCase pictures[] = {
+        reader("RGBA", 8, 6, {}, Bytes("\0\0\0\200\1\2\3\377", 8), tvkTypeRgb, {grey(127), {1, 2, 3, 255}}),
+        reader("palette", 8, 3, {palette, transparency({char(128)})}, Bytes(1, '\0'), tvkTypePalette,
+               {{255, 127, 127, 255}}),
+        reader("grey stays as it is", 8, 4, {}, "\1\200", tvkTypeRgba, {grey(1, 128)}),
+    };
+    for (const ReaderCase& row : pictures) {
+        SCOPED_TRACE(row.what);
+        const Loaded loaded(row.file, [](TVK_LOAD_PARAMS& params) {
+            params.PngComposeWithAlpha = params.PngComposeWithTransparency = 1;
+        });
+        EXPECT_EQ(loaded.picture.Type, row.type);
+        EXPECT_EQ(loaded.firstRow(), row.pixels);
+    }
+}
+
+}  // namespace
