@@ -26,8 +26,7 @@ public:
     // The format is the one to begin with, then the chosen one, or -1.
     static QString getSaveFilename(QWidget* parent, const QString& path, int& format);
 
-    // Code pages: 1 to 16 ISO 8859, 17 to 25 Windows 1250 to 1258, 27 Apple Roman, 0 the system's, else
-    // UTF-8.
+    // Texts under the code-page numbers of codepages.h.
     static QTextCodec* getCodec(int codePage);
     static QString convert(const char* text, int codePage);
     static QByteArray convert(const QString& text, int codePage);

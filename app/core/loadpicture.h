@@ -3,6 +3,7 @@
 
 #include <QString>
 
+#include "svg.h"
 #include "tvksettings.h"
 #include "xmpsidecar.h"
 
@@ -26,9 +27,6 @@ namespace TVK {
 short load(const QString& path, TVK_BITMAP& bitmap, const TvkLoadParams& params, TVK_FILEINFO* info);
 short load(const QString& path, TVK_BITMAP& bitmap, TVK_FILEINFO* info);
 short load(const QString& path, TVK_BITMAP& bitmap, const TVKLoadSettings& settings, TVK_FILEINFO* info);
-
-// Renders at the document's own size, transparent or on a checkerboard.
-bool loadSvg(const QString& path, TVK_BITMAP& bitmap, TVK_FILEINFO* info, int checkerboard);
 
 // Turns a loaded picture as its file asks, and takes over the resolution that EXIF tells. True when pixels
 // moved. The bitmap is left without metadata when they are detached; the list then lives on elsewhere.
