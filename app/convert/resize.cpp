@@ -48,8 +48,12 @@ Size boxInPixels(const Size& picture, int dpi, const ParamList& params)
         width != 0 && height != 0)
         std::swap(width, height);
 
-    if (unit == unitPercent)
-        return {wholePixels(width * picture.width / 100), wholePixels(height * picture.height / 100)};
+    if (unit == unitPercent) {
+        const int side = mode == longestSide    ? std::max(picture.width, picture.height)
+                         : mode == shortestSide ? std::min(picture.width, picture.height)
+                                                : picture.width;
+        return {wholePixels(width * side / 100), wholePixels(height * picture.height / 100)};
+    }
     if (unit >= unitInches && unit <= unitMillimetres)
         return {lengthInPixels(width, unit, dpi), lengthInPixels(height, unit, dpi)};
     return {wholePixels(width), wholePixels(height)};

@@ -10,6 +10,7 @@
 #include <functional>
 
 #include "app/convert/convertthread.h"
+#include "app/convert/dlgconvertthread.h"
 #include "app/convert/registry.h"
 #include "app/core/fileformat.h"
 #include "libtvk/formats/pngchunks.h"
@@ -325,6 +326,28 @@ TEST(Convert, KeepsSourcesWhenNothingCanBeWritten)
     ASSERT_EQ(seteuid(user), 0);
     EXPECT_EQ(results, QList<int>{tvkCannotCreate});
     EXPECT_EQ(folder.pictures(), "in/x.png=3");
+}
+
+TEST(Preview, ShowsTheLatestRequest)
+{
+    ConvertJob job;
+    QEventLoop loop;
+    QList<int> widths;
+    DlgConvertThread preview;
+    QObject::connect(&preview, &DlgConvertThread::processFinished, &loop, [&](const Bitmap& result) {
+        widths += result.width();
+        if (result.width() == 30)
+            loop.quit();
+    });
+    const Bitmap picture(3, 2, tvkTypeRgb);
+    for (const int width : {10, 20, 30}) {
+        job.actions.clear();
+        addAction(job, "Resize", {{"mode", 5}, {"width", width}});
+        preview.apply("x.jpg", picture, job.actions);
+    }
+    loop.exec();
+    EXPECT_EQ(widths.last(), 30);
+    EXPECT_EQ(picture.width(), 3);
 }
 
 }  // namespace
