@@ -90,8 +90,8 @@ bool ConvertPlan::openSource()
 
     if (m_job.keepDate)
         source.attributes = MyFileAttribute(source.path);
-    if (needsInfo(m_job))
-        readInfo();
+    if (needsInfo(m_job) && !readInfo())
+        source.failure = failureOf(source.path);
     if (m_job.allPages)
         source.pages = std::max(m_info.NumberOfImages, 1);
     source.format = outputFormat(m_job, m_info.Format);
@@ -99,19 +99,20 @@ bool ConvertPlan::openSource()
     return true;
 }
 
-void ConvertPlan::readInfo()
+bool ConvertPlan::readInfo()
 {
-    m_info.clear();
-    if (TVK::loadInfo(m_source->path, &m_info, true, m_nextPage))
-        TVK::turnInfoUpright(&m_info, m_job.load);
-    else
-        m_source->failure = failureOf(m_source->path);
+    TvkFileInfo page;
+    if (!TVK::loadInfo(m_source->path, &page, true, m_nextPage))
+        return false;
+    TVK::turnInfoUpright(&page, m_job.load);
+    m_info = page;
+    return true;
 }
 
 OutputName ConvertPlan::nameOutput()
 {
     if (m_nextPage > 0 && TemplateNeedReadInfo(m_job.nameTemplate))
-        readInfo();
+        readInfo();                // a damaged page is named by the one before
     TVK_FILEINFO result = m_info;  // the texts and lists stay those of the source
     for (const auto& action : m_job.actions)
         if (m_info.isFilled())

@@ -55,7 +55,7 @@ public:
 
 private:
     bool openSource();
-    void readInfo();
+    bool readInfo();
     OutputName nameOutput();
 
     const ConvertJob& m_job;

@@ -14,9 +14,9 @@ namespace {
 
 const short reported = -1;  // a failure that the user has been told
 
-QString translate(const char* text)
+QString translate(const char* context, const char* text)
 {
-    return QCoreApplication::translate("Convert", text);
+    return QCoreApplication::translate(context, text);
 }
 
 SafeWrite::IfExists ifExists(const OutputName& name)
@@ -148,6 +148,11 @@ void ConvertThread::work()
     }
 }
 
+void ConvertThread::tell(const ConvertSource& source, const QString& text)
+{
+    emit info(shownIndex(source), source.path, text);
+}
+
 void ConvertThread::convert(const ConvertItem& item, std::unique_ptr<SafeWrite>& output)
 {
     ConvertSource& source = *item.source;
@@ -223,8 +228,8 @@ bool ConvertThread::loadPage(const ConvertItem& item, int number, Page& page)
                  {"bpp", bitmap.BitsPerComponent * bitmap.ComponentsPerPixel}},
                 tvkOk);
     if (page.info.BitsPerComponent > 8)
-        emit info(index, source.path,
-                  translate("WARNING: The picture will be converted to RGB with 8bits per component"));
+        tell(source,
+             translate("Convert", "WARNING: The picture will be converted to RGB with 8bits per component"));
     {
         const QMutexLocker lock(&m_countLock);
         ++m_counts.extractedPages;
@@ -232,7 +237,7 @@ bool ConvertThread::loadPage(const ConvertItem& item, int number, Page& page)
     if (page.info.NumberOfImages > source.pages || page.info.PictureFlags & tvkPictureIncomplete) {
         source.isWhole = false;
         if (m_job.deleteSource)
-            emit info(index, source.path, translate("The file holds more than was converted, and is kept"));
+            tell(source, translate("Convert", "The file holds more than was converted, and is kept"));
     }
     return applyActions(item, &page.bitmap);
 }
@@ -248,8 +253,8 @@ bool ConvertThread::applyActions(const ConvertItem& item, TVK_BITMAP* bitmap)
         if (action->process(source.path, bitmap, params, context))
             continue;
         source.isWhole = false;
-        emit info(shownIndex(source), source.path,
-                  translate("The action \"%1\" failed").arg(translate(action->name())));
+        tell(source,
+             translate("Convert", "The action \"%1\" failed").arg(translate("Convert", action->name())));
     }
     return !m_stop;
 }
@@ -343,5 +348,5 @@ void ConvertThread::release(const ConvertSource& source)
     if (!m_job.deleteSource || m_plan.isListedAgain(source.index))
         return;
     if (!RemoveFileOrRecycle(source.path, m_job.useRecycleBin))
-        emit info(shownIndex(source), source.path, translate("The source file could not be deleted"));
+        tell(source, translate("Convert", "The source file could not be deleted"));
 }

@@ -69,6 +69,7 @@ private:
     bool canRunConcurrently() const;
     void work();
     int shownIndex(const ConvertSource& source) const { return m_isConcurrent ? -1 : source.index; }
+    void tell(const ConvertSource& source, const QString& text);
 
     void convert(const ConvertItem& item, std::unique_ptr<SafeWrite>& output);
     short writePages(const ConvertItem& item, SafeWrite& output);

@@ -219,6 +219,8 @@ void OutputNames::takePlace(OutputName& output)
     if (output.isSource && !QFileInfo(output.path).isWritable())
         output.refusal = outputReadOnly;
     m_given.insert(key(output.path));
+    if (output.mayReplace)
+        m_givenFiles.insert(present);
 }
 
 void OutputNames::rename(OutputName& output)
@@ -250,7 +252,7 @@ void OutputNames::addWritten(const QString& path)
 {
     FileId id;
     if (getFileId(path, id))
-        m_written.insert(id);
+        m_givenFiles.insert(id);
 }
 
 bool OutputNames::isListedAgain(int input) const
@@ -280,7 +282,7 @@ bool OutputNames::isTaken(const QString& path, int input) const
     if (!getFileId(path, present))
         return false;
     const auto owner = m_inputFiles.find(present);
-    return m_written.count(present) || (owner != m_inputFiles.end() && owner->second != input);
+    return m_givenFiles.count(present) || (owner != m_inputFiles.end() && owner->second != input);
 }
 
 QString OutputNames::key(const QString& path) const

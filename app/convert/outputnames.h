@@ -74,7 +74,8 @@ private:
     QHash<QString, int> m_inputs;               // the last one of each name
     std::map<FileId, int> m_inputFiles;
     QSet<QString> m_given;
-    std::set<FileId> m_written;  // on some disks a name in other letters is the same file
+    // What given names lead to: on some disks a name in other letters is the same file.
+    std::set<FileId> m_givenFiles;
 };
 
 // The folder below which the inputs' folders are repeated in the output folder; empty for none.
