@@ -235,12 +235,12 @@ void OutputNames::rename(OutputName& output)
     m_given.insert(key(path));
 }
 
-QString OutputNames::makeRenamedPath(const QString& folder, const QString& name,
-                                     const QString& extension) const
+QString OutputNames::makeRenamedPath(const QString& folder, const QString& name, const QString& extension)
 {
-    const int lastNumber = 9998, noInput = -1;
-    for (int i = 1; i <= lastNumber; ++i) {
-        const QString path = join(folder, name + '_' + QString::number(i), extension);
+    const int mostNumbers = 9998, noInput = -1;
+    int& number = m_renamed[join(folder, name, extension)];
+    while (number < mostNumbers) {
+        const QString path = join(folder, name + '_' + QString::number(++number), extension);
         FileId present;
         if (!isTaken(path, noInput) && !getFileId(path, present))
             return path;

@@ -58,7 +58,7 @@ private:
                           const TVK_FILEINFO& result);
     int policyFor(const OutputName& output, int input);  // an OverwriteAnswer
     void takePlace(OutputName& output);
-    QString makeRenamedPath(const QString& folder, const QString& name, const QString& extension) const;
+    QString makeRenamedPath(const QString& folder, const QString& name, const QString& extension);
 
     static bool getFileId(const QString& path, FileId& id);  // false when there is no such file
     bool isTaken(const QString& path, int input) const;
@@ -70,6 +70,7 @@ private:
     int m_overwriteMode;
     int m_count = 0;
     QHash<QString, int> m_folderCounts;         // of the "$" in templates
+    QHash<QString, int> m_renamed;              // the last number behind each name
     mutable QHash<QString, QString> m_folders;  // the same without links
     QHash<QString, int> m_inputs;               // the last one of each name
     std::map<FileId, int> m_inputFiles;
