@@ -117,6 +117,38 @@ void flip(benchmark::State& state, int type)
 BENCHMARK_CAPTURE(flip, rgb, tvkTypeRgb)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(flip, grey, tvkTypeGrey)->Unit(benchmark::kMillisecond);
 
+const unsigned char white[4] = {255, 255, 255, 255};
+
+void crop(benchmark::State& state)
+{
+    const int rect[4] = {100, 100, width - 200, height - 200};
+    run(state, tvkTypeRgb, [&](TVK_BITMAP* from, TVK_BITMAP* to) { return tvkCrop(from, to, rect); });
+}
+BENCHMARK(crop)->Unit(benchmark::kMillisecond);
+
+void canvas(benchmark::State& state)
+{
+    run(state, tvkTypeRgb, [](TVK_BITMAP* from, TVK_BITMAP* to) {
+        return tvkCanvasResize(from, to, width + 200, height + 200, white, 4);
+    });
+}
+BENCHMARK(canvas)->Unit(benchmark::kMillisecond);
+
+void mergeAlpha(benchmark::State& state)
+{
+    run(state, tvkTypeRgba,
+        [](TVK_BITMAP* from, TVK_BITMAP* to) { return tvkMergeWithAlpha(from, to, white); });
+}
+BENCHMARK(mergeAlpha)->Unit(benchmark::kMillisecond);
+
+void turnSmoothly(benchmark::State& state, int type, double angle)
+{
+    run(state, type, [&](TVK_BITMAP* from, TVK_BITMAP* to) { return tvkRotate2(from, to, white, angle); });
+}
+BENCHMARK_CAPTURE(turnSmoothly, rgb 5, tvkTypeRgb, 5)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(turnSmoothly, rgb 45, tvkTypeRgb, 45)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(turnSmoothly, rgba 5, tvkTypeRgba, 5)->Unit(benchmark::kMillisecond);
+
 }  // namespace
 
 BENCHMARK_MAIN();

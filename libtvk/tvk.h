@@ -392,6 +392,40 @@ short tvkRotate(TVK_BITMAP* from, TVK_BITMAP* to, int angle, const unsigned char
                 tvkProgress progress, void* data);
 short tvkRotateWithFloat(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char* background, double angle);
 
+// As tvkRotateWithFloat, with smooth edges. The background is a colour: red, green, blue, alpha.
+short tvkRotate2(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char* background, double angle);
+
+// Without a rectangle a plain copy.
+short tvkCrop(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4]);
+// The old picture lies at one of nine positions: 0 top left, 1 top, 2 top right ... 8 bottom right, others
+// the centre. The colour around it is red, green, blue and alpha, by default opaque black.
+short tvkCanvasResize(TVK_BITMAP* from, TVK_BITMAP* to, int width, int height, const unsigned char* colour,
+                      int position);
+// Pastes a rectangle of one picture into another, with an opacity from 0 to 255. With useAlpha, what is
+// transparent in the source lets the destination show through. A destination that cannot take the source's
+// colours changes its type.
+short tvkBitblt(TVK_BITMAP* from, const int rect[4], TVK_BITMAP* to, int x, int y, int opacity, int useAlpha);
+// Repeats a picture to fill the size, with `mirror` every second copy in a row turned left to right.
+short tvkImageTiling(TVK_BITMAP* from, TVK_BITMAP* to, int width, int height, int mirror);
+
+// The colour (red, green, blue, alpha) as a pixel of the bitmap. A one-bit pixel is 0 or 255.
+void tvkColorToPixel(const TVK_BITMAP* bitmap, const unsigned char colour[4], unsigned char pixel[4]);
+// Fills the rectangle. The colour is a pixel of the bitmap, for palette pictures red, green and blue.
+short tvkDelete(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], const unsigned char colour[4]);
+
+// These three take colours as red, green and blue.
+short tvkMergeWithAlpha(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char background[3]);
+short tvkRemoveAlpha(TVK_BITMAP* from, TVK_BITMAP* to);
+short tvkSetAlpha(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char transparent[3]);
+// Colours nearer than the tolerance count as the same; 0 and palette pictures ask for exactly this one.
+short tvkReplaceColorEx(TVK_BITMAP* bitmap, const unsigned char from[3], const unsigned char to[3],
+                        int tolerance);
+short tvkReplaceColor(TVK_BITMAP* bitmap, const unsigned char from[3], const unsigned char to[3]);
+// In an ellipse that fills the rectangle.
+short tvkRedEyes(TVK_BITMAP* bitmap, const int rect[4]);
+// Hue from 0 to 360 degrees, lightness and saturation from 0 to 1.
+void tvkRgbToHls(int red, int green, int blue, double* hue, double* lightness, double* saturation);
+
 // Codes of tvkConvert. The number is that of the levels or colours.
 enum tvkConversion : short {
     tvkToBits = 1,

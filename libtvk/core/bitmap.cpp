@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "../tvk.h"
+#include "bits.h"
 #include "memory.h"
 #include "module.h"
 
@@ -67,14 +68,29 @@ int tvkAllockRaw(TVK_BITMAP* bitmap, int type, int pack, int width, int height, 
     return 1;
 }
 
+void tvkClearPadding(TVK_BITMAP* bitmap)
+{
+    const int used = bitmap->Type == tvkTypeBit ? bitmap->Width / 8 : bitmap->Width * bitmap->BytePerPixel;
+    for (int y = 0; y < bitmap->Height && used < bitmap->BytesPerLine; ++y)
+        memset(tvkRow(bitmap, y) + used, 0, size_t(bitmap->BytesPerLine - used));
+}
+
+void tvkCopyPixels(const TVK_BITMAP* from, int fromX, int fromY, TVK_BITMAP* to, int toX, int toY, int count)
+{
+    const unsigned char* const source = tvkRow(from, fromY);
+    unsigned char* const target = tvkRow(to, toY);
+    const size_t size = from->BytePerPixel;
+    if (from->Type == tvkTypeBit)
+        tvkCopyBits(source, fromX, target, toX, count);
+    else
+        memcpy(target + size_t(toX) * size, source + size_t(fromX) * size, size_t(count) * size);
+}
+
 int tvkAllockLike(TVK_BITMAP* bitmap, const TVK_BITMAP* model, int width, int height)
 {
     if (!tvkAllockRaw(bitmap, model->Type, model->Pack, width, height, model->BitsPerComponent))
         return 0;
-    // Writers hand out whole rows: what lies behind the last pixel must not be old memory.
-    const int used = bitmap->Type == tvkTypeBit ? width / 8 : width * bitmap->BytePerPixel;
-    for (int y = 0; y < height && used < bitmap->BytesPerLine; ++y)
-        memset(tvkRow(bitmap, y) + used, 0, size_t(bitmap->BytesPerLine - used));
+    tvkClearPadding(bitmap);
     if (bitmap->ColorMap && model->ColorMap)
         memcpy(bitmap->ColorMap, model->ColorMap, tvkColorMapSize);
     bitmap->ColorUsed = model->ColorUsed;
@@ -166,21 +182,8 @@ short tvkCopy(const TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4])
     TVK_BITMAP copy;
     if (!tvkAllockLike(&copy, from, area[2], area[3]))
         return tvkNoMemory;
-
-    const bool bits = from->Type == tvkTypeBit;
-    const int used = bits ? (area[2] + 7) / 8 : area[2] * from->BytePerPixel;
-    for (int y = 0; y < area[3]; ++y) {
-        const unsigned char* const source = tvkRow(from, area[1] + y);
-        unsigned char* const target = tvkRow(&copy, y);
-        if (bits && area[0] % 8) {
-            memset(target, 0, used);
-            for (int x = 0; x < area[2]; ++x)
-                if (tvkGetBitAtBuffer(source, area[0] + x))
-                    tvkSetBitAtBuffer(target, x);
-            continue;
-        }
-        memcpy(target, source + (bits ? area[0] / 8 : area[0] * from->BytePerPixel), used);
-    }
+    for (int y = 0; y < area[3]; ++y)
+        tvkCopyPixels(from, area[0], area[1] + y, &copy, 0, y, area[2]);
     *to = copy;
     return tvkOk;
 }

@@ -1,4 +1,35 @@
+#include "bits.h"
+
+#include <cstring>
+
 #include "module.h"
+
+// Both work up to the target's first whole byte, then in whole bytes, then on the bits that are left.
+
+void tvkCopyBits(const uint8_t* from, int fromX, uint8_t* to, int toX, int count)
+{
+    for (; count > 0 && toX % 8; --count)
+        tvkCleanAndSetBitAtBuffer(to, toX++, tvkGetBitAtBuffer(from, fromX++));
+    from += fromX / 8;
+    to += toX / 8;
+    const int shift = fromX % 8, bytes = count / 8;
+    if (shift == 0)
+        memcpy(to, from, size_t(bytes));
+    else
+        for (int i = 0; i < bytes; ++i)
+            to[i] = uint8_t(from[i] << shift | from[i + 1] >> (8 - shift));
+    for (int x = bytes * 8; x < count; ++x)
+        tvkCleanAndSetBitAtBuffer(to, x, tvkGetBitAtBuffer(from, shift + x));
+}
+
+void tvkFillBits(uint8_t* row, int x, int count, int bit)
+{
+    for (; count > 0 && x % 8; --count)
+        tvkCleanAndSetBitAtBuffer(row, x++, bit);
+    memset(row + x / 8, bit ? 255 : 0, size_t(count / 8));
+    for (x += count / 8 * 8, count %= 8; count > 0; --count)
+        tvkCleanAndSetBitAtBuffer(row, x++, bit);
+}
 
 int GetBitsPerColors(int colours)
 {

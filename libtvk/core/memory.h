@@ -25,6 +25,11 @@ int tvkAllockRaw(struct TVK_BITMAP* bitmap, int type, int pack, int width, int h
                  int bitsPerComponent = 8);
 // The same for a bitmap that has everything but its size from the model, also colours and metadata.
 int tvkAllockLike(struct TVK_BITMAP* bitmap, const struct TVK_BITMAP* model, int width, int height);
+// Writers hand out whole rows: what lies behind the last pixel must not be old memory.
+void tvkClearPadding(struct TVK_BITMAP* bitmap);
+// Copies a part of a row to a row of another bitmap of the same type.
+void tvkCopyPixels(const struct TVK_BITMAP* from, int fromX, int fromY, struct TVK_BITMAP* to, int toX,
+                   int toY, int count);
 // Replaces what to holds, or when there is no to, what from holds (released first), by the result of an
 // operation.
 void tvkHandOver(struct TVK_BITMAP* from, struct TVK_BITMAP* to, const struct TVK_BITMAP& result);

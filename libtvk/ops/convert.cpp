@@ -1,8 +1,6 @@
 // From one pixel type to another.
 #include "convert.h"
 
-#include <cstring>
-
 #include "pixels.h"
 
 namespace {
@@ -10,24 +8,6 @@ namespace {
 const int greyLevels[] = {4, 8, 16, 32, 64, 128, 216, 256};
 const int paletteColours[] = {8, 16, 32, 64, 128, 216, 256};
 const int trueColourTypes[] = {tvkTypeRgb, tvkTypeRgba, tvkTypeBgr, tvkTypeAbgr, tvkTypeBgra, tvkTypeArgb};
-
-// Components of 10 and 12 bits lie in the low bits of their word.
-short cutToBytes(TVK_BITMAP* from, TVK_BITMAP* to)
-{
-    const int bits = from->BitsPerComponent, shift = bits == 10 ? 2 : bits == 12 ? 4 : 8;
-    return tvkBuild(from, to, from->Type, from->Width, from->Height, [&](TVK_BITMAP& result) {
-        const int components = from->Width * result.BytePerPixel;
-        for (int y = 0; y < from->Height; ++y) {
-            const unsigned char* const words = tvkRow(from, y);
-            unsigned char* const bytes = tvkRow(&result, y);
-            for (int i = 0; i < components; ++i) {
-                uint16_t word;
-                memcpy(&word, words + 2 * i, sizeof word);
-                bytes[i] = (unsigned char)(word >> shift);
-            }
-        }
-    });
-}
 
 short convert(TVK_BITMAP* from, TVK_BITMAP* to, short code, short dither)
 {
@@ -48,16 +28,9 @@ short convert(TVK_BITMAP* from, TVK_BITMAP* to, short code, short dither)
 
 short tvkConvert(TVK_BITMAP* from, TVK_BITMAP* to, short code, short option)
 {
-    if (from->BitsPerComponent > 8) {
-        TVK_BITMAP bytes;
-        if (const short stop = cutToBytes(from, to ? &bytes : nullptr))
-            return stop;
-        if (to) {
-            const short result = tvkConvert(&bytes, to, code, option);
-            tvkFree(&bytes);
-            return result;
-        }
-    }
+    if (from->BitsPerComponent > 8)
+        return tvkInBytes(from, to,
+                          [&](TVK_BITMAP* bytes) { return tvkConvert(bytes, nullptr, code, option); });
     const int oldType = from->Type;
     if (const short stop = convert(from, to, code, option))
         return stop;

@@ -2,18 +2,7 @@
 
 #include <cstring>
 
-namespace {
-
-// Writers hand out whole rows: what lies behind the last pixel must not be old memory.
-void clearPadding(TVK_BITMAP* bitmap)
-{
-    const int used = bitmap->Type == tvkTypeBit ? bitmap->Width / 8 : bitmap->Width * bitmap->BytePerPixel;
-    if (used < bitmap->BytesPerLine)
-        for (int y = 0; y < bitmap->Height; ++y)
-            memset(tvkRow(bitmap, y) + used, 0, size_t(bitmap->BytesPerLine - used));
-}
-
-}  // namespace
+#include "../core/module.h"
 
 short tvkClip(const TVK_BITMAP* bitmap, const int rect[4], Area* area)
 {
@@ -23,11 +12,16 @@ short tvkClip(const TVK_BITMAP* bitmap, const int rect[4], Area* area)
     return result;
 }
 
+int tvkSeenRow(const TVK_BITMAP& picture, int y)
+{
+    return picture.Origin & OriginBottom ? picture.Height - 1 - y : y;
+}
+
 short tvkStartResult(const TVK_BITMAP* from, int type, int width, int height, TVK_BITMAP* result)
 {
     if (!tvkAllockRaw(result, type, from->Pack, width, height))
         return tvkNoMemory;
-    clearPadding(result);
+    tvkClearPadding(result);
     tvkCopyExtendedData(result, from);
     return tvkOk;
 }
@@ -47,4 +41,22 @@ short tvkStartRedraw(const TVK_BITMAP* from, const int rect[4], TVK_BITMAP* resu
     }
     result->TransparentIndex = -1;
     return tvkOk;
+}
+
+// Components of 10 and 12 bits lie in the low bits of their word.
+short tvkCutToBytes(TVK_BITMAP* from, TVK_BITMAP* to)
+{
+    const int bits = from->BitsPerComponent, shift = bits == 10 ? 2 : bits == 12 ? 4 : 8;
+    return tvkBuild(from, to, from->Type, from->Width, from->Height, [&](TVK_BITMAP& result) {
+        const int components = from->Width * result.BytePerPixel;
+        for (int y = 0; y < from->Height; ++y) {
+            const unsigned char* const words = tvkRow(from, y);
+            unsigned char* const bytes = tvkRow(&result, y);
+            for (int i = 0; i < components; ++i) {
+                uint16_t word;
+                memcpy(&word, words + 2 * i, sizeof word);
+                bytes[i] = (unsigned char)(word >> shift);
+            }
+        }
+    });
 }

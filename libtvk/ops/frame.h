@@ -25,21 +25,36 @@ struct Area {
 // tvkUnsuitable when nothing of the rectangle lies inside.
 short tvkClip(const TVK_BITMAP* bitmap, const int rect[4], Area* area);
 
+// The stored row that is seen at height y: some pictures are stored bottom row first.
+int tvkSeenRow(const TVK_BITMAP& picture, int y);
+
 // A picture with the source's row alignment, resolution, comment and metadata. Its pixels are undefined.
 short tvkStartResult(const TVK_BITMAP* from, int type, int width, int height, TVK_BITMAP* result);
 // The same for a picture of the source's type, size and colours. With a rectangle it begins as a copy of the
 // source, without one all bytes are 0.
 short tvkStartRedraw(const TVK_BITMAP* from, const int rect[4], TVK_BITMAP* result);
 
+// The picture with 8 bits a component. Of more bits the highest stay.
+short tvkCutToBytes(TVK_BITMAP* from, TVK_BITMAP* to);
+
 // The work may use std::vector and the like.
 template <class Work>
-short tvkFinish(TVK_BITMAP* from, TVK_BITMAP* to, TVK_BITMAP& result, const Work& work)
+short tvkTry(const Work& work)
 {
     try {
         work();
     } catch (const std::bad_alloc&) {
-        tvkFree(&result);
         return tvkNoMemory;
+    }
+    return tvkOk;
+}
+
+template <class Work>
+short tvkFinish(TVK_BITMAP* from, TVK_BITMAP* to, TVK_BITMAP& result, const Work& work)
+{
+    if (const short stop = tvkTry(work)) {
+        tvkFree(&result);
+        return stop;
     }
     tvkHandOver(from, to, result);
     return tvkOk;
@@ -53,6 +68,21 @@ short tvkBuild(TVK_BITMAP* from, TVK_BITMAP* to, int type, int width, int height
     if (const short stop = tvkStartResult(from, type, width, height, &result))
         return stop;
     return tvkFinish(from, to, result, [&] { build(result); });
+}
+
+// For operations on bytes: work(picture) changes a copy that is cut to 8 bits a component.
+template <class Work>
+short tvkInBytes(TVK_BITMAP* from, TVK_BITMAP* to, const Work& work)
+{
+    TVK_BITMAP bytes;
+    if (const short stop = tvkCutToBytes(from, &bytes))
+        return stop;
+    if (const short stop = work(&bytes)) {
+        tvkFree(&bytes);
+        return stop;
+    }
+    tvkHandOver(from, to, bytes);
+    return tvkOk;
 }
 
 // For pixels that depend on several pixels of the source: redraw(result, area) reads the source and writes

@@ -36,10 +36,18 @@ inline bool tvkIsPlainGrey(const TVK_BITMAP& picture)
     return picture.Type == tvkTypeGrey && picture.ColorUsed == 256 && picture.TransparentIndex < 0;
 }
 
+// Some pixels may let the ground show through.
+inline bool tvkIsTransparent(const TVK_BITMAP& picture)
+{
+    return picture.Type & tvkAlphaTypes || picture.TransparentIndex >= 0 ||
+           (picture.ColorMap && picture.ColorMap[tvkColorMapHasAlpha]);
+}
+
 // What each byte of a row of ByteRows stands for.
 void tvkGetColours(const TVK_BITMAP& picture, Colour colours[256]);
 
-// Moves pixels of plain grey or a true-colour layout into a true-colour layout. What has no alpha is opaque.
+// Moves pixels between true-colour layouts and plain grey. What has no alpha is opaque, and a colour becomes
+// its blue when it goes to grey: this is for colours that are grey.
 class PixelMover {
 public:
     PixelMover(int fromType, int toType);

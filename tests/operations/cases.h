@@ -25,7 +25,8 @@ struct OperationCase {
     std::string name;
     Run run;
     int traits = 0;        // Traits
-    int refusedTypes = 0;  // answered with tvkNeverSuitable
+    int refusedTypes = 0;
+    short refusal = tvkNeverSuitable;  // the answer to them
 };
 
 // A picture written down, and what exactly becomes of it.

@@ -80,9 +80,9 @@ TEST(Operations, ReplaceTheSourceOnlyWithoutDestination)
     onAllPictures([](const OperationCase& operation, const Picture& source) {
         const bool refused = refuses(operation, source);
         Picture from = source, changed = source, to;
-        EXPECT_EQ(operation.run(&from, &to, nullptr), refused ? tvkNeverSuitable : tvkOk);
+        EXPECT_EQ(operation.run(&from, &to, nullptr), refused ? operation.refusal : short(tvkOk));
         EXPECT_EQ(exactDifference(source, from), "");
-        EXPECT_EQ(operation.run(&changed, nullptr, nullptr), refused ? tvkNeverSuitable : tvkOk);
+        EXPECT_EQ(operation.run(&changed, nullptr, nullptr), refused ? operation.refusal : short(tvkOk));
         EXPECT_EQ(exactDifference(refused ? source : to, changed), "");
     });
 }
@@ -96,7 +96,7 @@ TEST(Operations, ChangeNothingWithoutMemory)
         const short result = operation.run(&from, &to, nullptr);
         const short inPlace = operation.run(&from, nullptr, nullptr);
         tvkMemoryLimit = limit;
-        EXPECT_EQ(result, refuses(operation, source) ? tvkNeverSuitable : tvkNoMemory);
+        EXPECT_EQ(result, refuses(operation, source) ? operation.refusal : short(tvkNoMemory));
         EXPECT_EQ(to.Data, nullptr);
         EXPECT_EQ(exactDifference(inPlace ? source : from, from), "");
     });
