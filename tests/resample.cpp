@@ -245,15 +245,19 @@ TEST(Resample, TypesThatCannotBeAveragedAreConvertedFirst)
         int type;
         short filter;
         int newType;
+        int transparent = -1;
     } cases[] = {{tvkTypeBit, tvkFilterNearest, tvkTypeBit},
                  {tvkTypePalette, tvkFilterNearest, tvkTypePalette},
                  {tvkTypePalette, 1, tvkTypePalette},
                  {tvkTypePalette, 99, tvkTypePalette},
                  {tvkTypePalette, tvkFilterLanczos, tvkTypeRgb},
-                 {tvkTypeBit, tvkFilterAverage, tvkTypeGrey}};
+                 {tvkTypeBit, tvkFilterAverage, tvkTypeGrey},
+                 {tvkTypeBit, tvkFilterAverage, tvkTypeRgba, 1},
+                 {tvkTypeGrey, tvkFilterLanczos, tvkTypeRgba, 0}};
     for (const auto& one : cases) {
         Picture from, to;
         paint(&from, one.type, 90, 60);
+        from.transparent(one.transparent);
         ASSERT_EQ(tvkOk, tvkResize(&from, &to, 30, 20, one.filter));
         EXPECT_EQ(one.newType, to.Type);
         EXPECT_EQ(300, to.Xdpi);

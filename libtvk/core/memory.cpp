@@ -15,7 +15,7 @@ namespace {
 #if defined(__SANITIZE_ADDRESS__)
 const int keptBlocks = 0;
 #else
-const int keptBlocks = 3;
+const int keptBlocks = 4;  // the picture, its smaller copy, and two that a packing writer needs
 #endif
 const size_t smallestKept = 1 << 20;  // below, malloc itself keeps the memory
 

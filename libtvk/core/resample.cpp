@@ -128,15 +128,19 @@ short resample(const TVK_BITMAP& from, TVK_BITMAP* result, int width, int height
     }
 }
 
-// Palette indexes and bits have no average, and a few grey levels would give a coarse one.
+// Palette indexes, bits and a grey that stands for nothing have no average, and a few grey levels would give
+// a coarse one.
 short codeToAverage(const TVK_BITMAP& from, short filter)
 {
-    if (isNearest(filter))
+    if (isNearest(filter) || from.BitsPerComponent > 8)
         return 0;
     if (from.Type == tvkTypePalette)
         return tvkToRgb;
-    const bool fewLevels = from.Type == tvkTypeGrey && from.BitsPerComponent <= 8 && from.ColorUsed < 256;
-    return from.Type == tvkTypeBit || fewLevels ? tvkToGrey : 0;
+    if (!(from.Type & (tvkTypeBit | tvkTypeGrey)))
+        return 0;
+    if (from.TransparentIndex >= 0)
+        return tvkToRgba;
+    return from.Type == tvkTypeBit || from.ColorUsed < 256 ? tvkToGrey : 0;
 }
 
 // Result may own something also after a failure.

@@ -12,6 +12,10 @@ namespace {
 // processor busy for hours. Real files have about ten.
 const int mostScans = 100;
 
+// libjpeg walks along all markers that it has kept to add one more: a megabyte of the shortest ones would
+// keep it busy for minutes. Real files have a few hundred at most.
+const int mostMarkers = 10000;
+
 const int rowsPerCall = 16;
 
 // The header alone needs little. Afterwards libjpeg decodes the last 3 KB of each piece by a slower way.
@@ -20,19 +24,23 @@ const size_t pieceWritten = 1 << 16;
 
 void jumpBack(j_common_ptr jpeg)
 {
-    longjmp(static_cast<JpegErrors*>(jpeg->err)->landing, 1);
+    static_cast<JpegErrors*>(jpeg->err)->target.jump();
 }
 
-void noteWarning(j_common_ptr jpeg, int level)
+// libjpeg tells of every marker, and warns of damage.
+void noteMessage(j_common_ptr jpeg, int)
 {
-    if (level >= 0)
-        return;
-    switch (jpeg->err->msg_code) {
+    JpegErrors& errors = *static_cast<JpegErrors*>(jpeg->err);
+    switch (errors.msg_code) {
+        case JTRC_MISC_MARKER:
+            if (++errors.markers > mostMarkers)
+                ERREXIT(jpeg, JERR_EOI_EXPECTED);
+            break;
         case JWRN_HIT_MARKER:
         case JWRN_HUFF_BAD_CODE:
         case JWRN_ARITH_BAD_CODE:
         case JWRN_MUST_RESYNC:
-            static_cast<JpegErrors*>(jpeg->err)->dataMissing = true;
+            errors.dataMissing = true;
     }
 }
 
@@ -49,17 +57,8 @@ JpegCodec::JpegCodec() : errors_()
 {
     jpeg_std_error(&errors_);
     errors_.error_exit = jumpBack;
-    errors_.emit_message = noteWarning;
+    errors_.emit_message = noteMessage;
     errors_.output_message = [](j_common_ptr) {};
-}
-
-// The only function that a jump ends in: nothing of it changes between setjmp and the jump.
-bool JpegCodec::land(void (*call)(const void*), const void* steps)
-{
-    if (!ready_ || setjmp(errors_.landing))
-        return false;
-    call(steps);
-    return true;
 }
 
 JpegDecoder::JpegDecoder()

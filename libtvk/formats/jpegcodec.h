@@ -2,16 +2,17 @@
 // jpeg_mem_src and jpeg_mem_dest.
 #pragma once
 
-#include <csetjmp>
 #include <cstddef>
 #include <cstdio>
 #include <memory>
-#include <type_traits>
 
 #include <jpeglib.h>
 
+#include "../core/jumptarget.h"
+
 struct JpegErrors : jpeg_error_mgr {
-    jmp_buf landing;
+    JumpTarget target;
+    int markers;
     bool dataMissing;  // coded data are damaged or end early, and libjpeg has made up the rest
 };
 
@@ -20,13 +21,11 @@ public:
     JpegCodec(const JpegCodec&) = delete;
     JpegCodec& operator=(const JpegCodec&) = delete;
 
-    // Every call of libjpeg goes through here. False when libjpeg gives up, which jumps out of the steps: no
-    // object with a destructor may live in them while they call it.
+    // Every call of libjpeg goes through here. False when libjpeg gives up.
     template <class Steps>
     bool run(const Steps& steps)
     {
-        static_assert(std::is_trivially_destructible<Steps>::value, "libjpeg jumps over it");
-        return land([](const void* call) { (*static_cast<const Steps*>(call))(); }, &steps);
+        return ready_ && errors_.target.run(steps);
     }
     // Why the last run ended early, a code of jerror.h.
     int error() const { return errors_.msg_code; }
@@ -38,9 +37,6 @@ protected:
 
     JpegErrors errors_;
     bool ready_ = true;  // false when libjpeg has not even started
-
-private:
-    bool land(void (*call)(const void*), const void* steps);
 };
 
 class JpegDecoder : public JpegCodec {

@@ -56,7 +56,7 @@ short refusal(const JpegDecoder& decoder)
         case JERR_INPUT_EMPTY:
         case JERR_SOF_UNSUPPORTED:
         case JERR_UNKNOWN_MARKER:
-        case JERR_EOI_EXPECTED:  // scans without end
+        case JERR_EOI_EXPECTED:  // scans or markers without end
             return tvkCorrupt;
         case JERR_OUT_OF_MEMORY:
         case JERR_NO_BACKING_STORE:  // above the memory limit
@@ -157,13 +157,14 @@ short readRows(JpegLoad* load)
     return tvkOk;
 }
 
+// What follows the last row is not read. It cannot spoil the picture, and in real files the end marker may be
+// missing there, or another file begin.
 short finish(JpegLoad* load)
 {
-    JpegDecoder& decoder = load->Decoder;
-    const bool finished = decoder.run([&] { jpeg_finish_decompress(&decoder.jpeg); });
+    const JpegDecoder& decoder = load->Decoder;
     if (decoder.dataMissing())
         load->Context->PictureFlags |= tvkPictureIncomplete;
-    return finished || decoder.error() == JERR_UNKNOWN_MARKER ? tvkOk : tvkCorrupt;
+    return decoder.jpeg.output_scanline == decoder.jpeg.output_height ? tvkOk : tvkCorrupt;
 }
 
 int channelsOf(const jpeg_decompress_struct& jpeg)
@@ -249,8 +250,10 @@ short LoadJpegBegin(_tvk_iostream_* stream, _ld_fileio* context, JpegLoad** hand
     *handle = nullptr;
     if (const short refused = readHeader(&load->Decoder, stream, context))
         return refused;
-    if (const short stop = startRows(load.get()))
+    if (const short stop = startRows(load.get())) {
+        ExitReadBlock(context, 0, 0, nullptr);
         return stop;
+    }
     *handle = load.release();
     return tvkOk;
 }

@@ -20,8 +20,6 @@ struct PngPicture {
     unsigned char palette[1024];
 };
 
-// ---- What the header says ----
-
 unsigned char overWhite(int colour, int alpha)
 {
     return (unsigned char)(255 - (255 - colour) * alpha / 255);
@@ -108,9 +106,8 @@ void describe(const PngDecoder& decoder, TVK_LOAD_PARAMS* params, PngPicture* pi
     png_color_16p key;
     if (colour == PNG_COLOR_TYPE_PALETTE)
         describePalette(decoder, params->PngComposeWithTransparency, picture);
-    else if (colour == PNG_COLOR_TYPE_GRAY &&
-             png_get_tRNS(decoder.png, decoder.info, nullptr, nullptr, &key) &&
-             key->gray < 1 << std::min(depth, 8))
+    else if (colour == PNG_COLOR_TYPE_GRAY && depth <= 8 &&
+             png_get_tRNS(decoder.png, decoder.info, nullptr, nullptr, &key) && key->gray < 1 << depth)
         info.TransparentIndex = int16_t(key->gray);
     if (params->PngComposeWithAlpha && colour & PNG_COLOR_MASK_COLOR)
         params->Flags |= tvkLoadWithoutAlpha;  // the pipeline puts the picture on white
@@ -127,8 +124,6 @@ void describe(const PngDecoder& decoder, TVK_LOAD_PARAMS* params, PngPicture* pi
     info.FileBitsPerPlane = depth;
     info.FileNumberOfPlanes = channels;
 }
-
-// ---- Rows ----
 
 // False when the data are damaged or odd in any way; no row has been handed over then.
 bool readOrdinaryRows(_tvk_iostream_* stream, PngPicture* picture, RowFeeder* rows)

@@ -45,14 +45,10 @@ PixelBlock decode(const PngBytes& file, const Frame& frame)
 void blend(const unsigned char* from, unsigned char* to, int64_t pixels)
 {
     for (; pixels > 0; --pixels, from += 4, to += 4) {
-        const int alpha = from[3];
-        if (alpha == 0)
-            continue;
-        if (alpha == 255 || to[3] == 0)
-            memcpy(to, from, 4);
-        else
-            for (int c = 0; c < 3; ++c)
-                to[c] = (unsigned char)(to[c] + (alpha * (from[c] - to[c]) >> 8));
+        const int added = from[3] * 255, left = to[3] * (255 - from[3]), sum = added + left;
+        for (int c = 0; sum > 0 && c < 3; ++c)
+            to[c] = (unsigned char)((from[c] * added + to[c] * left + sum / 2) / sum);
+        to[3] = (unsigned char)((sum + 127) / 255);
     }
 }
 

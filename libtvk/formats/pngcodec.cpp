@@ -27,6 +27,11 @@ void writeBytes(png_structp png, png_bytep data, size_t size)
 
 void flushNothing(png_structp) {}
 
+[[noreturn]] void giveUp(png_structp png, png_const_charp)
+{
+    static_cast<PngCodec*>(png_get_error_ptr(png))->jump();
+}
+
 void ignoreWarning(png_structp, png_const_charp) {}
 
 }  // namespace
@@ -46,20 +51,6 @@ void PngCodec::release(png_structp png, void* memory)
 {
     static_cast<PngCodec*>(png_get_mem_ptr(png))->allocated_ -= int64_t(malloc_usable_size(memory));
     free(memory);
-}
-
-void PngCodec::giveUp(png_structp png, const char*)
-{
-    longjmp(static_cast<PngCodec*>(png_get_error_ptr(png))->landing_, 1);
-}
-
-// The only function that a jump ends in: nothing of it changes between setjmp and the jump.
-bool PngCodec::land(void (*call)(const void*), const void* steps)
-{
-    if (setjmp(landing_))
-        return false;
-    call(steps);
-    return true;
 }
 
 // Until here libpng returns null for an error; from now on it jumps.

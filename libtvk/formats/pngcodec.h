@@ -3,14 +3,10 @@
 
 #include <png.h>
 
-#include <csetjmp>
-#include <type_traits>
-
+#include "../core/jumptarget.h"
 #include "../core/module.h"
 
-// libpng leaves a function that fails by a jump, and a jump over objects with destructors is undefined. So
-// its functions that can fail are called in steps for run(), which hold plain values only.
-class PngCodec {
+class PngCodec : public JumpTarget {
 public:
     png_structp png = nullptr;
     png_infop info = nullptr;
@@ -20,14 +16,6 @@ public:
 
     bool ready() const { return info; }  // false without memory
 
-    // False when libpng gives up.
-    template <class Steps>
-    bool run(const Steps& steps)
-    {
-        static_assert(std::is_trivially_destructible<Steps>::value, "libpng jumps over it");
-        return land([](const void* call) { (*static_cast<const Steps*>(call))(); }, &steps);
-    }
-
 protected:
     PngCodec() = default;
     ~PngCodec() = default;
@@ -36,10 +24,6 @@ protected:
     static void release(png_structp png, void* memory);
 
 private:
-    bool land(void (*call)(const void*), const void* steps);
-    [[noreturn]] static void giveUp(png_structp png, const char* reason);
-
-    jmp_buf landing_;
     int64_t allocated_ = 0;
 };
 

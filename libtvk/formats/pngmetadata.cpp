@@ -44,6 +44,18 @@ std::string decodeRawProfile(const char* text)
     return profile.size() == length ? profile : std::string();
 }
 
+// Most writers store image resources, some only the records that one of these holds.
+std::string iptcBlock(const std::string& profile)
+{
+    const char recordMark = 0x1C;
+    std::string block("Photoshop 3.0", 14);
+    if (profile[0] == recordMark) {
+        const uint32_t size = LongMsbf(uint32_t(profile.size()));
+        block.append("8BIM\4\4\0\0", 8).append(reinterpret_cast<const char*>(&size), sizeof size);
+    }
+    return block + profile;
+}
+
 // True when the text is a metadata block under a name of its own.
 bool addBlock(const png_text& text, _ld_fileio* context)
 {
@@ -55,7 +67,7 @@ bool addBlock(const png_text& text, _ld_fileio* context)
         return false;
     const std::string profile = decodeRawProfile(text.text);
     if (!profile.empty()) {
-        const std::string block = std::string("Photoshop 3.0", 14) + profile;
+        const std::string block = iptcBlock(profile);
         AddMetadata(context, tvkMetaIptc, block.data(), int(block.size()));
     }
     return true;
@@ -143,7 +155,7 @@ void pngAddLateMetadata(_tvk_iostream_* stream, int64_t position, _ld_fileio* co
     PngChunks chunks(stream, position);
     while (chunks.next()) {
         if (!std::count(std::begin(wanted), std::end(wanted), chunks.type()) ||
-            chunks.size() > tvkMaxMetadataSize - file.size())
+            file.size() + chunks.size() > size_t(tvkMaxMetadataSize))
             continue;
         if (chunks.read(&data))
             pngAddChunk(&file, chunks.type(), data.data(), data.size());

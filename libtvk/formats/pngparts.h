@@ -5,14 +5,10 @@
 #include "pngchunks.h"
 #include "pngcodec.h"
 
-// ---- pngmetadata.cpp ----
-
 // The texts, profiles and EXIF data in front of the image data.
 void pngAddMetadata(const PngDecoder& decoder, _ld_fileio* context);
 // The same behind it: position is that of any image data chunk, or behind the last one.
 void pngAddLateMetadata(_tvk_iostream_* stream, int64_t position, _ld_fileio* context);
-
-// ---- pnganimation.cpp ----
 
 // Frames of an animated picture that begins at start; 1 for others.
 int pngCountFrames(_tvk_iostream_* stream, int64_t start);
@@ -20,12 +16,8 @@ int pngCountFrames(_tvk_iostream_* stream, int64_t start);
 // not hold it whole.
 PixelBlock pngComposeFrame(_tvk_iostream_* stream, int64_t start, int width, int height, int frame);
 
-// ---- pngrepair.cpp ----
-
 // Reads the variant that phone apps carry: a chunk "CgBI", then data that no ordinary reader takes.
 short pngLoadPhoneVariant(_tvk_iostream_* stream, int64_t start, _ld_fileio* context, const char* formatName);
-
-// ---- pngwriter.cpp ----
 
 short SavePng(const char* path, _sv_fileio* context);
 void PngGetFormat(_tvk_savetype* types);

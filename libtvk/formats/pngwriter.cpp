@@ -45,21 +45,18 @@ Target describe(const _sv_fileio& context)
     return target;
 }
 
-// ---- What stands before the image data; called while libpng may give up ----
-
+// This and the functions up to setTransparentLevel are called while libpng may give up.
 void setHeader(const PngEncoder& encoder, const _sv_fileio& context, const Target& target)
 {
     png_set_compression_level(encoder.png, target.level);
-    if (target.filter != PngFilterBest)
-        png_set_filter(encoder.png, PNG_FILTER_TYPE_BASE, PNG_FILTER_NONE << target.filter);
-    else
-        png_set_filter(encoder.png, PNG_FILTER_TYPE_BASE, PNG_ALL_FILTERS);
+    png_set_filter(encoder.png, PNG_FILTER_TYPE_BASE,
+                   target.filter == PngFilterBest ? PNG_ALL_FILTERS : PNG_FILTER_NONE << target.filter);
     png_set_IHDR(encoder.png, encoder.info, png_uint_32(context.Width), png_uint_32(context.Height),
                  target.depth, target.colourType,
                  target.interlaced ? PNG_INTERLACE_ADAM7 : PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_BASE,
                  PNG_FILTER_TYPE_BASE);
     const double inch = 0.30479 / 12;  // in metres, as the reader has it
-    if (context.Xdpi && context.Ydpi)
+    if (context.Xdpi > 0 && context.Ydpi > 0)
         png_set_pHYs(encoder.png, encoder.info, png_uint_32(context.Xdpi / inch),
                      png_uint_32(context.Ydpi / inch), PNG_RESOLUTION_METER);
 }
@@ -125,8 +122,6 @@ void setTransparentLevel(const PngEncoder& encoder, const _sv_fileio& context, c
     level.gray = png_uint_16(std::min<int>(context.TransparentIndex, highestUsed) * highest / highestUsed);
     png_set_tRNS(encoder.png, encoder.info, nullptr, 0, &level);
 }
-
-// ---- The image data ----
 
 short writePacked(PngEncoder* encoder, _sv_fileio* context, const Target& target, PngPacker* packer)
 {
@@ -201,19 +196,10 @@ short SavePng(const char* path, _sv_fileio* context)
 {
     if (context->SourceType == tvkTypeCmyk)  // a four-byte type too, but these files have no inks
         return tvkWrongType;
-    tvkStreamName name;
-    tvkStreamNameSet(&name, path);
-    _tvk_iostream_* const stream = tvkStreamOpen(&name, tvkStreamWrite);
-    if (!stream)
-        return tvkCannotCreate;
-    const short result = writePicture(stream, context);
-    const short closed = tvkStreamClose(stream);
-    return result ? result : closed;
+    return tvkWriteFile(path, context, writePicture);
 }
 
 void PngGetFormat(_tvk_savetype* types)
 {
-    const int accepted[] = {tvkFourByteTypes, tvkThreeByteTypes, tvkTypeGrey, tvkTypePalette, tvkTypeBit};
-    for (const int type : accepted)
-        types++->Type = type;
+    tvkAccept(types, {tvkFourByteTypes, tvkThreeByteTypes, tvkTypeGrey, tvkTypePalette, tvkTypeBit});
 }

@@ -24,6 +24,11 @@ short convert(TVK_BITMAP* from, TVK_BITMAP* to, short code, short dither)
     return tvkUnsuitable;
 }
 
+bool holdsRgb(int type)
+{
+    return type & (tvkTypePalette | tvkRgbTypes);
+}
+
 }  // namespace
 
 short tvkConvert(TVK_BITMAP* from, TVK_BITMAP* to, short code, short option)
@@ -36,7 +41,7 @@ short tvkConvert(TVK_BITMAP* from, TVK_BITMAP* to, short code, short option)
         return stop;
     // A profile describes the numbers of its own colour model only.
     TVK_BITMAP* const result = to ? to : from;
-    if (!(oldType & tvkRgbTypes && result->Type & tvkRgbTypes))
+    if (holdsRgb(oldType) != holdsRgb(result->Type))
         tvkRemoveMetadata(&result->Metadata, tvkMetaIcc);
     return tvkOk;
 }

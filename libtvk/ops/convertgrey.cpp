@@ -47,6 +47,8 @@ short tvkConvertToGrey(TVK_BITMAP* from, TVK_BITMAP* to, int levels, short dithe
 {
     if (from->Type == tvkTypeGrey && levels < 256 && dither == tvkDitherDiffusion)
         return tvkToColorsAdaptive(from, to, short(levels), 1);
+    if (from->Type == tvkTypeGrey && levels == from->ColorUsed)
+        return tvkCopy(from, to, nullptr);
     const bool dithered = from->Type != tvkTypeBit && levels < 256 && dither == tvkDitherOrdered;
     return tvkBuild(from, to, tvkTypeGrey, from->Width, from->Height, [&](TVK_BITMAP& result) {
         result.ColorUsed = int16_t(levels);

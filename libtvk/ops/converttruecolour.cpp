@@ -37,7 +37,7 @@ void lookUpColours(const TVK_BITMAP& from, TVK_BITMAP& result)
 
 short tvkConvertToTrueColour(TVK_BITMAP* from, TVK_BITMAP* to, int type)
 {
-    if (from->Type == tvkTypePalette && from->TransparentIndex >= 0)
+    if (!(from->Type & tvkRgbTypes) && from->TransparentIndex >= 0)
         type = tvkTypeRgba;
     if (from->Type == type)
         return tvkCopy(from, to, nullptr);

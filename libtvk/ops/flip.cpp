@@ -1,16 +1,45 @@
 #include <algorithm>
-#include <cstring>
-#include <utility>
 
-#include "../core/memory.h"
 #include "../core/module.h"
-#include "../core/pixelsize.h"
+#include "frame.h"
 #include "reverse.h"
 
 namespace {
 
+// Bits first to first + count - 1 of a row, in reverse order, to the same place of another row.
+void reverseBits(const uint8_t* from, uint8_t* to, int first, int count)
+{
+    const int end = first + count, sum = first + end - 1;  // of a bit's old and new place
+    for (int x = first; x < end;) {
+        if (x % 8 || end - x < 8) {
+            tvkCleanAndSetBitAtBuffer(to, x, tvkGetBitAtBuffer(from, sum - x));
+            ++x;
+            continue;
+        }
+        // Eight bits that lie in one byte or two.
+        const int last = sum - x, start = last - 7;
+        const int both = from[start / 8] << 8 | from[last / 8];
+        to[x / 8] = BitRevTable[both >> (8 - start % 8) & 0xFF];
+        x += 8;
+    }
+}
+
+short flipBits(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4])
+{
+    Area area;
+    if (const short stop = tvkClip(from, rect, &area))
+        return stop;
+    TVK_BITMAP result;
+    if (const short stop = tvkCopy(from, &result, nullptr))
+        return stop;
+    for (int y = area.y; y < area.y + area.height; ++y)
+        reverseBits(tvkRow(from, y), tvkRow(&result, y), area.x, area.width);
+    tvkHandOver(from, to, result);
+    return tvkOk;
+}
+
 // Bits from first to last of two rows.
-void swapBits(unsigned char* one, unsigned char* other, int first, int last)
+void swapBits(uint8_t* one, uint8_t* other, int first, int last)
 {
     for (int i = first / 8; i <= last / 8; ++i) {
         int mask = 0xFF;
@@ -19,8 +48,8 @@ void swapBits(unsigned char* one, unsigned char* other, int first, int last)
         if (i == last / 8)
             mask &= 0xFF << (7 - last % 8);
         const int different = (one[i] ^ other[i]) & mask;
-        one[i] = (unsigned char)(one[i] ^ different);
-        other[i] = (unsigned char)(other[i] ^ different);
+        one[i] = uint8_t(one[i] ^ different);
+        other[i] = uint8_t(other[i] ^ different);
     }
 }
 
@@ -28,45 +57,28 @@ void swapBits(unsigned char* one, unsigned char* other, int first, int last)
 
 short tvkFlipHorizontal(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4])
 {
-    int area[4];
-    if (const short stop = tvkGetClippingRect(from, rect, area))
-        return stop;
-    const int left = area[0], top = area[1], width = area[2], bottom = top + area[3];
-    if (from->Type == tvkTypeBit) {
-        TVK_BITMAP result;
-        if (const short stop = tvkCopy(from, &result, nullptr))
-            return stop;
-        for (int y = top; y < bottom; ++y)
-            reverseBits(tvkRow(from, y), tvkRow(&result, y), left, width);
-        tvkHandOver(from, to, result);
-        return tvkOk;
-    }
-    if (const short stop = tvkCopy(from, to, nullptr))
-        return stop;
-    TVK_BITMAP* const picture = to ? to : from;
-    for (int y = top; y < bottom; ++y) {
-        unsigned char* const row = tvkRow(picture, y) + ptrdiff_t(left) * picture->BytePerPixel;
-        swapReversed(row, row, picture->BytePerPixel, width, width / 2);
-    }
-    return tvkOk;
+    if (from->Type == tvkTypeBit)
+        return flipBits(from, to, rect);
+    return tvkChange(from, to, rect, [](TVK_BITMAP& picture, const Area& area) {
+        const int size = picture.BytePerPixel;
+        for (int y = area.y; y < area.y + area.height; ++y) {
+            uint8_t* const row = tvkRow(&picture, y) + ptrdiff_t(area.x) * size;
+            swapReversed(row, row, size, area.width, area.width / 2);
+        }
+    });
 }
 
 short tvkFlipVertical(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4])
 {
-    int area[4];
-    if (const short stop = tvkGetClippingRect(from, rect, area))
-        return stop;
-    if (const short stop = tvkCopy(from, to, nullptr))
-        return stop;
-    TVK_BITMAP* const picture = to ? to : from;
-    const ptrdiff_t start = ptrdiff_t(area[0]) * picture->BytePerPixel;
-    const ptrdiff_t length = ptrdiff_t(area[2]) * picture->BytePerPixel;
-    for (int y = area[1], opposite = y + area[3] - 1; y < opposite; ++y, --opposite) {
-        unsigned char *const one = tvkRow(picture, y), *const other = tvkRow(picture, opposite);
-        if (picture->Type == tvkTypeBit)
-            swapBits(one, other, area[0], area[0] + area[2] - 1);
-        else
-            std::swap_ranges(one + start, one + start + length, other + start);
-    }
-    return tvkOk;
+    return tvkChange(from, to, rect, [](TVK_BITMAP& picture, const Area& area) {
+        const ptrdiff_t start = ptrdiff_t(area.x) * picture.BytePerPixel;
+        const ptrdiff_t length = ptrdiff_t(area.width) * picture.BytePerPixel;
+        for (int y = area.y, opposite = y + area.height - 1; y < opposite; ++y, --opposite) {
+            uint8_t *const one = tvkRow(&picture, y), *const other = tvkRow(&picture, opposite);
+            if (picture.Type == tvkTypeBit)
+                swapBits(one, other, area.x, area.x + area.width - 1);
+            else
+                std::swap_ranges(one + start, one + start + length, other + start);
+        }
+    });
 }

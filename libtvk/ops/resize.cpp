@@ -17,7 +17,7 @@ short tvkResizeEx(TVK_BITMAP* from, TVK_BITMAP* to, int width, int height, int f
         newHeight = int64_t(oldHeight) * width / oldWidth;
         newWidth = width;
     }
-    if (!(flags & tvkResizeEnlarge) && newWidth > oldWidth && newHeight > oldHeight)
+    if (!(flags & tvkResizeEnlarge) && (newWidth > oldWidth || newHeight > oldHeight))
         return tvkCopy(from, to, nullptr);
     const auto side = [](int64_t length) { return length == 0 ? 1 : int(length); };
     return tvkResize(from, to, side(newWidth), side(newHeight), filter);

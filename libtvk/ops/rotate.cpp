@@ -4,7 +4,7 @@
 #include <cmath>
 #include <utility>
 
-#include "../core/memory.h"
+#include "frame.h"
 #include "reverse.h"
 #include "transpose.h"
 
@@ -56,22 +56,14 @@ short quarterTurn(TVK_BITMAP* from, TVK_BITMAP* to, bool right, tvkProgress prog
 short halfTurn(TVK_BITMAP* from, TVK_BITMAP* to)
 {
     if (from->Type == tvkTypeBit) {
-        TVK_BITMAP result;
-        if (!tvkAllockLike(&result, from, from->Width, from->Height))
-            return tvkNoMemory;
-        for (int y = 0; y < from->Height; ++y)
-            reverseBits(tvkRow(from, from->Height - 1 - y), tvkRow(&result, y), 0, from->Width);
-        tvkHandOver(from, to, result);
-        return tvkOk;
+        const short stop = tvkFlipHorizontal(from, to, nullptr);
+        return stop ? stop : tvkFlipVertical(to ? to : from, nullptr, nullptr);
     }
-    if (const short stop = tvkCopy(from, to, nullptr))
-        return stop;
-    const TVK_BITMAP* const picture = to ? to : from;
-    const int width = picture->Width;
-    for (int y = 0, opposite = picture->Height - 1; y <= opposite; ++y, --opposite)
-        swapReversed(tvkRow(picture, y), tvkRow(picture, opposite), picture->BytePerPixel, width,
-                     y < opposite ? width : width / 2);
-    return tvkOk;
+    return tvkChange(from, to, nullptr, [](TVK_BITMAP& picture, const Area& area) {
+        for (int y = 0, opposite = area.height - 1; y <= opposite; ++y, --opposite)
+            swapReversed(tvkRow(&picture, y), tvkRow(&picture, opposite), picture.BytePerPixel, area.width,
+                         y < opposite ? area.width : area.width / 2);
+    });
 }
 
 }  // namespace

@@ -8,35 +8,46 @@
 
 namespace {
 
-// The turn about the centre of a picture.
-class Turn {
-public:
-    Turn(const TVK_BITMAP& bitmap, double angle)
+const double pi = 3.14159265358979323846;
+
+// The middle of the old picture becomes the middle of the new one. Points count from the outer corner of the
+// first pixel, whose own middle is at 0.5, 0.5.
+struct Turn {
+    const double cosine, sine;
+    const int oldWidth, oldHeight, width, height;
+    const Point corners[4];  // of the old picture in the new one
+
+    Turn(const TVK_BITMAP& old, double angle)
         : cosine(std::cos(angle * pi / 180)),
           sine(std::sin(angle * pi / 180)),
-          centreX(bitmap.Width / 2.),
-          centreY(bitmap.Height / 2.)
+          oldWidth(old.Width),
+          oldHeight(old.Height),
+          width(turnedLength(oldWidth, oldHeight)),
+          height(turnedLength(oldHeight, oldWidth)),
+          corners{turned(0, 0), turned(oldWidth, 0), turned(oldWidth, oldHeight), turned(0, oldHeight)}
     {
-        const double right = bitmap.Width - 1, bottom = bitmap.Height - 1;
-        const Point old[4] = {{0, 0}, {right, 0}, {right, bottom}, {0, bottom}};
-        for (int i = 0; i < 4; ++i) {
-            const double x = old[i].x - centreX, y = old[i].y - centreY;
-            corners[i] = {x * cosine - y * sine + centreX, x * sine + y * cosine + centreY};
-        }
     }
-
-    Point corners[4];
 
     Point sourceOf(double x, double y) const
     {
-        x -= centreX;
-        y -= centreY;
-        return {x * cosine + y * sine + centreX, y * cosine - x * sine + centreY};
+        x -= width / 2.;
+        y -= height / 2.;
+        return {x * cosine + y * sine + oldWidth / 2., y * cosine - x * sine + oldHeight / 2.};
     }
 
 private:
-    static constexpr double pi = 3.14159265358979323846;
-    const double cosine, sine, centreX, centreY;
+    // Reaches from the middle of one outermost pixel to that of the other.
+    int turnedLength(int along, int across) const
+    {
+        return int((along - 1) * std::abs(cosine) + (across - 1) * std::abs(sine) + 0.5) + 1;
+    }
+
+    Point turned(double x, double y) const
+    {
+        x -= oldWidth / 2.;
+        y -= oldHeight / 2.;
+        return {x * cosine - y * sine + width / 2., x * sine + y * cosine + height / 2.};
+    }
 };
 
 void fill(const TVK_BITMAP& bitmap, const unsigned char* background)
@@ -52,20 +63,16 @@ void fill(const TVK_BITMAP& bitmap, const unsigned char* background)
         memcpy(tvkRow(&bitmap, y), first, bitmap.BytesPerLine);
 }
 
-// Calls copy(column, old column, old row) for every pixel of a new row that the old picture covers.
+// Calls copy(x, old x, old y) for every pixel of a new row whose middle lies in the old picture.
 template <class Copy>
-void eachCovered(const TVK_BITMAP& from, const TVK_BITMAP& to, const Turn& turn, double y, double left,
-                 const Copy& copy)
+void eachCovered(const TVK_BITMAP& from, const Turn& turn, int y, const Copy& copy)
 {
     double low, high;
     computeRotatedSpan(turn.corners, y, &low, &high);
-    for (double x = low; x <= high; ++x) {
-        const int column = int(x - left);
-        if (column < 0 || column >= to.Width)
-            continue;
-        const Point old = turn.sourceOf(x, y);
-        copy(column, std::clamp(int(old.x + 0.5), 0, from.Width - 1),
-             std::clamp(int(old.y + 0.5), 0, from.Height - 1));
+    const int end = std::min(int(std::ceil(high - 0.5)), turn.width);
+    for (int x = std::max(int(std::ceil(low - 0.5)), 0); x < end; ++x) {
+        const Point old = turn.sourceOf(x + 0.5, y + 0.5);
+        copy(x, std::clamp(int(old.x), 0, from.Width - 1), std::clamp(int(old.y), 0, from.Height - 1));
     }
 }
 
@@ -88,28 +95,21 @@ void computeRotatedSpan(const Point corners[4], double y, double* low, double* h
 short rotateByAngle(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char* background, double angle)
 {
     const Turn turn(*from, angle);
-    Point least = turn.corners[0], most = least;
-    for (const Point& corner : turn.corners) {
-        least = {std::min(least.x, corner.x), std::min(least.y, corner.y)};
-        most = {std::max(most.x, corner.x), std::max(most.y, corner.y)};
-    }
     TVK_BITMAP result;
-    if (!tvkAllockLike(&result, from, int(most.x - least.x + 0.5) + 1, int(most.y - least.y + 0.5) + 1))
+    if (!tvkAllockLike(&result, from, turn.width, turn.height))
         return tvkNoMemory;
     fill(result, background);
 
-    for (int row = 0; row < result.Height && least.y + row + 1 <= most.y; ++row) {
-        unsigned char* const target = tvkRow(&result, row);
-        const double y = least.y + 0.5 + row;
+    for (int y = 0; y < turn.height; ++y) {
+        unsigned char* const row = tvkRow(&result, y);
         if (from->Type == tvkTypeBit)
-            eachCovered(*from, result, turn, y, least.x, [&](int column, int oldColumn, int oldRow) {
-                tvkCleanAndSetBitAtBuffer(target, column, tvkGetBitAtBuffer(tvkRow(from, oldRow), oldColumn));
+            eachCovered(*from, turn, y, [&](int x, int oldX, int oldY) {
+                tvkCleanAndSetBitAtBuffer(row, x, tvkGetBitAtBuffer(tvkRow(from, oldY), oldX));
             });
         else
             tvkWithPixelSize(from->BytePerPixel, [&](auto size) {
-                eachCovered(*from, result, turn, y, least.x, [&](int column, int oldColumn, int oldRow) {
-                    memcpy(target + ptrdiff_t(column) * size,
-                           tvkRow(from, oldRow) + ptrdiff_t(oldColumn) * size, size);
+                eachCovered(*from, turn, y, [&](int x, int oldX, int oldY) {
+                    memcpy(row + ptrdiff_t(x) * size, tvkRow(from, oldY) + ptrdiff_t(oldX) * size, size);
                 });
             });
     }

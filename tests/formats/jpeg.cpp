@@ -217,6 +217,9 @@ TEST(Jpeg, AnswersForBadFiles)
     std::string endless = progressive.substr(0, lastScan);
     for (int i = 0; i < 200; ++i)
         endless += progressive.substr(lastScan, progressive.size() - 2 - lastScan);
+    std::string manyMarkers = good.substr(0, 2);
+    for (int i = 0; i < 300000; ++i)
+        manyMarkers.append("\xFF\xE6\0\2", 4);
     struct Row {
         const char* what;
         std::string file;
@@ -226,6 +229,7 @@ TEST(Jpeg, AnswersForBadFiles)
     const Row table[] = {
         {"whole", good, tvkOk, 0},
         {"without its last marker", good.substr(0, good.size() - 2), tvkOk, 0},
+        {"another picture in place of its last marker", good.substr(0, good.size() - 2) + good, tvkOk, 0},
         {"cut in the picture", good.substr(0, good.size() - 20), tvkOk, tvkPictureIncomplete},
         {"empty", "", tvkCorrupt, 0},
         {"text", "This is no picture.", tvkNotRecognised, 0},
@@ -233,6 +237,7 @@ TEST(Jpeg, AnswersForBadFiles)
         {"lossless coding", lossless, tvkCorrupt, 0},
         {"two channels", makeJpeg({8, 8, 128, 2}), tvkNotRecognised, 0},
         {"scans without end", endless, tvkCorrupt, 0},
+        {"markers without end", manyMarkers, tvkCorrupt, 0},
         {"huge", huge(good), tvkNoMemory, 0},
         {"huge and progressive", huge(progressive), tvkNoMemory, 0},
     };

@@ -12,8 +12,6 @@
 
 namespace {
 
-// ---- Files made by hand ----
-
 typedef std::string Bytes;
 
 Bytes number(uint32_t value)
@@ -62,11 +60,11 @@ Chunk text(const Bytes& key, const Bytes& value)
     return {pngType("tEXt"), key + Bytes(1, '\0') + value};
 }
 
-Bytes withTexts()
+Bytes withTexts(const Bytes& iptc = "4\n3842494D")
 {
     return file({header(1, 8, 0),
                  text("Title", "Before"),
-                 text("Raw profile type iptc", "\niptc\n       4\n3842494D\n"),
+                 text("Raw profile type iptc", "\niptc\n       " + iptc + "\n"),
                  {pngType("IDAT"), packed(Bytes(2, '\0'))},
                  text("Title", "Behind"),
                  text("comment", "Said of it"),
@@ -87,13 +85,13 @@ Chunk frameData(const Bytes& row)
     return {pngType("fdAT"), number(0) + packed(row)};
 }
 
-// Four frames behind a picture that only other viewers show.
+// Six frames behind a picture that only other viewers show.
 Bytes animation()
 {
     return file({header(3, 8, 3),
                  palette,
-                 transparency("\377\377\377" + Bytes(1, '\0')),
-                 {pngType("acTL"), number(4) + number(0)},
+                 transparency("\377\377\200" + Bytes(1, '\0')),
+                 {pngType("acTL"), number(6) + number(0)},
                  {pngType("IDAT"), packed(Bytes("\0\2\2\2", 4))},
                  control(3, 0, 0, 0),
                  frameData(Bytes("\0\0\1\0", 4)),
@@ -103,6 +101,10 @@ Bytes animation()
                  frameData(Bytes("\0\2", 2)),
                  control(1, 2, 0, 0),
                  frameData(Bytes("\0\1", 2)),
+                 control(1, 0, 0, 1),
+                 frameData(Bytes("\0\2", 2)),
+                 control(1, 0, 0, 1),
+                 frameData(Bytes("\0\2", 2)),
                  end});
 }
 
@@ -117,8 +119,6 @@ Bytes phoneVariant()
                  {pngType("IDAT"), bare.substr(3)},
                  end});
 }
-
-// ---- Rows of the common tables ----
 
 WriterCase writer(int type, int width, int height, int colours = 256)
 {
@@ -170,7 +170,8 @@ Colour grey(int level, int alpha = 255)
 {
     return {level, level, level, alpha};
 }
-const Colour red = {255, 0, 0, 255}, green = {0, 255, 0, 255}, blue = {0, 0, 255, 255}, clear = {0, 0, 0, 0};
+const Colour red = {255, 0, 0, 255}, green = {0, 255, 0, 255}, blue = {0, 0, 255, 255},
+             haze = {0, 0, 255, 128}, clear = {0, 0, 0, 0};
 
 const CaseRows rows(
     {
@@ -187,8 +188,8 @@ const CaseRows rows(
         reader("grey, 1 bit", 1, 0, {}, "\xA0", tvkTypeBit, {grey(255), grey(0), grey(255)}),
         reader("grey, 2 bits, one level transparent", 2, 0, {transparency({0, 1})}, "\x1B", tvkTypeGrey,
                {grey(0), grey(85, 0), grey(170)}),
-        reader("grey, 16 bits", 16, 0, {transparency({0, 1})}, "\x80\xFF\xFF\1", tvkTypeGrey,
-               {grey(128), grey(255)}),
+        reader("grey, 16 bits", 16, 0, {transparency({0, 1})}, "\x80\xFF\1\xFF", tvkTypeGrey,
+               {grey(128), grey(1)}),
         reader("grey with alpha", 8, 4, {}, "\x80\xFF\x07\x09", tvkTypeRgba, {grey(128), grey(7, 9)}),
         reader("grey with alpha, 16 bits", 16, 4, {}, "\x80\1\x40\2", tvkTypeRgba, {grey(128, 64)}),
         reader("palette, 2 bits", 2, 3, {palette}, "\x18", tvkTypePalette, {red, green, blue}),
@@ -206,8 +207,6 @@ const CaseRows rows(
         reader("animation", animation(), tvkTypeRgba, {red, green, red}),
         reader("variant of phone apps", phoneVariant(), tvkTypeRgba, {{1, 2, 3, 255}, {255, 128, 128, 100}}),
     });
-
-// ---- What the tables cannot show ----
 
 struct Loaded {
     Picture picture;
@@ -339,6 +338,8 @@ TEST(Png, FindsTextsOnBothSidesOfTheImageData)
     ASSERT_EQ(loaded.result, tvkOk);
     EXPECT_EQ(loaded.block(tvkMetaPngTexts), Bytes("\1\0\0\0Title\0Before\0", 17));
     EXPECT_EQ(loaded.block(tvkMetaIptc), Bytes("Photoshop 3.0\0008BIM", 18));
+    EXPECT_EQ(Loaded(withTexts("3\n1c0200")).block(tvkMetaIptc),
+              Bytes("Photoshop 3.0\0008BIM\4\4\0\0\0\0\0\3\x1C\2\0\0", 30));
     EXPECT_EQ(loaded.block(tvkMetaExif).substr(0, 8), Bytes("Exif\0\0II", 8));
     EXPECT_STREQ(loaded.picture.Comment, "Said of it");
     ASSERT_EQ(loaded.info.InfoCount, 1);
@@ -353,20 +354,21 @@ TEST(Png, FindsTextsOnBothSidesOfTheImageData)
 
 TEST(Png, ComposesAnimations)
 {
-    const std::vector<Colour> pages[] = {
-        {red, green, red}, {red, blue, red}, {blue, green, red}, {clear, green, green}};
-    for (int page = 0; page < 4; ++page) {
+    const std::vector<Colour> pages[] = {{red, green, red},    {red, {0, 127, 128, 255}, red},
+                                         {haze, green, red},   {clear, green, green},
+                                         {haze, green, green}, {{0, 0, 255, 192}, green, green}};
+    for (int page = 0; page < 6; ++page) {
         SCOPED_TRACE("page " + std::to_string(page));
         const Loaded loaded(animation(), [&](TVK_LOAD_PARAMS& params) { params.ImageWanted = page; });
         ASSERT_EQ(loaded.result, tvkOk);
-        EXPECT_EQ(loaded.info.NumberOfImages, 4);
+        EXPECT_EQ(loaded.info.NumberOfImages, 6);
         EXPECT_EQ(loaded.firstRow(), pages[page]);
     }
-    const Loaded behind(animation(), [](TVK_LOAD_PARAMS& params) { params.ImageWanted = 4; });
+    const Loaded behind(animation(), [](TVK_LOAD_PARAMS& params) { params.ImageWanted = 6; });
     EXPECT_EQ(behind.result, tvkReadError);
     const Loaded thumbnail(animation(), [](TVK_LOAD_PARAMS& params) { params.WantedWidth = 100; });
     EXPECT_EQ(thumbnail.info.NumberOfImages, 1);
-    EXPECT_EQ(thumbnail.firstRow(), (std::vector<Colour>{blue, blue, blue}));
+    EXPECT_EQ(thumbnail.firstRow(), (std::vector<Colour>{haze, haze, haze}));
 }
 
 // As the readers of all the formats do that carry PNG files inside.
@@ -384,7 +386,7 @@ TEST(Png, ReadsAPictureInsideAnotherFile)
     ASSERT_EQ(LoadPngData(stream, &context, "Album"), tvkOk);
     EXPECT_STREQ(info.Description, "Album");
     EXPECT_EQ(context.NumberOfImages, 7);
-    EXPECT_EQ(colourAt(found, 0, 0), blue);
+    EXPECT_EQ(colourAt(found, 0, 0), haze);
 }
 
 TEST(Png, KeepsTheRowsInFrontOfDamage)

@@ -77,6 +77,8 @@ const OperationRows rows(
          convert(tvkToGrey),
          Picture(tvkTypeGrey, {{0, 1, 9}}).used(0),
          {tvkTypeGrey, {{0, 255, 255}}}},
+        {"greys that suit already stay as they are", convert(tvkToGrey),
+         Picture(tvkTypeGrey, {{7, 9}}).transparent(9), Picture(tvkTypeGrey, {{7, 9}}).transparent(9)},
         {"luminance",
          convert(tvkToGrey),
          {tvkTypeArgb, {{9, 255, 0, 0, 9, 0, 255, 0, 9, 0, 0, 255}}},
@@ -134,6 +136,10 @@ const OperationRows rows(
          convert(tvkToRgb),
          Picture(tvkTypePalette, {{0, 1}}).colours(threeColours).transparent(1),
          {tvkTypeRgba, {{1, 2, 3, 255, 4, 5, 6, 0}}}},
+        {"so does a transparent grey",
+         convert(tvkToRgb),
+         Picture(tvkTypeGrey, {{7, 9}}).transparent(9),
+         {tvkTypeRgba, {{7, 7, 7, 255, 9, 9, 9, 0}}}},
         {"a palette's alpha reaches every layout",
          convert(tvkToAbgr),
          Picture(tvkTypePalette, {{0, 1}}).colours({{1, 2, 3, 100}, {4, 5, 6, 200}}),
@@ -150,16 +156,16 @@ TEST(Convert, RefusesUnknownCodesAndInks)
     EXPECT_EQ(exactDifference(Picture(tvkTypeRgb, fourRgb), rgb), "");
 }
 
-TEST(Convert, KeepsTheProfileWhileColoursStayRgb)
+TEST(Convert, KeepsTheProfileWhileItFits)
 {
     const struct {
         int type;
         short code;
         bool kept;
     } cases[] = {
-        {tvkTypeRgb, tvkToRgb, true},      {tvkTypeRgb, tvkToBgra, true},  {tvkTypeArgb, tvkToRgb, true},
-        {tvkTypeRgb, tvkToPalette, false}, {tvkTypeRgb, tvkToGrey, false}, {tvkTypeGrey, tvkToRgb, false},
-        {tvkTypeGrey, tvkToGrey, false},
+        {tvkTypeRgb, tvkToRgb, true},     {tvkTypeRgb, tvkToBgra, true},    {tvkTypeArgb, tvkToRgb, true},
+        {tvkTypePalette, tvkToRgb, true}, {tvkTypeRgb, tvkToPalette, true}, {tvkTypeGrey, tvkToGrey, true},
+        {tvkTypeRgb, tvkToGrey, false},   {tvkTypeGrey, tvkToRgb, false},
     };
     for (const auto& row : cases) {
         Picture from, to;

@@ -189,6 +189,24 @@ TEST(Geometry, AnyAngle)
     }
 }
 
+TEST(Geometry, NothingIsLostAtAnyAngle)
+{
+    for (const Place& size : {Place{1, 60}, {60, 1}, {12, 10}})
+        for (const double angle : {5., -45., 89., 100., 450.}) {
+            Picture from, to;
+            ASSERT_TRUE(tvkAllock(&from, tvkTypeGrey, 1, size[0], size[1]));
+            memset(from.Data, 200, size_t(size[0]) * size[1]);
+            ASSERT_EQ(tvkOk, tvkRotateWithFloat(&from, &to, nullptr, angle));
+            std::vector<bool> columns(to.Width), rows(to.Height);
+            for (int y = 0; y < to.Height; ++y)
+                for (int x = 0; x < to.Width; ++x)
+                    if (tvkRow(&to, y)[x])
+                        columns[x] = rows[y] = true;
+            EXPECT_EQ(std::vector<bool>(to.Width, true), columns) << size[0] << " wide, " << angle;
+            EXPECT_EQ(std::vector<bool>(to.Height, true), rows) << size[0] << " wide, " << angle;
+        }
+}
+
 TEST(Geometry, TurnsAreClockwise)
 {
     Picture bitmap;
@@ -207,6 +225,7 @@ TEST(Geometry, SizesInABox)
     } cases[] = {
         {400, 300, 200, 200, tvkResizeKeepAspect, 200, 150},
         {400, 300, 1000, 1000, tvkResizeKeepAspect, 400, 300},
+        {299, 300, 301, 301, tvkResizeKeepAspect, 299, 300},
         {400, 300, 1000, 1000, tvkResizeKeepAspect | tvkResizeEnlarge, 1000, 750},
         {300, 400, 200, 100, tvkResizeKeepAspect | tvkResizeOrientBox, 100, 133},
         {400, 300, 50, 70, tvkResizeOrientBox, 70, 50},
