@@ -34,9 +34,9 @@ public:
     bool operator==(const Bitmap& other) const { return m_record == other.m_record; }  // the same picture
 
     // Results are the library's. On failure the value is null.
-    short load(const QString& path, TVK_FILEINFO* info = nullptr);
-    short load(const QString& path, const TvkLoadParams& params, TVK_FILEINFO* info, unsigned page = 0);
-    short loadForDisplay(const QString& path, TVK_FILEINFO* info, unsigned page = 0);
+    short load(const QString& path, TvkFileInfo* info = nullptr);
+    short load(const QString& path, const TvkLoadParams& params, TvkFileInfo* info, unsigned page = 0);
+    short loadForDisplay(const QString& path, TvkFileInfo* info, unsigned page = 0);
     short save(const QString& path, int format) const;
 
     bool isNull() const { return !m_record; }
@@ -86,6 +86,10 @@ public:
     void toRGBA();
 
 private:
+    // A new picture, made by an operation from this one.
+    template <class Operation>
+    Bitmap changed(const Operation& operation) const;
+
     std::shared_ptr<TVK_BITMAP> m_record;
     int m_format = -1;
     int m_imagesCount = 0;

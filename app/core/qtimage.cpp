@@ -3,7 +3,11 @@
 #include <algorithm>
 #include <cstring>
 
+#include "../../libtvk/ops/rows.h"
+
 namespace {
+
+const int pixelsOfQt = tvkTypeBgra;  // a QRgb, as it lies in memory
 
 QImage::Format formatOf(const TVK_BITMAP& bitmap)
 {
@@ -14,23 +18,15 @@ QImage::Format formatOf(const TVK_BITMAP& bitmap)
     return bitmap.Type & tvkAlphaTypes ? QImage::Format_ARGB32 : QImage::Format_RGB32;
 }
 
-QVector<QRgb> greys(const TVK_BITMAP& bitmap)
+// Opaque, whatever the palette says.
+QVector<QRgb> colourTable(const TVK_BITMAP& bitmap)
 {
-    const int levels = std::clamp(int(bitmap.ColorUsed), 2, 256);
-    QVector<QRgb> table(256);
-    for (int i = 0; i < levels; ++i) {
-        const int grey = i * 255 / (levels - 1);
-        table[i] = qRgb(grey, grey, grey);
-    }
-    return table;
-}
-
-QVector<QRgb> colours(const TVK_BITMAP& bitmap)
-{
-    const unsigned char* const map = bitmap.ColorMap;
-    QVector<QRgb> table(std::clamp(int(bitmap.ColorUsed), 0, 256));
+    Colour colours[256];
+    tvkGetColours(bitmap, colours);
+    const int used = std::clamp(int(bitmap.ColorUsed), 0, 256);
+    QVector<QRgb> table(bitmap.Type == tvkTypeGrey ? 256 : used);
     for (int i = 0; i < table.size(); ++i)
-        table[i] = qRgb(map[i], map[256 + i], map[512 + i]);
+        table[i] = qRgb(colours[i].red, colours[i].green, colours[i].blue);
     return table;
 }
 
@@ -42,25 +38,6 @@ void copyBits(const unsigned char* from, int firstColumn, int count, unsigned ch
     }
     for (int x = 0; x < count; ++x)
         tvkCleanAndSetBitAtBuffer(to, x, tvkGetBitAtBuffer(from, firstColumn + x));
-}
-
-void copyColours(const TVK_BITMAP& bitmap, const unsigned char* from, int count, QRgb* to)
-{
-    int red, green, blue, alpha;
-    GetComponentIndex(&bitmap, &red, &green, &blue, &alpha);
-    for (int x = 0; x < count; ++x, from += bitmap.BytePerPixel)
-        to[x] = qRgba(from[red], from[green], from[blue], alpha < 0 ? 255 : from[alpha]);
-}
-
-void copyColours(const QRgb* from, int count, const TVK_BITMAP& bitmap, unsigned char* to)
-{
-    for (int x = 0; x < count; ++x, to += bitmap.BytePerPixel) {
-        to[0] = uint8_t(qRed(from[x]));
-        to[1] = uint8_t(qGreen(from[x]));
-        to[2] = uint8_t(qBlue(from[x]));
-        if (bitmap.Type == tvkTypeRgba)
-            to[3] = uint8_t(qAlpha(from[x]));
-    }
 }
 
 // 0 for formats without a counterpart.
@@ -96,21 +73,20 @@ QImage toQImage(const TVK_BITMAP& bitmap, const QRect& rect)
     QImage image(area.size(), formatOf(bitmap));
     if (image.isNull())
         return image;
+    const bool isColour = bitmap.Type & tvkTrueColourTypes;
+    const PixelMover mover(isColour ? bitmap.Type : int(tvkTypeGrey), pixelsOfQt);
     for (int y = 0; y < area.height(); ++y) {
         const unsigned char* const from = tvkRow(&bitmap, area.y() + y);
         unsigned char* const to = image.scanLine(y);
         if (bitmap.Type == tvkTypeBit)
             copyBits(from, area.x(), area.width(), to);
-        else if (bitmap.BytePerPixel == 1)
-            memcpy(to, from + area.x(), size_t(area.width()));
+        else if (isColour)
+            mover.move(from + ptrdiff_t(area.x()) * bitmap.BytePerPixel, to, area.width());
         else
-            copyColours(bitmap, from + ptrdiff_t(area.x()) * bitmap.BytePerPixel, area.width(),
-                        reinterpret_cast<QRgb*>(to));
+            memcpy(to, from + area.x(), size_t(area.width()));
     }
-    if (bitmap.Type == tvkTypeGrey)
-        image.setColorTable(greys(bitmap));
-    else if (bitmap.ColorMap)
-        image.setColorTable(colours(bitmap));
+    if (bitmap.Type & (tvkTypeGrey | tvkTypePalette))
+        image.setColorTable(colourTable(bitmap));
     return image;
 }
 
@@ -121,13 +97,13 @@ bool fromQImage(const QImage& image, TVK_BITMAP& bitmap)
     const int type = typeFor(image);
     if (!type || !tvkAllock(&bitmap, type, 4, image.width(), image.height()))
         return false;
+    const bool isColour = image.depth() == 32;
+    const PixelMover mover(pixelsOfQt, isColour ? type : int(tvkTypeRgb));
     for (int y = 0; y < image.height(); ++y) {
-        const unsigned char* const from = image.constScanLine(y);
-        unsigned char* const to = tvkRow(&bitmap, y);
-        if (image.depth() <= 8)
-            memcpy(to, from, size_t(image.width() * image.depth() + 7) / 8);
+        if (isColour)
+            mover.move(image.constScanLine(y), tvkRow(&bitmap, y), image.width());
         else
-            copyColours(reinterpret_cast<const QRgb*>(from), image.width(), bitmap, to);
+            memcpy(tvkRow(&bitmap, y), image.constScanLine(y), size_t(image.width() * image.depth() + 7) / 8);
     }
     return true;
 }
