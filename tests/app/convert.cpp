@@ -142,12 +142,10 @@ ConvertThread::Counts run(const ConvertJob& job, bool isConcurrent, std::functio
                          if (stops && stops(result))
                              thread.stop();
                      });
-    if (!isConcurrent)
-        thread.start();
-    else if (thread.concurrentInitialize().result())
+    if (isConcurrent && thread.concurrentInitialize().result())
         thread.concurrentExecute(4);
     else
-        return {};
+        thread.start();
     loop.exec();
     return thread.counts();
 }
@@ -221,17 +219,9 @@ const Case cases[] = {
          job.overwriteMode = overwriteRename;
      },
      "x.jpg=3 x.png=5 x_1.jpg=5", "1 0 0 1"},
-    {"all pages", "x.png=3(3)",
-     [](auto& job) {
-         job.allPages = true;
-         job.deleteSource = true;
-     },
+    {"all pages", "x.png=3(3)", [](auto& job) { job.allPages = job.deleteSource = true; },
      "x.jpg=3 x_1.jpg=3 x_2.jpg=3", "3 0 0 1"},
-    {"a damaged page", "x.png=3(!)",
-     [](auto& job) {
-         job.allPages = true;
-         job.deleteSource = true;
-     },
+    {"a damaged page", "x.png=3(!)", [](auto& job) { job.allPages = job.deleteSource = true; },
      "x.jpg=3 x.png=3*3 x_1.jpg=3", "2 0 0 0"},
     {"only the first page", "x.png=3(3)", [](auto& job) { job.deleteSource = true; }, "x.jpg=3 x.png=3*3",
      "1 0 0 0"},
@@ -247,6 +237,18 @@ const Case cases[] = {
          job.format = -1;
      },
      "x.png=3*3 x_1.png=3 x_3.png=3", "2 0 0 0"},
+    {"pages stay together", "x.png=3(3)",
+     [](auto& job) {
+         job.allPages = job.multipage = job.deleteSource = true;
+         job.format = tvkFormatGetIndex("dcx");
+     },
+     "x.dcx=3*3", "1 0 0 1"},
+    {"pages stay together, one is damaged", "x.png=3(!)",
+     [](auto& job) {
+         job.allPages = job.multipage = job.deleteSource = true;
+         job.format = tvkFormatGetIndex("dcx");
+     },
+     "x.png=3*3", "0 0 0 0"},
     {"a folder of another system", "x.png=3", [](auto& job) { job.folder = "C:\\out"; }, "x.png=3",
      "0 0 0 0"},
 };
