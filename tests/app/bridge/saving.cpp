@@ -35,7 +35,7 @@ Picture plain(int type, const std::vector<int>& pixel)
     return Picture(type, Numbers(side, row));
 }
 
-TEST_F(Saving, ShowsWhiteWhereAPictureIsTransparent)
+TEST_F(Saving, FitsPicturesToTheFormat)
 {
     const struct {
         const char* name;
@@ -51,6 +51,8 @@ TEST_F(Saving, ShowsWhiteWhereAPictureIsTransparent)
          qRgb(80, 80, 80)},
         {"transparent level", "jpeg", plain(tvkTypeGrey, {7}).transparent(7), qRgb(255, 255, 255)},
         {"single bits", "jpeg", plain(tvkTypeBit, {1}), qRgb(255, 255, 255)},
+        {"colours for a palette", "gif", plain(tvkTypeRgb, {80, 90, 100}), qRgb(80, 90, 100)},
+        {"alpha for a palette", "gif", plain(tvkTypeBgra, {0, 0, 0, 0}), qRgb(255, 255, 255)},
     };
     for (const auto& example : cases) {
         const QImage image = saved(example.format, example.picture);
