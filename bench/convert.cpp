@@ -1,12 +1,13 @@
 // Converts a folder of pictures as the program does, to be timed beside other programs.
 //
 //     bench-convert [OPTION...] IN OUT
-//     -t THREADS               on several threads; without it the run takes files one after another
-//     -f FORMAT[:NAME=VALUE,...]  output format with its options, named as in scripts
+//     -t THREADS                  on several threads; without it the run takes files one after another
+//     -f FORMAT[:NAME=VALUE,...]  the output format with its options, named as in scripts
 //     -a ACTION[:NAME=VALUE,...]  an action with its parameters, named as in scripts; may come again
 //
-// 4000 x 3000 pictures to half their size:
-//     bench-convert -t 8 -f jpeg:quality=90 -a Resize:unit=1,width=50,height=50,resample=7 IN OUT
+// To half their size:
+//     bench-convert -t 8 -f jpeg:quality=90 IN OUT -a Resize:mode=0,unit=1,width=50,height=50,resample=7,\
+//         ratio=1,orientation=0,enlarge=0,gamma_correct=0
 #include <QCommandLineParser>
 #include <QCoreApplication>
 #include <QDir>
