@@ -10,6 +10,7 @@
 // clang-format off
 extern const FormatRows
     jpegFormats,
+    tiffFormats,
     pngFormats,
     gifFormats,
     bmpFormats,
@@ -22,6 +23,7 @@ namespace {
 
 const FormatRows* const modules[] = {
     &jpegFormats,
+    &tiffFormats,
     &pngFormats,
     &gifFormats,
     &bmpFormats,
