@@ -5,9 +5,9 @@
 //     -f FORMAT[:NAME=VALUE,...]  the output format with its options, named as in scripts
 //     -a ACTION[:NAME=VALUE,...]  an action with its parameters, named as in scripts; may come again
 //
-// To half their size:
-//     bench-convert -t 8 -f jpeg:quality=90 IN OUT -a Resize:mode=0,unit=1,width=50,height=50,resample=7,\
-//         ratio=1,orientation=0,enlarge=0,gamma_correct=0
+// To half their size, with all the values that the action reads:
+//     bench-convert -t 8 -f jpeg:quality=90 -a Resize:$VALUES IN OUT
+//     VALUES=mode=0,unit=1,width=50,height=50,resample=7,ratio=1,orientation=0,enlarge=0,gamma_correct=0
 #include <QCommandLineParser>
 #include <QCoreApplication>
 #include <QDir>
