@@ -17,7 +17,16 @@ extern const FormatRows
     targaFormats,
     iffFormats,
     pcxFormats,
-    icoFormats;
+    icoFormats,
+    pictFormats,
+    xpmFormats,
+    pnmFormats,
+    pamFormats,
+    xbmFormats,
+    ddsFormats,
+    pcdFormats,
+    bioradFormats,
+    kroFormats;
 
 namespace {
 
@@ -31,6 +40,15 @@ const FormatRows* const modules[] = {
     &iffFormats,
     &pcxFormats,
     &icoFormats,
+    &pictFormats,
+    &xpmFormats,
+    &pnmFormats,
+    &pamFormats,
+    &xbmFormats,
+    &ddsFormats,
+    &pcdFormats,
+    &bioradFormats,
+    &kroFormats,
 };
 // clang-format on
 
