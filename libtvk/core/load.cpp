@@ -125,11 +125,14 @@ short tryReader(const Request& request, int index)
 
     const short answer = tvkCatch([&] { return format.Load(request.stream, &context); });
     ExitReadBlock(&context, 0, 0, nullptr);
-    const short result = settle(&context, answer);
-    if (result == tvkOk) {
-        finish(&context, index);
+    short result = settle(&context, answer);
+    if (result == tvkOk)
+        result = tvkCatch([&] {
+            finish(&context, index);
+            return short(tvkOk);
+        });
+    if (result == tvkOk)
         return tvkOk;
-    }
     if (request.bitmap)
         tvkFree(request.bitmap);
     tvkFreeMetadata(&context.Metadata);
@@ -206,10 +209,11 @@ short tvkLoad(const char* path, TVK_BITMAP* bitmap, const TVK_LOAD_PARAMS* param
     return result;
 }
 
-short tvkFileInformation(const char* path, int format, unsigned flags, TVK_FILEINFO* info)
+short tvkFileInformation(const char* path, int format, unsigned flags, TVK_FILEINFO* info, int page)
 {
     TVK_LOAD_PARAMS params;
     tvkDefaultLoadParams(&params);
     params.Flags = flags | tvkLoadMainPicture;
+    params.ImageWanted = page;
     return run(path, format, params, nullptr, info);
 }
