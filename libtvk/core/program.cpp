@@ -87,8 +87,8 @@ pid_t start(const std::string& path, std::vector<std::string> arguments, const E
     posix_spawn_file_actions_addchdir_np(&files, folder.path().c_str());
     posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETPGROUP);
     pid_t process = 0;
-    const int failure = posix_spawn(&process, path.c_str(), &files, &attributes, argumentList.data(),
-                                    environmentList.data());
+    const int failure =
+        posix_spawn(&process, path.c_str(), &files, &attributes, argumentList.data(), environmentList.data());
     posix_spawn_file_actions_destroy(&files);
     posix_spawnattr_destroy(&attributes);
     return failure ? 0 : process;

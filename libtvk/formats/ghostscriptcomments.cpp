@@ -30,7 +30,10 @@ bool readBox(const char* text, PostscriptBox* box)
 
 int digitOf(char c)
 {
-    return c >= '0' && c <= '9' ? c - '0' : c >= 'a' && c <= 'f' ? c - 'a' + 10 : c >= 'A' && c <= 'F' ? c - 'A' + 10 : -1;
+    return c >= '0' && c <= '9'   ? c - '0'
+           : c >= 'a' && c <= 'f' ? c - 'a' + 10
+           : c >= 'A' && c <= 'F' ? c - 'A' + 10
+                                  : -1;
 }
 
 // The line is a comment: "% ", then two digits for each byte.
@@ -78,7 +81,7 @@ private:
         if (behind(line, "%%EndICCProfile") || behind(line, "%EndPhotoshop")) {
             block_->resize(std::min(block_->size(), blockSize_));
             block_ = nullptr;
-        } else if (block_->size() < blockSize_)
+        } else if (block_->size() < blockSize_) {
             addBytes(line, block_);
         }
     }

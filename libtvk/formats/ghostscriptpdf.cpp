@@ -68,8 +68,8 @@ bool isPdf(_tvk_iostream_* stream)
 bool isPostscript(_tvk_iostream_* stream)
 {
     char head[10] = {};
-    const bool is = fread(head, 1, sizeof head, stream->File) == sizeof head &&
-                    !memcmp(head, "%!PS-Adobe", sizeof head);
+    const bool is =
+        fread(head, 1, sizeof head, stream->File) == sizeof head && !memcmp(head, "%!PS-Adobe", sizeof head);
     rewind(stream->File);
     return is;
 }
@@ -90,9 +90,10 @@ short LoadPdf(_tvk_iostream_* stream, _ld_fileio* context)
     if (symlink(tvkAbsolutePath(stream->Path).c_str(), source.c_str()))
         return tvkCannotOpen;
     const auto mustStop = [context] { return tvkCheck(context) != 0; };
-    const short outcome = Program("gs").run({"-dNODISPLAY", "-dQUIET", "-dSAFER", "-q", "-sPDFname=" + source,
-                                             "-sDSCname=" + folder.file("outline"), "pdf2dsc.ps", "-c", "quit"},
-                                            folder, mustStop);
+    const short outcome =
+        Program("gs").run({"-dNODISPLAY", "-dQUIET", "-dSAFER", "-q", "-sPDFname=" + source,
+                           "-sDSCname=" + folder.file("outline"), "pdf2dsc.ps", "-c", "quit"},
+                          folder, mustStop);
     const OwnedStream written = folder.open("outline");
     if (outcome == tvkStopped || !written)
         return outcome == tvkStopped ? tvkStopped : tvkNotRecognised;

@@ -1,5 +1,5 @@
-// PostScript files with one picture, for pages and for insertion into documents. Their own procedures read the
-// pixels, so they print on every device, on old ones in grey.
+// PostScript files with one picture, for pages and for insertion into documents. Their own procedures read
+// the pixels, so they print on every device, on old ones in grey.
 #include "postscript.h"
 
 #include <charconv>
@@ -305,10 +305,9 @@ short writePixels(_tvk_iostream_* stream, _sv_fileio* context)
         return refusal;
     tvkStreamWriteString(stream, pixelHead(*context, info).c_str());
     HexLines lines;
-    return tvkWriteCodedRows(stream, context, info,
-                             [&lines](const unsigned char* row, int size, ByteWriter& out) {
-                                 lines.add(row, size, out);
-                             });
+    return tvkWriteCodedRows(
+        stream, context, info,
+        [&lines](const unsigned char* row, int size, ByteWriter& out) { lines.add(row, size, out); });
 }
 
 short writePostscript(_tvk_iostream_* stream, _sv_fileio* context)

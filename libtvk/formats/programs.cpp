@@ -118,8 +118,7 @@ short LoadPackJPG(_tvk_iostream_* stream, _ld_fileio* context)
     const std::string copy = folder.file("picture.pjg");
     if (!copyTo(copy, stream))
         return tvkCannotOpen;
-    return convert(Program("packJPG"), {"-np", copy}, folder, "picture.jpg", readJpeg, "PackJPG",
-                   context);
+    return convert(Program("packJPG"), {"-np", copy}, folder, "picture.jpg", readJpeg, "PackJPG", context);
 }
 
 int InitWmf()
