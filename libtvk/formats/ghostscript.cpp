@@ -15,9 +15,9 @@ void addSettings(const char* kind, std::vector<std::string>* arguments)
 {
     std::string path = tvkPluginsGetPathname();
     path.pop_back();
-    path.resize(path.rfind('/') + 1);
+    path.replace(path.rfind('/') + 1, path.npos, "gs.config");
     tvkStreamName name;
-    tvkStreamNameSet(&name, (path + "gs.config").c_str());
+    tvkStreamNameSet(&name, path.c_str());
     const OwnedStream file(tvkStreamOpen(&name, tvkStreamReadText));
     const size_t most = arguments->size() + 64;
     char line[256];

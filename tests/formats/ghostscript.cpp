@@ -109,11 +109,10 @@ TEST(Ghostscript, IsNotNeededForAPreview)
     EXPECT_EQ(difference(expected, found, 0), "");
 }
 
-// Neither ends by itself, and the second would fill the disk.
 TEST(Ghostscript, StopsWhenTold)
 {
-    for (const char* text : {"%!\n{} loop\n", "%!\n(x) (w) file {dup (0000000000) writestring} loop\n"}) {
-        const MemoryFile file(text);
+    for (const char* endless : {"%!\n{} loop\n", "%!\n{showpage} loop\n"}) {
+        const MemoryFile file(endless);
         TVK_LOAD_PARAMS params;
         tvkDefaultLoadParams(&params);
         params.Format = int16_t(tvkFormatGetIndex("ps"));

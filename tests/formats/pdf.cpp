@@ -21,30 +21,47 @@ protected:
     Pdf() { tvkDefaultSaveParams(&params), params.Format = int16_t(tvkFormatGetIndex("pdf")); }
 
     std::string path() const { return folder.file("document (ü\\).pdf"); }
-    // The pages as another program shows them, one pixel a point.
-    void draw() { run("pdftoppm", {"-r", "72", path(), "page"}, folder); }
+    // The pages as other programs show them, one pixel a point.
+    void draw()
+    {
+        run("qpdf", {"--check", path()}, folder);
+        run("pdftoppm", {path(), "other"}, folder);
+        run("gs",
+            {"-dSAFER", "-dNOPAUSE", "-dBATCH", "-sDEVICE=ppmraw", "-r72", "-sOutputFile=page-%d.ppm",
+             path()},
+            folder);
+    }
 
     ExchangeFolder folder;
     TVK_SAVE_PARAMS params;
 };
 
-TEST_F(Pdf, ShowsThePictureInEachCoding)
+TEST_F(Pdf, ShowsPicturesOfAllTypesInEachCoding)
 {
-    for (const int type : {int(tvkTypeBit), int(tvkTypeGrey), int(tvkTypePalette), int(tvkTypeRgb),
-                           int(tvkTypeBgr), int(tvkTypeCmyk)})
-        for (int filter = PdfAscii85; filter <= PdfDct; ++filter) {
-            SCOPED_TRACE("type " + std::to_string(type) + ", filter " + std::to_string(filter));
-            Picture expected, found;
-            paint(&expected, type, 147, 133);
-            expected.Xdpi = expected.Ydpi = 72;
-            params.Compression = int16_t(filter);
-            params.Quality = 100;
-            ASSERT_EQ(tvkSave(path().c_str(), &expected, &params), tvkOk);
-            run("qpdf", {"--check", path()}, folder);
-            draw();
-            load(folder.file("page-1.ppm"), "ppm", &found);
-            EXPECT_EQ(difference(expected, found, filter == PdfDct ? 40 : 0), "");
-        }
+    const int types[] = {tvkTypeBit, tvkTypeGrey, tvkTypePalette, tvkTypeRgb, tvkTypeBgr, tvkTypeCmyk};
+    const int filters = PdfDct + 1;
+    std::vector<Picture> expected(std::size(types) * filters);
+    const int count = int(expected.size());
+    params.Quality = 100;
+    params.SubSampling = 2;  // none
+    tvkPageFile* pages;
+    ASSERT_EQ(tvkFileCreate(&pages, path().c_str(), count, &params), tvkOk);
+    for (int i = 0; i < count; ++i) {
+        Picture& picture = expected[size_t(i)];
+        paint(&picture, types[i / filters], 147, 133);
+        picture.Xdpi = picture.Ydpi = 72;
+        params.Compression = int16_t(i % filters);
+        EXPECT_EQ(tvkFileAddPicture(pages, &picture, &params), tvkOk);
+    }
+    ASSERT_EQ(tvkFileClose(pages), tvkOk);
+    draw();
+    for (int i = 0; i < count; ++i) {
+        SCOPED_TRACE("type " + std::to_string(types[i / filters]) + ", filter " +
+                     std::to_string(i % filters));
+        Picture found;
+        load(folder.file(("page-" + std::to_string(i + 1) + ".ppm").c_str()), "ppm", &found);
+        EXPECT_EQ(difference(expected[size_t(i)], found, i % filters == PdfDct ? 10 : 0), "");
+    }
 }
 
 TEST_F(Pdf, KeepsTransparency)
@@ -53,7 +70,6 @@ TEST_F(Pdf, KeepsTransparency)
     for (const int filter : {PdfAscii85, PdfFlate, PdfDct}) {
         params.Compression = int16_t(filter);
         ASSERT_EQ(tvkSave(path().c_str(), &picture, &params), tvkOk);
-        run("qpdf", {"--check", path()}, folder);
         draw();
         Picture page;
         load(folder.file("page-1.ppm"), "ppm", &page);
@@ -77,7 +93,6 @@ TEST_F(Pdf, HoldsThePagesThatCame)
     EXPECT_EQ(tvkFileAddPicture(pages, &first, &params), tvkStopped);
     EXPECT_EQ(tvkFileAddPicture(pages, &second, nullptr), tvkOk);
     EXPECT_EQ(tvkFileClose(pages), tvkOk);
-    run("qpdf", {"--check", path()}, folder);
     draw();
     load(folder.file("page-2.ppm"), "ppm", &found);
     EXPECT_EQ(difference(second, found, 0), "");

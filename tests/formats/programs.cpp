@@ -17,7 +17,7 @@ const std::string svg =
     "<rect width='1' height='1' fill='#f00'/>"
     "<rect x='1' width='1' height='1' fill='#00f'/></svg>";
 
-const CaseRows rows({}, {{"svg", "two squares", svg, tvkTypeRgba, 2, 1, {red, blue}, true}});
+const CaseRows rows({}, {{"svg", "two squares", svg, tvkTypeRgb, 2, 1, {red, blue}, true}});
 
 // Entries of the folder in which this process has its temporary files.
 std::vector<std::string> leftovers()
