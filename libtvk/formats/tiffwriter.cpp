@@ -143,7 +143,7 @@ void describePage(const _sv_fileio& context, const _sv_info& info, const _tiff_w
 
 // ---- Strips ----
 
-// Where something may begin.
+// Everything in a TIFF file begins at an even offset.
 int64_t evenPosition(_tvk_iostream_* stream)
 {
     const int64_t position = ftello(stream->File);
