@@ -143,7 +143,7 @@ void describePage(const _sv_fileio& context, const _sv_info& info, const _tiff_w
 
 // ---- Strips ----
 
-// Where something may begin.
+// Everything in a TIFF file begins at an even offset.
 int64_t evenPosition(_tvk_iostream_* stream)
 {
     const int64_t position = ftello(stream->File);
@@ -200,6 +200,7 @@ short writeStrips(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& i
 // ---- Files ----
 
 struct TiffFile {
+    std::unique_ptr<char[]> buffer;  // of the stream, which is closed first
     OwnedStream stream;
     int64_t end;   // of the last page
     int64_t link;  // where the offset of the next directory goes
@@ -239,15 +240,18 @@ short TiffWriteImage(TiffFile* file, _sv_fileio* context, const _sv_info& info, 
 
 short TiffCreate(const char* path, int, const TVK_SAVE_PARAMS*, void** handle)
 {
-    OwnedStream stream = tvkCreateFile(path);
-    if (!stream)
+    const size_t bufferSize = 1 << 18;  // strips are small, and to write each by itself takes time
+    const int64_t headerSize = 8, link = 4;
+    std::unique_ptr<TiffFile> file(
+        new TiffFile{std::unique_ptr<char[]>(new char[bufferSize]), tvkCreateFile(path), headerSize, link});
+    if (!file->stream)
         return tvkCannotCreate;
+    setvbuf(file->stream->File, file->buffer.get(), _IOFBF, bufferSize);
     ByteWriter header;
     header.put("II*", 4);
     header.le32(0);  // until there is a page
-    const int64_t end = int64_t(header.size()), link = 4;
-    header.writeTo(stream.get());
-    *handle = new TiffFile{std::move(stream), end, link};
+    header.writeTo(file->stream.get());
+    *handle = file.release();
     return tvkOk;
 }
 

@@ -34,13 +34,16 @@ void TiffDirectoryWriter::add(const _tvk_exifentry& entry)
 {
     const unsigned char* const value = entry.Data ? entry.Data : entry.Value;
     const size_t size = size_t(entry.Count) * size_t(exifTypeSize(entry.Type));
-    if (!entries_.count(entry.Tag))
+    if (size > 0 && !entries_.count(entry.Tag))
         set(entry.Tag, ExifType(entry.Type), value, size);
 }
 
-void TiffDirectoryWriter::setGroup(int tag, const std::shared_ptr<const _tvk_exiftable>& table, int group)
+void TiffDirectoryWriter::addGroup(int tag, const std::shared_ptr<const _tvk_exiftable>& table, int group)
 {
-    entries_[tag] = {ExifLong, 1, {}, table, group};
+    int size = 0;
+    free(ExifBuildIFD(table.get(), group, 0, &size));
+    if (size > 0)
+        entries_[tag] = {ExifLong, 1, {}, table, group};
 }
 
 TiffDirectoryWriter::Bytes TiffDirectoryWriter::build(uint32_t place) const

@@ -15,10 +15,10 @@ public:
     void set(int tag, ExifType type, const void* data, size_t size);
     // Data that lie elsewhere in the file.
     void setPlace(int tag, ExifType type, uint32_t size, uint32_t place);
-    // Keeps a tag that is there.
+    // Keeps a tag that is there; leaves out one without a value.
     void add(const _tvk_exifentry& entry);
-    // One group of the table, as a directory of its own.
-    void setGroup(int tag, const std::shared_ptr<const _tvk_exiftable>& table, int group);
+    // One group of the table as a directory of its own, unless it has no values.
+    void addGroup(int tag, const std::shared_ptr<const _tvk_exiftable>& table, int group);
 
     // The directory for this place in the file. Its size depends on nothing but the sizes of the values.
     Bytes build(uint32_t place) const;

@@ -35,18 +35,13 @@ void addExif(const _sv_fileio& context, TiffDirectoryWriter* directory)
         [](const _tvk_exiftable* t) { EXIFFree(const_cast<_tvk_exiftable*>(t)); });
     if (!table)
         return;
-    bool hasPhoto = false, hasGps = false;
     for (int i = 0; i < table->Count; ++i) {
         const _tvk_exifentry& entry = table->Entries[i];
-        hasPhoto |= entry.Group == tvkExifPhoto;
-        hasGps |= entry.Group == tvkExifGps;
         if (entry.Group == tvkExifIfd0 && describesPicture(entry))
             directory->add(entry);
     }
-    if (hasPhoto)
-        directory->setGroup(TiffExifDirectory, table, tvkExifPhoto);
-    if (hasGps)
-        directory->setGroup(TiffGpsDirectory, table, tvkExifGps);
+    directory->addGroup(TiffExifDirectory, table, tvkExifPhoto);
+    directory->addGroup(TiffGpsDirectory, table, tvkExifGps);
 }
 
 // ---- Other blocks ----

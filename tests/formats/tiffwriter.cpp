@@ -177,7 +177,11 @@ TEST(TiffWriter, KeepsMetadata)
 TEST(TiffWriter, DoubtsMetadata)
 {
     TiffFile other;
-    const Bytes exif = other.with({{TiffImageWidth, Long, {99}},
+    const Field empty = {34000, "", Undefined};
+    const Bytes exif = other.with({empty,
+                                   {34001, Type(14), {1, 2}},
+                                   {TiffExifDirectory, Long, {other.addDirectory({empty})}},
+                                   {TiffImageWidth, Long, {99}},
                                    {TiffImageDescription, "Said before"},
                                    {TiffMake, "Abc"},
                                    {TiffSampleFormat, Short, {3, 3, 3}},
@@ -191,6 +195,7 @@ TEST(TiffWriter, DoubtsMetadata)
     const TVK_SAVE_PARAMS params = usualParams();
     const MemoryFile file;
     ASSERT_EQ(tvkSave(file.path().c_str(), &picture, &params), tvkOk);
+    EXPECT_EQ(file.read().find(le16(TiffExifDirectory) + le16(Long)), Bytes::npos);
     const Loaded loaded(file.read());
     ASSERT_EQ(loaded.result, tvkOk);
     EXPECT_EQ(difference(picture, loaded.picture, 0), "");
