@@ -12,7 +12,7 @@ void flate(TVK_SAVE_PARAMS& params)
 const CaseRows rows(
     {
         {"pdf", tvkTypeRgba, 5, 3, 0, flate, 256, 0, true},
-        {"pdf", tvkTypePalette, 5, 3, 0, {}, 256, 0, true},
+        {"pdf", tvkTypePalette, 5, 3, 0, flate, 256, 0, true},
     },
     {});
 

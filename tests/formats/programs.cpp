@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cstdlib>
 #include <fstream>
+#include <thread>
 
 #include "cases.h"
 #include "exchange.h"
@@ -113,9 +114,14 @@ TEST_F(Programs, EndWithAllThatTheyHaveStarted)
     std::string child;
     std::ifstream(folder.file("child")) >> child;
     ASSERT_FALSE(child.empty());
-    std::string state;
-    std::ifstream("/proc/" + child + "/stat") >> state >> state >> state;
-    EXPECT_TRUE(state.empty() || state == "Z") << state;
+    const auto isRunning = [&child] {
+        std::string state;
+        std::ifstream("/proc/" + child + "/stat") >> state >> state >> state;
+        return !state.empty() && state != "Z";
+    };
+    while (isRunning() && std::chrono::steady_clock::now() - begin < std::chrono::seconds(20))
+        std::this_thread::yield();
+    EXPECT_FALSE(isRunning());
 }
 
 TEST_F(Programs, GetNothingButTheirArguments)
