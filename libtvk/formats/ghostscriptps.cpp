@@ -114,11 +114,12 @@ GhostscriptPage describePage(const PostscriptComments& comments, const TVK_LOAD_
     return page;
 }
 
-// A copy whose drawing begins at the page's corner.
+// A copy that draws its box from the page's corner on. As a setting of the device the move also holds for
+// later pages, and for documents that set up their pages themselves.
 bool writeMoved(const std::string& path, std::string_view text, const PostscriptComments& comments)
 {
-    const std::string move =
-        tvkNumberText(-comments.Box.left) + ' ' + tvkNumberText(-comments.Box.bottom) + " translate\n";
+    const std::string move = "<< /Install { " + tvkNumberText(-comments.Box.left) + ' ' +
+                             tvkNumberText(-comments.Box.bottom) + " translate } >> setpagedevice\n";
     OwnedStream copy = tvkCreateFile(path.c_str());
     if (!copy)
         return false;

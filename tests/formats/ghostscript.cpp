@@ -69,10 +69,10 @@ TEST(Ghostscript, KnowsTheSizeBeforeItDraws)
 TEST(Ghostscript, DeliversThePageAndItsMetadata)
 {
     std::string text =
-        "%!PS-Adobe-3.0\n%%Pages: 3\n%%BoundingBox: 0 0 6 4\n%BeginPhotoshop: 4\n% 3842494D00\n"
+        "%!PS-Adobe-3.0\n%%Pages: 3\n%%BoundingBox: 300 0 306 4\n%BeginPhotoshop: 4\n% 3842494D00\n"
         "%EndPhotoshop\n";
     for (const char* colour : {"1 0 0", "0 0 1", "0 1 0"})
-        text += std::string(colour) + " setrgbcolor 0 0 9 9 rectfill showpage\n";
+        text += std::string(colour) + " setrgbcolor 300 0 6 4 rectfill showpage\n";
     const MemoryFile file(text);
     TVK_LOAD_PARAMS params;
     tvkDefaultLoadParams(&params);
