@@ -4,9 +4,9 @@
 #include <QImage>
 
 #include "app/core/tvksettings.h"
-#include "files.h"
 #include "libtvk/core/exif.h"
 #include "libtvk/formats/jpegmemory.h"
+#include "tests/app/support/files.h"
 #include "tests/support/picture.h"
 
 namespace {
