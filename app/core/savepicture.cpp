@@ -7,6 +7,7 @@
 
 #include "../../libtvk/core/exif.h"
 #include "../../libtvk/formats/jpegmemory.h"
+#include "../meta/imageresources.h"
 
 namespace {
 
@@ -145,10 +146,9 @@ QSize thumbnailSize(const TVK_BITMAP& bitmap)
     return (isUpright && width > height) || (isLying && width < height) ? size.transposed() : size;
 }
 
-// Without memory for it the old thumbnail stays.
-void rebuildThumbnail(TVK_BITMAP& bitmap)
+// Does nothing without memory for it, or when it would not fit into the file.
+void rebuildThumbnail(TVK_BITMAP& bitmap, const QSize& box)
 {
-    const QSize box = thumbnailSize(bitmap);
     TVK_BITMAP small = {};
     if (tvkResizeEx(&bitmap, &small, box.width(), box.height(), tvkResizeKeepAspect, tvkFilterAverage))
         return;
@@ -169,13 +169,33 @@ void rebuildThumbnail(TVK_BITMAP& bitmap)
     tvkFree(&small);
 }
 
+// EXIF and image resources have one each.
+void removeThumbnails(_tvk_metadatentry* list)
+{
+    const int exifThumbnail = 1;
+    EXIFRemove(list, exifThumbnail);
+    _tvk_metadatentry* const entry = tvkMetadataGet(&list, tvkMetaIptc, false);
+    if (!entry)
+        return;
+    QByteArray block(reinterpret_cast<const char*>(entry->Data), int(entry->Size));
+    if (!isResourceBlock(block))
+        return;
+    for (const int thumbnail : {thumbnailResource, oldThumbnailResource})
+        setResource(&block, thumbnail, {});
+    if (block.size() < int(entry->Size))
+        tvkMetadataSet(entry, block.constData(), block.size());
+}
+
 void fitMetadata(TVK_BITMAP& bitmap, const TvkSaveParams& params)
 {
     EXIFSetImageSize(bitmap.Metadata, bitmap.Width, bitmap.Height);
+    const QSize box = thumbnailSize(bitmap);
+    if (!params.isUnchanged)
+        removeThumbnails(bitmap.Metadata);
     if (!params.KeepExif || params.Format != tvkFormatGetIndex("jpeg"))
         return;
     if (params.rebuildThumbnail)
-        rebuildThumbnail(bitmap);
+        rebuildThumbnail(bitmap, box);
     _tvk_metadatentry* const exif = tvkMetadataGet(&bitmap.Metadata, tvkMetaExif, false);
     if (exif && exif->Size > largestExif)
         EXIFRemoveThumbnail(exif, 0);
