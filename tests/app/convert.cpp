@@ -219,6 +219,8 @@ const Case cases[] = {
          job.overwriteMode = overwriteRename;
      },
      "x.jpg=3 x.png=5 x_1.jpg=5", "1 0 0 1"},
+    {"counted in each folder", "a$$.png=3 b.png=5 c/d.png=7", [](auto& job) { job.nameTemplate += "_$$"; },
+     "a$$.png=3 a$$_01.jpg=3 b.png=5 b_02.jpg=5 c/d.png=7 c/d_01.jpg=7", "3 0 0 3"},
     {"all pages", "x.png=3(3)", [](auto& job) { job.allPages = job.deleteSource = true; },
      "x.jpg=3 x_1.jpg=3 x_2.jpg=3", "3 0 0 1"},
     {"a damaged page", "x.png=3(!)", [](auto& job) { job.allPages = job.deleteSource = true; },
