@@ -77,12 +77,17 @@ private:
 
     static bool turnByAngle(TVK_BITMAP* bitmap, const ParamList& params)
     {
-        const double angle = params["angle"].toDouble();
+        double angle = fmod(params["angle"].toDouble(), 360);
+        if (std::isnan(angle))
+            return false;
+        const bool isSmooth = params["smooth"].toBool();
+        if (!isSmooth)
+            angle = trunc(angle);
         const auto background = params.color("color");
         const Size part = cropSize(bitmap->Width, bitmap->Height, angle);
-        const short result = params["smooth"].toBool() ? tvkRotate2(bitmap, nullptr, background.data(), angle)
-                                                       : tvkRotate(bitmap, nullptr, int(angle),
-                                                                   background.data(), nullptr, nullptr);
+        const short result =
+            isSmooth ? tvkRotate2(bitmap, nullptr, background.data(), angle)
+                     : tvkRotate(bitmap, nullptr, int(angle), background.data(), nullptr, nullptr);
         if (result || !params["crop"].toBool())
             return !result;
         const int rect[4] = {(bitmap->Width - part.width) / 2, (bitmap->Height - part.height) / 2, part.width,
