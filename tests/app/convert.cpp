@@ -4,7 +4,6 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <QApplication>
 #include <QDirIterator>
 #include <QTemporaryDir>
 #include <functional>
@@ -12,36 +11,13 @@
 #include "app/convert/convertthread.h"
 #include "app/convert/dlgconvertthread.h"
 #include "app/convert/registry.h"
-#include "app/core/fileformat.h"
 #include "libtvk/formats/pngchunks.h"
+#include "tests/app/support/program.h"
 #include "tests/support/picture.h"
 
 namespace {
 
-ActionRegistry actions;
-
-class Program : public testing::Environment {
-    void SetUp() override
-    {
-        tvkInitLibraryEx(true);
-        MySingleton<FileFormat>::instance();
-        MySingleton<TVKSettings>::instance();
-        actions = createActions();
-    }
-    void TearDown() override
-    {
-        MySingleton<TVKSettings>::destroy();
-        MySingleton<FileFormat>::destroy();
-        tvkExitLibrary();
-    }
-
-    int m_count = 1;
-    char m_name[5] = "test";
-    char* m_arguments[2] = {m_name, nullptr};
-    QApplication m_application{m_count, m_arguments};
-};
-
-testing::Environment* const program = testing::AddGlobalTestEnvironment(new Program);
+const ActionRegistry actions = createActions();
 
 QByteArray number(uint32_t value)
 {
