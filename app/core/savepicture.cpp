@@ -192,6 +192,9 @@ void fitMetadata(TVK_BITMAP& bitmap, const TvkSaveParams& params)
     const QSize box = thumbnailSize(bitmap);
     if (!params.isUnchanged)
         removeThumbnails(bitmap.Metadata);
+    // Some cameras note their serial number there. No option of its own asks for it.
+    if (!params.KeepExif)
+        tvkRemoveMetadata(&bitmap.Metadata, tvkMetaJpegApp6);
     if (!params.KeepExif || params.Format != tvkFormatGetIndex("jpeg"))
         return;
     if (params.rebuildThumbnail)
