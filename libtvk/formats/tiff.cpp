@@ -5,6 +5,7 @@
 #include "jpeg.h"
 #include "tiffdata.h"
 #include "tiffstate.h"
+#include "tiffwriter.h"
 
 namespace {
 
@@ -101,5 +102,6 @@ short LoadTiffData(_tvk_iostream_* stream, _ld_fileio* context, const char* form
 }
 
 extern const FormatRows tiffFormats = {
-    {"tiff", "Tagged Image File Format", "tif,tiff", LoadTiff, nullptr, nullptr, ByContent},
+    {"tiff", "Tagged Image File Format", "tif,tiff", LoadTiff, SaveTiff, TiffGetFormat, ByContent,
+     &tiffPages},
 };
