@@ -93,7 +93,6 @@ void BoundPanel::bind(const Read& read, const Write& write)
 void BoundPanel::report(const std::vector<QWidget*>& widgets)
 {
     for (QWidget* const widget : widgets) {
-        keepFromWheel(widget);
         if (m_reports == everyChange)
             connect(widget, mainProperty(widget).notifySignal(), this,
                     QMetaMethod::fromSignal(&DlgConvertPanel::settingsChanged));
@@ -139,7 +138,28 @@ void BoundPanel::pair(QSlider* slider, QDoubleSpinBox* box, QToolButton* reset, 
     name(slider, box, reset);
 }
 
-// Turning the wheel over a long list of panels scrolls the list, and must not change what passes below.
+bool BoundPanel::event(QEvent* event)
+{
+    if (event->type() == QEvent::Polish)  // once, before it is first shown
+        fitIntoList();
+    return DlgConvertPanel::event(event);
+}
+
+// The panels stand in a long list. Turning the wheel scrolls it, and must not change what passes below; long
+// entries must not make it wider than its window.
+void BoundPanel::fitIntoList()
+{
+    const int shortestText = 12;
+    for (QWidget* const widget : findChildren<QWidget*>()) {
+        if (qobject_cast<QComboBox*>(widget))
+            widget->setMinimumWidth(shortestText * widget->fontMetrics().averageCharWidth());
+        else if (!qobject_cast<QAbstractSpinBox*>(widget) && !qobject_cast<QSlider*>(widget))
+            continue;
+        widget->setFocusPolicy(Qt::StrongFocus);  // which the wheel does not give
+        widget->installEventFilter(this);
+    }
+}
+
 bool BoundPanel::eventFilter(QObject* watched, QEvent* event)
 {
     if (event->type() != QEvent::Wheel || static_cast<QWidget*>(watched)->hasFocus())
@@ -148,16 +168,8 @@ bool BoundPanel::eventFilter(QObject* watched, QEvent* event)
     return true;
 }
 
-void BoundPanel::keepFromWheel(QWidget* widget)
-{
-    if (widget->focusPolicy() == Qt::WheelFocus)
-        widget->setFocusPolicy(Qt::StrongFocus);
-    widget->installEventFilter(this);
-}
-
 void BoundPanel::name(QSlider* slider, const QAbstractSpinBox* box, QToolButton* reset)
 {
-    keepFromWheel(slider);
     reset->setIcon(QIcon(":/pexolt/Resources/cmd_reset.svg"));
     reset->setToolTip(QCoreApplication::translate("Convert", "Reset"));
     reset->setAccessibleName(reset->toolTip());

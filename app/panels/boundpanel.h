@@ -49,16 +49,15 @@ protected:
     void pair(QSlider* slider, QSpinBox* box, QToolButton* reset, int neutral = 0);
     void pair(QSlider* slider, QDoubleSpinBox* box, QToolButton* reset, double neutral = 0);
 
-    // Turning the wheel changes a widget only when it has the focus. All that is bound or paired is kept so.
-    void keepFromWheel(QWidget* widget);
-
 private:
     struct Binding {
         Read read;
         Write write;
     };
 
+    bool event(QEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
+    void fitIntoList();
     void reportSwitch(const std::vector<QAbstractButton*>& buttons);
     void name(QSlider* slider, const QAbstractSpinBox* box, QToolButton* reset);
 

@@ -186,6 +186,8 @@ void ConvertActionPanel::move(int from, int to)
     itemLayout()->removeWidget(m_items[to]);
     itemLayout()->insertWidget(to, m_items[to]);
     orderFocus();
+    itemLayout()->activate();
+    ensureWidgetVisible(m_items[to]->header());
     emit settingsChanged();
 }
 

@@ -76,6 +76,7 @@ void MyColorButton::onButtonPressed(bool isOn)
 void MyColorButton::apply(const QColor& color)
 {
     m_color = color;
+    setAccessibleDescription(color.name());
     buildIcon();
     emit colorChanged(m_color);
 }

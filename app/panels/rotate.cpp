@@ -34,7 +34,6 @@ private:
                     const QSignalBlocker blocker(ui.hsAngle);
                     ui.hsAngle->setValue(int(angle));
                 });
-        keepFromWheel(ui.hsAngle);
     }
 
     void onMenuValue()

@@ -2,6 +2,7 @@
 #include <QAbstractButton>
 #include <QAccessible>
 #include <QCheckBox>
+#include <QColorDialog>
 #include <QComboBox>
 #include <QDoubleSpinBox>
 #include <QRadioButton>
@@ -272,6 +273,18 @@ TEST_F(ActionChain, IsOrderedDisabledAndRemovedByItsButtons)
     EXPECT_EQ(order(), "-Mirror Crop");
 }
 
+TEST_F(ActionChain, KeepsTheValuesOfFoldedItems)
+{
+    add({"Set DPI"});
+    auto* const box = child<QSpinBox>(&m_list, "sbX");
+    box->setValue(300);
+    click("Set DPI", "Settings");
+    EXPECT_FALSE(box->isVisible());
+    EXPECT_EQ(m_list.getProcessList().first().second["x"].toInt(), 300);
+    click("Set DPI", "Settings");
+    EXPECT_TRUE(box->isVisible());
+}
+
 TEST_F(ActionChain, IsOrderedByDragging)
 {
     add({"Mirror", "Set DPI", "Crop"});
@@ -310,17 +323,18 @@ TEST_F(ActionChain, SameActionTwiceHasItsOwnValues)
 TEST_F(ActionChain, WheelLeavesValuesAlone)
 {
     add({"Resize"});
-    auto* const box = child<QSpinBox>(&m_list, "sbWInt");
-    const auto turnWheel = [&] {
-        QWheelEvent event({5, 5}, box->mapToGlobal(QPoint(5, 5)), {}, {0, -120}, Qt::NoButton, {},
+    const auto turnWheel = [](QWidget* widget) {
+        QWheelEvent event({5, 5}, widget->mapToGlobal(QPoint(5, 5)), {}, {0, -120}, Qt::NoButton, {},
                           Qt::NoScrollPhase, false);
-        QCoreApplication::sendEvent(box, &event);
+        QCoreApplication::sendEvent(widget, &event);
     };
+    auto* const box = child<QSpinBox>(&m_list, "sbWInt");
     m_list.setFocus();
-    turnWheel();
+    turnWheel(box);
+    turnWheel(child<QComboBox>(&m_list, "cbPreset"));
     EXPECT_EQ(box->value(), 800);
     box->setFocus();
-    turnWheel();
+    turnWheel(box);
     EXPECT_EQ(box->value(), 799);
 }
 
@@ -444,6 +458,28 @@ TEST(ColorButton, TellsChangesOnly)
     EXPECT_EQ(changes.size(), 1);
     button.setCurrentRed(255);
     EXPECT_EQ(button.currentColor(), QColor(255, 128, 64));
+}
+
+TEST(ColorButton, TakesWhatTheDialogGives)
+{
+    MyColorButton button;
+    button.setCurrentColor(Qt::red);
+    QSignalSpy changes(&button, &MyColorButton::colorChanged);
+    const auto answer = [&](bool accepts) {
+        QTimer::singleShot(0, &button, [=] {
+            auto* const dialog = qobject_cast<QColorDialog*>(QApplication::activeModalWidget());
+            dialog->setCurrentColor(Qt::blue);
+            dialog->done(accepts);
+        });
+        QTest::mouseClick(&button, Qt::LeftButton);
+        EXPECT_FALSE(button.isChecked());
+    };
+    answer(false);
+    EXPECT_EQ(changes.size(), 0);
+    EXPECT_EQ(button.currentColor(), QColor(Qt::red));
+    answer(true);
+    EXPECT_EQ(changes.size(), 1);
+    EXPECT_EQ(button.currentColor(), QColor(Qt::blue));
 }
 
 }  // namespace
