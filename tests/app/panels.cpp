@@ -469,7 +469,7 @@ TEST(ColorButton, TakesWhatTheDialogGives)
         QTimer::singleShot(0, &button, [=] {
             auto* const dialog = qobject_cast<QColorDialog*>(QApplication::activeModalWidget());
             dialog->setCurrentColor(Qt::blue);
-            dialog->done(accepts);
+            accepts ? dialog->accept() : dialog->reject();
         });
         QTest::mouseClick(&button, Qt::LeftButton);
         EXPECT_FALSE(button.isChecked());
