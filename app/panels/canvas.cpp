@@ -1,4 +1,3 @@
-#include "../convert/lengths.h"
 #include "boundpanel.h"
 #include "panels.h"
 #include "sizefields.h"
@@ -13,7 +12,6 @@ public:
     DlgConvertCanvas()
     {
         ui.setupUi(this);
-        addPresetSizes(ui.cbPreset);
         for (const char* const corner :
              {QT_TRANSLATE_NOOP("Convert", "Top-Left"), QT_TRANSLATE_NOOP("Convert", "Top-Right"),
               QT_TRANSLATE_NOOP("Convert", "Bottom-Left"), QT_TRANSLATE_NOOP("Convert", "Bottom-Right")})
@@ -22,7 +20,16 @@ public:
         m_width = {ui.lWidth, ui.sbWInt, ui.sbWIntP, ui.sbWDbl};
         m_height = {ui.lHeight, ui.sbHInt, ui.sbHIntP, ui.sbHDbl};
         m_otherSizes = {0, 0, 0, 0};
-        connectFields();
+        const auto indexChanged = QOverload<int>::of(&QComboBox::currentIndexChanged);
+        connect(ui.cbMode, indexChanged, this, &DlgConvertCanvas::showFields);
+        connect(ui.cbUnit, indexChanged, this, &DlgConvertCanvas::showFields);
+        connect(ui.cbRelative, &QCheckBox::toggled, this, &DlgConvertCanvas::onRelativeChecked);
+        connect(ui.cbRelative, &QCheckBox::toggled, this, [this] { ui.cbPreset->setCurrentIndex(0); });
+        connect(ui.cbPreset, indexChanged, this, [this](int index) {
+            if (index > 0)
+                ui.cbRelative->setChecked(false);
+        });
+        addPresetSizes(ui.cbPreset, ui.cbUnit, m_width, m_height);
         showFields();
 
         bind("mode", ui.cbMode);
@@ -41,42 +48,6 @@ private:
         int width, height;
         double printWidth, printHeight;
     };
-
-    void connectFields()
-    {
-        const auto indexChanged = QOverload<int>::of(&QComboBox::currentIndexChanged);
-        connect(ui.cbPreset, indexChanged, this, &DlgConvertCanvas::onPreset);
-        connect(ui.cbMode, indexChanged, this, &DlgConvertCanvas::showFields);
-        connect(ui.cbUnit, indexChanged, this, &DlgConvertCanvas::showFields);
-        connect(ui.cbRelative, &QCheckBox::toggled, this, &DlgConvertCanvas::onRelativeChecked);
-
-        connect(ui.cbRelative, &QCheckBox::toggled, this, &DlgConvertCanvas::onChanged);
-        connect(ui.cbUnit, indexChanged, this, &DlgConvertCanvas::onChanged);
-        for (QSpinBox* const box : {ui.sbWInt, ui.sbHInt})
-            connect(box, QOverload<int>::of(&QSpinBox::valueChanged), this, &DlgConvertCanvas::onChanged);
-        for (QDoubleSpinBox* const box : {ui.sbWDbl, ui.sbHDbl})
-            connect(box, QOverload<double>::of(&QDoubleSpinBox::valueChanged), this,
-                    &DlgConvertCanvas::onChanged);
-    }
-
-    void onPreset(int index)
-    {
-        if (index <= 0)
-            return;
-        m_takesPreset = true;
-        const PresetSize& size = presetSize(index);
-        ui.cbRelative->setChecked(false);
-        ui.cbUnit->setCurrentIndex(size.unit);
-        m_width.setValue(size.unit, size.width);
-        m_height.setValue(size.unit, size.height);
-        m_takesPreset = false;
-    }
-
-    void onChanged()
-    {
-        if (!m_takesPreset)
-            ui.cbPreset->setCurrentIndex(0);
-    }
 
     // There is a set of sizes for each state of the box.
     void onRelativeChecked(bool isRelative)
@@ -147,7 +118,7 @@ private:
             const QVariant* const takesPixel = params.find("colorFlag");
             const bool isPixel = takesPixel && takesPixel->toBool();
             (isPixel ? ui.rbPixel : ui.rbColor)->setChecked(true);
-            if (isPixel)
+            if (takesPixel)
                 select(ui.cbPixel, params["colorAt"]);
         };
         bind(read, write);
@@ -158,7 +129,6 @@ private:
     Ui::DlgConvertCanvas ui;
     SizeField m_width, m_height;
     Sizes m_otherSizes;  // relative ones while absolute ones are shown, and the other way round
-    bool m_takesPreset = false;
 };
 
 }  // namespace

@@ -15,14 +15,16 @@ public:
     DlgConvertResize()
     {
         ui.setupUi(this);
-        addPresetSizes(ui.cbPreset);
         ui.cbResample->addItems({"Hermite", "Gaussian", "Bell", "BSpline", "Mitchell", "Lanczos", "Hanning",
                                  "Cubic", "Lanczos2"});
         ui.cbResample->setCurrentText("Lanczos");
         m_width = {ui.lWidth, ui.sbWInt, ui.sbWIntP, ui.sbWDbl};
         m_height = {ui.lHeight, ui.sbHInt, ui.sbHIntP, ui.sbHDbl};
         m_side = {ui.lSize, ui.sbSInt, ui.sbSIntP, ui.sbSDbl};
-        connectFields();
+        const auto indexChanged = QOverload<int>::of(&QComboBox::currentIndexChanged);
+        connect(ui.cbMode, indexChanged, this, &DlgConvertResize::showFields);
+        connect(ui.cbUnit, indexChanged, this, &DlgConvertResize::showFields);
+        addPresetSizes(ui.cbPreset, ui.cbUnit, m_width, m_height);
         showFields();
 
         bind([this](ParamList& params) { readSize(params); },
@@ -38,39 +40,6 @@ public:
     }
 
 private:
-    void connectFields()
-    {
-        const auto indexChanged = QOverload<int>::of(&QComboBox::currentIndexChanged);
-        connect(ui.cbPreset, indexChanged, this, &DlgConvertResize::onPreset);
-        connect(ui.cbMode, indexChanged, this, &DlgConvertResize::showFields);
-        connect(ui.cbUnit, indexChanged, this, &DlgConvertResize::showFields);
-
-        connect(ui.cbUnit, indexChanged, this, &DlgConvertResize::onChanged);
-        for (QSpinBox* const box : {ui.sbWInt, ui.sbHInt})
-            connect(box, QOverload<int>::of(&QSpinBox::valueChanged), this, &DlgConvertResize::onChanged);
-        for (QDoubleSpinBox* const box : {ui.sbWDbl, ui.sbHDbl})
-            connect(box, QOverload<double>::of(&QDoubleSpinBox::valueChanged), this,
-                    &DlgConvertResize::onChanged);
-    }
-
-    void onPreset(int index)
-    {
-        if (index <= 0)
-            return;
-        m_takesPreset = true;
-        const PresetSize& size = presetSize(index);
-        ui.cbUnit->setCurrentIndex(size.unit);
-        m_width.setValue(size.unit, size.width);
-        m_height.setValue(size.unit, size.height);
-        m_takesPreset = false;
-    }
-
-    void onChanged()
-    {
-        if (!m_takesPreset)
-            ui.cbPreset->setCurrentIndex(0);
-    }
-
     bool hasSide() const
     {
         return ui.cbMode->currentIndex() == longestSide || ui.cbMode->currentIndex() == shortestSide;
@@ -128,7 +97,6 @@ private:
 
     Ui::DlgConvertResizeClass ui;
     SizeField m_width, m_height, m_side;
-    bool m_takesPreset = false;
 };
 
 }  // namespace

@@ -3,13 +3,17 @@
 #include <QComboBox>
 #include <QDoubleSpinBox>
 #include <QLabel>
+#include <QSignalBlocker>
 #include <QSpinBox>
 
 #include "../convert/lengths.h"
 
 namespace {
 
-const PresetSize presetSizes[] = {
+const struct {
+    int unit;
+    double width, height;
+} presetSizes[] = {
     {},
     {unitPercent, 100, 100},
     {unitInches, 4, 6},
@@ -62,17 +66,32 @@ void SizeField::setValue(int unit, const QVariant& value) const
         (unit == unitPercent ? percent : length)->setValue(value.toDouble());
 }
 
-void addPresetSizes(QComboBox* presets)
+void addPresetSizes(QComboBox* presets, QComboBox* unit, const SizeField& width, const SizeField& height)
 {
     for (int i = presets->count(); i < int(std::size(presetSizes)); ++i) {
-        const PresetSize& size = presetSizes[i];
-        const bool isPercent = size.unit == unitPercent;
-        presets->addItem(isPercent ? QString("%1%").arg(size.width)
-                                   : QString("%1x%2").arg(size.width).arg(size.height));
+        const auto& size = presetSizes[i];
+        presets->addItem(size.unit == unitPercent ? QString("%1%").arg(size.width)
+                                                  : QString("%1x%2").arg(size.width).arg(size.height));
     }
-}
 
-const PresetSize& presetSize(int index)
-{
-    return presetSizes[index];
+    const auto indexChanged = QOverload<int>::of(&QComboBox::currentIndexChanged);
+    QObject::connect(presets, indexChanged, presets, [=](int index) {
+        if (index <= 0)
+            return;
+        const auto& size = presetSizes[index];
+        unit->setCurrentIndex(size.unit);
+        width.setValue(size.unit, size.width);
+        height.setValue(size.unit, size.height);
+        // Filling the fields has chosen the first entry.
+        const QSignalBlocker blocker(presets);
+        presets->setCurrentIndex(index);
+    });
+
+    const auto chooseNone = [=] { presets->setCurrentIndex(0); };
+    QObject::connect(unit, indexChanged, presets, chooseNone);
+    for (const SizeField& field : {width, height}) {
+        QObject::connect(field.pixels, QOverload<int>::of(&QSpinBox::valueChanged), presets, chooseNone);
+        QObject::connect(field.length, QOverload<double>::of(&QDoubleSpinBox::valueChanged), presets,
+                         chooseNone);
+    }
 }

@@ -20,11 +20,6 @@ struct SizeField {
     void setValue(int unit, const QVariant& value) const;
 };
 
-struct PresetSize {
-    int unit;
-    double width, height;
-};
-
-// The first entries come with the form, where they are translated; the first of all means none.
-void addPresetSizes(QComboBox* presets);
-const PresetSize& presetSize(int index);
+// Adds the usual sizes to those of the form, where the first ones are translated. Choosing one fills the
+// fields; changing the unit or a size, but for percents, brings back the first entry, which stands for none.
+void addPresetSizes(QComboBox* presets, QComboBox* unit, const SizeField& width, const SizeField& height);
