@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "../../libtvk/core/exif.h"
+#include "../panels/panels.h"
 #include "processbase.h"
 
 namespace {
@@ -33,7 +34,9 @@ Size cropSize(int width, int height, double angle)
 
 class ProcessConvertRotate : public ProcessBase {
 public:
-    ProcessConvertRotate() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Rotate"), "cmd_rotate.png") {}
+    ProcessConvertRotate() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Rotate"), "cmd_rotate.svg") {}
+
+    QWidget* createPanel() const override { return createRotatePanel(); }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext&) const override
