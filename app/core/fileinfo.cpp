@@ -39,7 +39,7 @@ void TvkFileInfo::reset()
 
 namespace TVK {
 
-bool loadInfo(const QString& path, TVK_FILEINFO* info, bool withMetadata)
+bool loadInfo(const QString& path, TVK_FILEINFO* info, bool withMetadata, int page)
 {
     const unsigned kind = MySingleton<FileFormat>::instance().format(path);
     if (kind & KindSvg && loadSvgInfo(path, info))
@@ -55,7 +55,7 @@ bool loadInfo(const QString& path, TVK_FILEINFO* info, bool withMetadata)
         flags |= tvkLoadRawOtherDecoder;
     if (withMetadata)
         flags |= tvkLoadComments | tvkLoadMetadata;
-    if (tvkFileInformation(QFile::encodeName(path), -1, flags, info))
+    if (tvkFileInformation(QFile::encodeName(path), -1, flags, info, page))
         return false;
     if (withMetadata && addXmpSidecar(path, XmpSidecars(), &info->Metadata))
         info->PictureFlags |= tvkPictureXmpSidecar;

@@ -206,10 +206,11 @@ short tvkLoad(const char* path, TVK_BITMAP* bitmap, const TVK_LOAD_PARAMS* param
     return result;
 }
 
-short tvkFileInformation(const char* path, int format, unsigned flags, TVK_FILEINFO* info)
+short tvkFileInformation(const char* path, int format, unsigned flags, TVK_FILEINFO* info, int page)
 {
     TVK_LOAD_PARAMS params;
     tvkDefaultLoadParams(&params);
     params.Flags = flags | tvkLoadMainPicture;
+    params.ImageWanted = page;
     return run(path, format, params, nullptr, info);
 }
