@@ -12,6 +12,7 @@ namespace {
 struct Document {
     bool large;
     int channels, width, height, depth, mode;
+    bool hasPalette;
     unsigned char palette[3 * 256];
     int xDpi, yDpi;
     int64_t thumbnail;  // place of its JPEG file, 0 when there is none
@@ -53,6 +54,7 @@ void readPalette(_tvk_iostream_* stream, Document* document)
 {
     const uint32_t size = ByteReader(stream, 4).be32();
     const int64_t end = ftello(stream->File) + size;
+    document->hasPalette = document->mode == PsdIndexed && size > 0;
     ByteReader(stream, std::min<size_t>(size, sizeof document->palette))
         .copy(document->palette, sizeof document->palette);
     fseeko(stream->File, end, SEEK_SET);
@@ -306,21 +308,25 @@ bool readRow(const Document& document, PsdRows& rows, std::vector<unsigned char>
     return true;
 }
 
+// What is missing of one channel, mostly the last, leaves the others as they are.
 short readRows(_ld_fileio* context, const Document& document, Page& page, int rowBytes, const _ld_info& info)
 {
     RowFeeder rows(context, info);
-    if (document.mode == PsdIndexed)
+    if (document.hasPalette)
         rows.setPalette(PaletteRgb | PaletteSeparate, 8, document.palette);
     else if (document.depth == 1)
         rows.setPalette(PaletteInvertBits, 0, nullptr);
     const size_t planeBytes = size_t(info.BytesPerPlane);
     std::vector<unsigned char> stored(document.depth == 16 ? size_t(rowBytes) : 0);
     std::vector<unsigned char> row(page.channels.size() * planeBytes);
+    bool complete = true;
     while (!rows.done()) {
         unsigned char* channel = row.data();
         for (PsdRows& channelRows : page.channels) {
-            if (!readRow(document, channelRows, stored, channel, page.width))
-                return tvkReadError;
+            if (!readRow(document, channelRows, stored, channel, page.width)) {
+                memset(channel, 0, planeBytes);
+                complete = false;
+            }
             channel += planeBytes;
         }
         if (page.onWhite)
@@ -328,7 +334,7 @@ short readRows(_ld_fileio* context, const Document& document, Page& page, int ro
         for (const int plane : page.planes)
             rows.put(&row[size_t(plane) * planeBytes], planeBytes);
     }
-    return rows.result();
+    return complete || rows.result() ? rows.result() : short(tvkReadError);
 }
 
 // ---- Thumbnail ----

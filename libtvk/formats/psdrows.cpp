@@ -6,11 +6,12 @@
 ByteReader PsdRows::next(size_t size)
 {
     const size_t leastPiece = 1 << 16;
-    if (piece_.size() - at_ < size) {
+    if (piece_.size() - at_ < size && !ended_) {
         piece_.resize(std::max(size, leastPiece));
         at_ = 0;
         fseeko(stream_->File, place_, SEEK_SET);
         piece_.resize(fread(piece_.data(), 1, piece_.size(), stream_->File));
+        ended_ = piece_.empty();
     }
     return ByteReader(piece_.data() + at_, std::min(size, piece_.size() - at_));
 }

@@ -30,4 +30,5 @@ private:
     size_t row_ = 0;
     std::vector<uint8_t> piece_;  // of the file, with the next rows from at_ on
     size_t at_ = 0;
+    bool ended_ = false;  // the file has
 };

@@ -267,6 +267,21 @@ TEST(Psd, OffersItsThumbnail)
     }
 }
 
+TEST(Psd, KeepsTheChannelsOfACutFile)
+{
+    for (const std::string& merged :
+         {raw + bytes({1, 2, 3, 4}), packed + be16(3) + be16(3) + be16(3) + bytes({1, 1, 2, 1, 3, 4})}) {
+        Load load(tvkLoadDamaged);
+        ASSERT_EQ(load.run(file({3, 3, 2, 1, merged})), tvkOk);
+        EXPECT_EQ(colourAt(load.picture, 1, 0), (Colour{2, 4, 0, 255}));
+        EXPECT_TRUE(load.facts.PictureFlags & tvkPictureIncomplete);
+        load.params.Flags = 0;
+        tvkFileInformationFree(&load.facts);
+        tvkFree(&load.picture);
+        EXPECT_EQ(load.run(file({3, 3, 2, 1, merged})), tvkReadError);
+    }
+}
+
 // Photos that Photoshop has saved as JPEG bring a thumbnail and a resolution along with their IPTC data.
 TEST(Psd, KeepsMetadataAndLeavesOldFactsBehind)
 {
