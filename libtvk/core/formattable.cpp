@@ -10,6 +10,9 @@
 // clang-format off
 extern const FormatRows
     jpegFormats,
+    jpegMacFormats,
+    mpoFormats,
+    psdFormats,
     tiffFormats,
     pngFormats,
     gifFormats,
@@ -28,12 +31,16 @@ extern const FormatRows
     bioradFormats,
     kroFormats,
     ghostscriptFormats,
-    programFormats;
+    programFormats,
+    jpegInsideFormats;
 
 namespace {
 
 const FormatRows* const modules[] = {
     &jpegFormats,
+    &jpegMacFormats,
+    &mpoFormats,
+    &psdFormats,
     &tiffFormats,
     &pngFormats,
     &gifFormats,
@@ -61,6 +68,9 @@ const FormatRows* const specialistModules[] = {
     nullptr,
 };
 
+// Takes files that any other reader may know better.
+const FormatRows* const lastModule = &jpegInsideFormats;
+
 std::mutex guard;
 int users = 0;
 FormatRows formats;
@@ -86,6 +96,7 @@ void tvkInitLibraryEx(bool allFormats, const char* const*, int)
     if (allFormats)
         for (const FormatRows* rows : specialistModules)
             addRows(rows);
+    addRows(lastModule);
 }
 
 void tvkExitLibrary()

@@ -4,7 +4,7 @@
 #include "../core/program.h"
 #include "gif.h"
 #include "guetzli.h"
-#include "jpeg.h"
+#include "jpegdata.h"
 #include "pngdata.h"
 
 namespace {
@@ -23,9 +23,7 @@ short readGif(_tvk_iostream_* stream, _ld_fileio* context, const char* formatNam
 
 short readJpeg(_tvk_iostream_* stream, _ld_fileio* context, const char* formatName)
 {
-    const short result = LoadJpeg(stream, context);
-    tvkSetText(context->Info->Description, formatName);
-    return result;
+    return LoadJpegData(stream, context, formatName, 0);
 }
 
 // Runs the program, which leaves the picture in the folder under the name of resultName.
