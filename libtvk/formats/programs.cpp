@@ -23,7 +23,7 @@ short readGif(_tvk_iostream_* stream, _ld_fileio* context, const char* formatNam
 
 short readJpeg(_tvk_iostream_* stream, _ld_fileio* context, const char* formatName)
 {
-    return LoadJpegData(stream, context, formatName, 0);
+    return LoadJpegDataEx(stream, context, formatName, 0, -1, -1, 8, false, false, true);
 }
 
 // Runs the program, which leaves the picture in the folder under the name of resultName.
