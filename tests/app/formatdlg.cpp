@@ -74,68 +74,56 @@ QString shown(const QWidget* panel)
 
 template <class Record>
 struct PanelCase {
-    OptionPanel<Record>* (*create)();
+    std::function<OptionPanel<Record>*()> create;
     const char *settings, *look;
 };
 
-template <class Record, class Panel, Panel* (*createPanel)()>
-OptionPanel<Record>* create()
-{
-    return createPanel();
-}
-
-template <DlgWriteSettingsPanel* (*createPanel)()>
-constexpr auto write = create<TVKSaveSettings, DlgWriteSettingsPanel, createPanel>;
-
 const PanelCase<TVKSaveSettings> writeCases[] = {
-    {write<createJpegPanel>,
+    {createJpegPanel,
      "JPEGQuality=37 JPEGProgressive=true JPEGDCTMethod=2 JPEGSmoothFactor=4 JPEGSubSampling=1",
      "Quality: 37, +Progressive, -Optimize Huffman table, DCT Method: Float (best but slowest), Smoothing "
      "factor: 4, Subsampling factor: 2x1,1x1,1x1 (4:2:2), +Rebuild embedded EXIF thumbnail, -Use estimated "
      "quality (when possible)"},
-    {write<createJpegPanel>,
-     "JPEGOptimizeHuffmanTable=true JPEGRebuildThumb=false useOriginalJPEGQuality=true",
+    {createJpegPanel, "JPEGOptimizeHuffmanTable=true JPEGRebuildThumb=false useOriginalJPEGQuality=true",
      "Quality: 80, -Progressive, +Optimize Huffman table, DCT Method: Slow, Smoothing factor: 0, Subsampling "
      "factor: 2x2,1x1,1x1 (default), -Rebuild embedded EXIF thumbnail, +Use estimated quality (when "
      "possible)"},
-    {write<createPngPanel>, "PNGCompressionLevel=9 PNGFilter=4",
-     "-Interlaced, Compression level: 9, Filter: Paeth"},
-    {write<createTiffPanel>, "TIFFBinaryCompress=6 TIFFCompress=4 TIFFQuality=70 TIFFOnlyOneStrip=true",
+    {createPngPanel, "PNGCompressionLevel=9 PNGFilter=4", "-Interlaced, Compression level: 9, Filter: Paeth"},
+    {createTiffPanel, "TIFFBinaryCompress=6 TIFFCompress=4 TIFFQuality=70 TIFFOnlyOneStrip=true",
      "Compression for black&white picture: CCITT G4, Compression for color picture: ZIP, [Quality: 70], "
      "+Only one strip"},
-    {write<createTiffPanel>, "TIFFCompress=5 TIFFQuality=70",
+    {createTiffPanel, "TIFFCompress=5 TIFFQuality=70",
      "Compression for black&white picture: None, Compression for color picture: JPEG, Quality: 70, -Only one "
      "strip"},
-    {write<createBmpPanel>, "OS2Header=true", "-RLE compression (4,8 bits), +OS/2 BMP"},
-    {write<createGifPanel>, "GIFInterlaced=true", "+Interlaced, -GIF 87a"},
-    {write<createPcxPanel>, "PCXCompress=true", "+RLE compression"},
-    {write<createTgaPanel>, "TGABottomUp=true", "-RLE compression, +Bottom-up orientation"},
-    {write<createWebpPanel>, "WebPPreset=1 WebPMethod=1 WebPFileSize=500 WebPCompress=6 WebPSharpYuv=true",
+    {createBmpPanel, "OS2Header=true", "-RLE compression (4,8 bits), +OS/2 BMP"},
+    {createGifPanel, "GIFInterlaced=true", "+Interlaced, -GIF 87a"},
+    {createPcxPanel, "PCXCompress=true", "+RLE compression"},
+    {createTgaPanel, "TGABottomUp=true", "-RLE compression, +Bottom-up orientation"},
+    {createWebpPanel, "WebPPreset=1 WebPMethod=1 WebPFileSize=500 WebPCompress=6 WebPSharpYuv=true",
      "Save preset: Photo, -Quality, [Quality: 80], -Lossless, +File size (kbytes), File size (kbytes): 500, "
      "Compression method: 6, Filter strength: 60, Filter sharpness: 0, +Use sharp (and slow) RGB->YUV "
      "conversion"},
-    {write<createWebpPanel>, "WebPMethod=2 WebPQuality=10 WebPStrength=20 WebPSharpness=3",
+    {createWebpPanel, "WebPMethod=2 WebPQuality=10 WebPStrength=20 WebPSharpness=3",
      "Save preset: Default, -Quality, [Quality: 10], +Lossless, -File size (kbytes), [File size (kbytes): "
      "128], Compression method: 4, Filter strength: 20, Filter sharpness: 3, -Use sharp (and slow) RGB->YUV "
      "conversion"},
-    {write<createJp2kPanel>, "JP2KMode=1 JP2KQuality=30",
+    {createJp2kPanel, "JP2KMode=1 JP2KQuality=30",
      "-Lossless compression, +Quality, Quality: 30, -Compression rate: 1 to, [Compression rate: 1 to: 4], "
      "-File size (kbytes), [File size (kbytes): 100]"},
-    {write<createJp2kPanel>, "JP2KMode=2 JP2KRatio=12",
+    {createJp2kPanel, "JP2KMode=2 JP2KRatio=12",
      "-Lossless compression, -Quality, [Quality: 80], +Compression rate: 1 to, Compression rate: 1 to: 12, "
      "-File size (kbytes), [File size (kbytes): 100]"},
-    {write<createJp2kPanel>, "JP2KMode=3 JP2KFileSize=900",
+    {createJp2kPanel, "JP2KMode=3 JP2KFileSize=900",
      "-Lossless compression, -Quality, [Quality: 80], -Compression rate: 1 to, [Compression rate: 1 to: 4], "
      "+File size (kbytes), File size (kbytes): 900"},
-    {write<createJpegXrPanel>, "JpegXRQuality=100 JpegXRColorFormat=2 JpegXRFilter=1",
+    {createJpegXrPanel, "JpegXRQuality=100 JpegXRColorFormat=2 JpegXRFilter=1",
      "Quality: 100, Internal color format: YUV 420, Overlapped block filtering: HP only"},
-    {write<createHeicPanel>, "HeicQuality=55", "Quality: 55"},
-    {write<createAvifPanel>,
-     "AvifFormat=2 AvifSpeed=7 AvifColorLossless=false AvifColorMin=10 AvifColorMax=50",
+    {createHeicPanel, "HeicQuality=55", "Quality: 55"},
+    {createAvifPanel, "AvifFormat=2 AvifSpeed=7 AvifColorLossless=false AvifColorMin=10 AvifColorMax=50",
      "Format: 420, Speed: 7, -Lossless, Min: 10, Max: 50, +Lossless, [Min: 0], [Max: 63]"},
-    {write<createAvifPanel>, "AvifAlphaLossless=false AvifAlphaMin=11 AvifAlphaMax=51",
+    {createAvifPanel, "AvifAlphaLossless=false AvifAlphaMin=11 AvifAlphaMax=51",
      "Format: 444, Speed: 5, +Lossless, [Min: 0], [Max: 63], -Lossless, Min: 11, Max: 51"},
-    {write<createPdfPanel>, "PDFBinaryCompress=1 PDFGreyscaleCompress=2 PDFColorCompress=4 PDFJpegQuality=60",
+    {createPdfPanel, "PDFBinaryCompress=1 PDFGreyscaleCompress=2 PDFColorCompress=4 PDFJpegQuality=60",
      "B&W: FAX, Grayscale: LZW, Color: JPEG, Quality: 60"},
 };
 
