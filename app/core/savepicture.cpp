@@ -37,6 +37,15 @@ Accepted acceptedBy(int format)
     return accepted;
 }
 
+// The layers of a Photoshop document are all alike.
+Accepted acceptedAsPage(int format)
+{
+    Accepted accepted = acceptedBy(format);
+    if (format == tvkFormatGetIndex("psd"))
+        accepted.bits = accepted.grey = accepted.palette = accepted.rgb = false;
+    return accepted;
+}
+
 // A picture as it goes into the file. Its metadata are always its own, its pixels only after a change.
 class Outgoing {
 public:
@@ -206,10 +215,11 @@ void fitMetadata(TVK_BITMAP& bitmap, const TvkSaveParams& params)
 
 // Hands the picture over in a form that the format's writer takes.
 template <class Write>
-short write(const TVK_BITMAP& bitmap, const TvkSaveParams& params, const Write& write)
+short write(const TVK_BITMAP& bitmap, const TvkSaveParams& params, const Accepted& accepted,
+            const Write& write)
 {
     Outgoing picture(bitmap);
-    if (const short failure = fit(picture, acceptedBy(params.Format)))
+    if (const short failure = fit(picture, accepted))
         return failure;
     fitMetadata(picture.bitmap(), params);
     return write(&picture.bitmap());
@@ -221,7 +231,7 @@ namespace TVK {
 
 short save(SafeWrite& output, const TVK_BITMAP& bitmap, const TvkSaveParams& params)
 {
-    const short result = write(bitmap, params, [&](const TVK_BITMAP* picture) {
+    const short result = write(bitmap, params, acceptedBy(params.Format), [&](const TVK_BITMAP* picture) {
         return tvkSave(QFile::encodeName(output.path()), picture, &params);
     });
     if (result)
@@ -246,7 +256,7 @@ short save(const QString& path, const TVK_BITMAP& bitmap, int format, const TVKS
 
 short PageFile::add(const TVK_BITMAP& bitmap, const TvkSaveParams& params)
 {
-    const short result = write(bitmap, params, [&](const TVK_BITMAP* picture) {
+    const short result = write(bitmap, params, acceptedAsPage(params.Format), [&](const TVK_BITMAP* picture) {
         return tvkFileAddPicture(m_file, picture, &params);
     });
     if (!m_result)

@@ -10,6 +10,9 @@
 // clang-format off
 extern const FormatRows
     jpegFormats,
+    jpegMacFormats,
+    mpoFormats,
+    psdFormats,
     tiffFormats,
     pngFormats,
     gifFormats,
@@ -26,12 +29,16 @@ extern const FormatRows
     ddsFormats,
     pcdFormats,
     bioradFormats,
-    kroFormats;
+    kroFormats,
+    jpegInsideFormats;
 
 namespace {
 
 const FormatRows* const modules[] = {
     &jpegFormats,
+    &jpegMacFormats,
+    &mpoFormats,
+    &psdFormats,
     &tiffFormats,
     &pngFormats,
     &gifFormats,
@@ -56,6 +63,9 @@ const FormatRows* const modules[] = {
 const FormatRows* const specialistModules[] = {
     nullptr,
 };
+
+// Takes files that any other reader may know better.
+const FormatRows* const lastModule = &jpegInsideFormats;
 
 std::mutex guard;
 int users = 0;
@@ -82,6 +92,7 @@ void tvkInitLibraryEx(bool allFormats, const char* const*, int)
     if (allFormats)
         for (const FormatRows* rows : specialistModules)
             addRows(rows);
+    addRows(lastModule);
 }
 
 void tvkExitLibrary()
