@@ -7,28 +7,15 @@
 #include <QEvent>
 #include <QIcon>
 #include <QLabel>
-#include <QMetaProperty>
 #include <QSlider>
 #include <QSpinBox>
 #include <QToolButton>
 
+#include "widgetvalue.h"
+
 namespace {
 
 const int stepsPerUnit = 100;  // of a slider that stands for a real number
-
-QMetaProperty mainProperty(const QWidget* widget)
-{
-    const QMetaObject* const type = widget->metaObject();
-    if (qobject_cast<const QComboBox*>(widget))
-        return type->property(type->indexOfProperty("currentIndex"));
-    return type->userProperty();
-}
-
-// An empty value of the type when the conversion fails.
-QVariant converted(QVariant value, int type)
-{
-    return value.convert(type) ? value : QVariant(type, nullptr);
-}
 
 }  // namespace
 
@@ -51,12 +38,7 @@ void BoundPanel::bind(const char* key, QWidget* widget)
     const QMetaProperty property = mainProperty(widget);
     Q_ASSERT(property.isValid());
     const auto read = [=](ParamList& params) { params[key] = property.read(widget); };
-    const auto write = [=](const ParamList& params) {
-        if (auto* const combo = qobject_cast<QComboBox*>(widget))
-            select(combo, params[key]);
-        else
-            property.write(widget, converted(params[key], property.userType()));
-    };
+    const auto write = [=](const ParamList& params) { setMainValue(widget, params[key]); };
     bind(read, write);
     report({widget});
 }
@@ -113,8 +95,7 @@ void BoundPanel::reportSwitch(const std::vector<QAbstractButton*>& buttons)
 
 void BoundPanel::select(QComboBox* combo, const QVariant& number)
 {
-    const int index = number.toInt();
-    combo->setCurrentIndex(index >= 0 && index < combo->count() ? index : 0);
+    setMainValue(combo, number);
 }
 
 void BoundPanel::pair(QSlider* slider, QSpinBox* box, QToolButton* reset, int neutral)

@@ -18,6 +18,7 @@
 #include "app/panels/mytemplatecomboedit.h"
 #include "app/panels/panels.h"
 #include "support/application.h"
+#include "support/widgets.h"
 
 namespace {
 
@@ -58,25 +59,10 @@ Widget* child(const QWidget* panel, const char* name)
     return panel->findChild<Widget*>(name);
 }
 
-// As screen readers say it.
-QString nameOf(QWidget* widget)
-{
-    return QAccessible::queryAccessibleInterface(widget)->text(QAccessible::Name);
-}
-
 // Gives every widget another value, a different one for each turn.
-void turnAll(QWidget* panel, int turn)
+void turnPanel(const QWidget* panel, int turn)
 {
-    for (QRadioButton* const button : panel->findChildren<QRadioButton*>())
-        button->setChecked(turn % 2 || !button->isChecked());
-    for (QComboBox* const combo : panel->findChildren<QComboBox*>())
-        combo->setCurrentIndex(turn % combo->count());
-    for (QCheckBox* const check : panel->findChildren<QCheckBox*>())
-        check->toggle();
-    for (QSpinBox* const box : panel->findChildren<QSpinBox*>())
-        box->setValue(box->minimum() + 7 + turn);
-    for (QDoubleSpinBox* const box : panel->findChildren<QDoubleSpinBox*>())
-        box->setValue(box->minimum() + 3.25 + turn);
+    turnAll(panel, turn);
     for (MyColorButton* const button : panel->findChildren<MyColorButton*>())
         button->setCurrentColor(QColor(10 * turn, 20, 30));
 }
@@ -100,7 +86,7 @@ TEST_P(EachAction, KeepsItsValuesAlsoAsText)
 {
     const auto panel = createPanel();
     for (int turn = 0; turn < 12; ++turn) {
-        turnAll(panel.get(), turn);
+        turnPanel(panel.get(), turn);
         const ParamList params = action().getParams(panel.get());
         const auto fromValues = createPanel(), fromText = createPanel();
         action().setParams(fromValues.get(), params);
@@ -112,11 +98,7 @@ TEST_P(EachAction, KeepsItsValuesAlsoAsText)
 
 TEST_P(EachAction, NamesAllItsControls)
 {
-    const auto panel = createPanel();
-    for (QWidget* const widget : panel->findChildren<QWidget*>()) {
-        const bool isReached = widget->focusPolicy() & Qt::TabFocus && !widget->focusProxy();
-        EXPECT_TRUE(!isReached || !nameOf(widget).isEmpty()) << widget->objectName().toStdString();
-    }
+    EXPECT_EQ(namelessControls(createPanel().get()).join(' '), "");
 }
 
 struct Filling {
