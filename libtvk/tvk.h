@@ -462,6 +462,8 @@ enum tvkDither : short {
 
 short tvkConvert(TVK_BITMAP* from, TVK_BITMAP* to, short code, short option);
 short tvkToColorsAdaptive(TVK_BITMAP* from, TVK_BITMAP* to, short colours, short dither);
+// Above 1 the middle tones become lighter.
+short tvkGamma(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], double gamma);
 // Byte positions inside a true-colour pixel; alpha is -1 when there is none.
 void GetComponentIndex(const TVK_BITMAP* bitmap, int* red, int* green, int* blue, int* alpha);
 
