@@ -27,7 +27,7 @@ public:
     enum Flag : unsigned {
         FlagThumbnailLoaded = 0x1,
         FlagInfoLoaded = 0x2,
-        FlagRebuildThumbnail = 0x8,
+        FlagHasFacts = 0x4,  // size and dates of the file are known
         FlagParentEntry = 0x10,
         FlagIptc = 0x20,
         FlagExif = 0x40,
@@ -36,10 +36,12 @@ public:
         FlagIcc = 0x200,
         FlagEmbeddedThumbnail = 0x400,
         FlagRotated = 0x800,
+        FlagNothingToLoad = 0x2000,  // ".." and what lies in archives
         FlagTagged = 0x4000,
         FlagFaceTag = 0x10000,
-        FlagSidecar = 0x80000,  // an XMP file beside the picture
-        FlagSeen = 0x10000000,  // by the last look at the folder
+        FlagRequested = 0x40000,  // from the loader
+        FlagSidecar = 0x80000,    // an XMP file beside the picture
+        FlagSeen = 0x10000000,    // by the last look at the folder
         FlagHidden = 0x20000000,
     };
 
@@ -59,17 +61,16 @@ public:
         FilterTaggedOnly = 0x1000,  // alone
     };
 
+    explicit ItemData(std::unique_ptr<ItemInfo> file);
     explicit ItemData(const FileFacts& facts);
-    ItemData(const QString& path, bool isParentEntry);  // then of the folder above the path
-    explicit ItemData(const ArchiveEntry& entry);
+    static ItemData* parentOf(const QString& folder);  // the entry ".."
     ItemData(const ItemData& other);
     ItemData& operator=(const ItemData&) = delete;
     ~ItemData();
 
-    // ---- The file ----
-
     const ItemInfo& file() const { return *m_file; }
-    bool hasFacts() const;        // otherwise size and dates are not known yet
+    const FileFacts* facts() const;  // null for what lies inside an archive
+    bool hasFacts() const { return has(FlagHasFacts); }
     QString archivePath() const;  // empty unless the entry lies inside an archive
     QString fullFilename() const { return m_file->filePath(); }
     QString canonicalFullFilename() const { return m_file->canonicalFilePath(); }  // asks the disk
@@ -83,22 +84,21 @@ public:
     unsigned fileFormat() const;            // FileKind bits
     void setFilename(const QString& name);  // after the file got it
 
-    // ---- What was loaded ----
-
     void update(LoadedItem& result);  // takes the result over
     void update(const DBInfo& record);
-    void reset();                        // forgets it, and what the user tagged
-    void reset(const FileFacts& facts);  // the same, for a file that changed
-    void setRebuildThumbnail();
+    void reset();                                // forgets it, and what the user tagged
+    void reset(std::unique_ptr<ItemInfo> file);  // the same, for a file that changed
+    void setRebuildThumbnail() { set(FlagThumbnailLoaded, false); }
     void setReloadMetadata();
     void dropThumbnail();  // until it is needed again
-    void setLoaded();      // there is nothing to load
 
     const PictureFacts* picture() const { return m_picture.get(); }  // null when none is known
     bool hasLoadedInfo(bool thumbnail) const { return has(thumbnail ? FlagThumbnailLoaded : FlagInfoLoaded); }
     bool isOk() const { return has(FlagThumbnailLoaded); }
     bool isPicture() const { return m_picture && m_picture->width > 0; }
-    bool isViewable() const;
+    bool isViewable() const;  // as far as one can tell
+    // Whether a larger thumbnail than the present one would look better at this size.
+    bool needsThumbnail(const QSize& size) const;
     QString getType() const;  // of the file, for people to read
     bool pictureInfo(int& width, int& height, int& bitsPerPixel) const;
     QString embeddedComment() const;
@@ -110,9 +110,8 @@ public:
     QVector<QString> getLabels() const;
     QString getTooltipsText(int row, int count, const QString& tmpl) const;
 
-    // ---- Flags ----
-
     bool has(unsigned flag) const { return m_flags & flag; }
+    void setRequested(bool requested) { set(FlagRequested, requested); }
     void setFlag(bool seen) { set(FlagSeen, seen); }
     bool flag() const { return has(FlagSeen); }
     void setVisible(bool visible) { set(FlagHidden, !visible); }
@@ -142,8 +141,7 @@ public:
     // Whether the filter lets the entry pass. Pictures are told by their names, or else by what was loaded.
     bool check(unsigned filter, bool recognizeByExt) const;
 
-    // ---- Metadata. Without a loaded picture all of it is empty. ----
-
+    // Metadata: all of it is empty without a loaded picture.
     QDateTime getEXIFDateTaken() const { return m_exifTaken; }
     QDateTime getEXIFDateModified() const { return m_exifModified; }
     int exifISO() const;
@@ -168,7 +166,6 @@ public:
 
 private:
     void set(unsigned flag, bool on) { m_flags = on ? m_flags | flag : m_flags & ~flag; }
-    unsigned metadataFlags() const;
     QString exifText(int tag) const;
 
     std::unique_ptr<ItemInfo> m_file;

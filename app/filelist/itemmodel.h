@@ -10,6 +10,7 @@
 #include <QStringList>
 #include <QTimer>
 #include <QVector>
+#include <functional>
 
 #include "filelister.h"
 #include "itemviewsettings.h"
@@ -99,7 +100,7 @@ public:
     void stopThread(bool stopWatching);
     bool threadRunning() const;
     ThumbLoaderThread* thread() const;  // for its signals loadStarted and loadFinished
-    void endThread();                   // for good: before the library ends
+    void endThreads();                  // for good: before the library ends
     void updateThumbnails() { startThread(); }
     void resetThumb();
     void rebuildThumbnails(const QVector<int>& rows);  // an empty list means all rows, here and below
@@ -201,52 +202,47 @@ signals:
     void folderAboutToBeRenamed(const QString& folder);
 
 private:
-    // Which of the files that pass the flags show.
-    struct RatingFilter {
-        bool passes(const ItemData& item) const;
+    static unsigned flagsOf(ItemViewSettings::FilterType type);
 
-        int rating = -1, mode = 0, colour = -1;
-    };
-
-    void takeFoundFiles();
     void onFactsLoaded();
     void onLoaded(const QVector<int>& rows);
-    void onLoadFinished(bool complete);
-    void onCheckFolder();
+    void onLoadFinished(bool isComplete);
 
-    void replaceItems(const QVector<ItemData*>& items, const QString& folder);
-    void appendItems(const QVector<ItemData*>& items);
+    void takeFoundFiles();
+    void takeFolder();
+    void replaceItems(const QVector<ItemData*>& items, const QString& folder, int mode);
+    void appendItems(const QVector<ItemData*>& items, bool sorts = true);
+    void removeItems(const QVector<ItemData*>& items);
+    void hideRows(const QVector<int>& rows);  // in their order
     void deleteItems();
+
+    QVector<ItemData*> itemsOf(const QVector<int>& rows) const;
     bool passes(const ItemData& item) const;
     void filterList();
     void filterAgain();
+    void sortItems(QVector<ItemData*>& items) const;
     void sortVisible();
-    void sortAndFilterAgain();
-    template <class Change>
-    void rearrange(const Change& change);
+    void updateOrder();
+    void rearrange(const std::function<void()>& change);  // of the rows, with all selections
     void numberRows(int first = 0);
-    void removeRowsOf(const QVector<int>& rows);
-    void applyFolder(const QVector<FoundFile>& files);
-    void watch(const QString& folder);
+
+    void watch(const QStringList& folders);
     void stopWatching();
-    QVariant displayText(const ItemData& item, int row, int column) const;
 
     QVector<ItemData*> m_allItems;      // owned, in the order of addition
     QVector<ItemData*> m_visibleItems;  // the rows
     unsigned m_filterFlags = 0;         // ItemData::Filter
     bool m_recognizeByExt;
-    QString m_pattern;
-    QVector<QVector<ModelFilter*>> m_filters;
+    std::function<bool(const ItemData&)> m_extraFilter;  // empty for none
+    QVector<ModelFilter*> m_filters;
     ItemViewSettings* m_viewSettings;
-    const ItemAppearance* m_appearance;
     bool m_useThread = false, m_loadThumbnail = true;
+    bool m_hasNewFacts = false;  // since the last look at filter and order
     ThumbLoader* m_loader;
-    FileLister* m_lister;
+    FileLister *m_lister, *m_folderLister;  // of what is added, and of the folder that is shown
     QTimer m_startTimer, m_checkTimer;
     QFileSystemWatcher m_watcher;
-    QString m_changedFolder;
     int m_listMode = ListsNothing;
-    QString m_currentFolder;
-    bool m_recursive = false;
+    QString m_currentFolder, m_archiveFolder;
     bool m_customOrderModified = false;
 };

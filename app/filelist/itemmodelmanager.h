@@ -24,9 +24,6 @@ public:
     void endThreads();
 
 private:
-    void onItemRenamed(ItemModel* sender, int row, const QString& oldPath);
-    void onDbDataChanged(ItemModel* sender, const QString& folder, const QStringList& paths);
-
     QVector<ItemModel*> m_models;
     ItemModel* m_stoppedBy = nullptr;
 };

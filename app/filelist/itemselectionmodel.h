@@ -13,7 +13,6 @@ public:
     enum Direction { Current, First, Last, Previous, Next, Random };
 
     explicit ItemSelectionModel(ItemModel* model, QObject* parent = nullptr);
-    using QItemSelectionModel::currentChanged;
     using QItemSelectionModel::setCurrentIndex;
 
     ItemModel* itemModel() const { return m_model; }
