@@ -7,6 +7,11 @@
 
 namespace {
 
+bool canBeShown(const Bitmap& bitmap)
+{
+    return !bitmap.isNull() && !bitmap.size().isEmpty() && bitmap.bitsPerComponent() <= 8;
+}
+
 // A part of the picture once it is scaled, or null without memory.
 Bitmap scale(const Bitmap& bitmap, const ScaledAxis& columns, const ScaledAxis& rows)
 {
@@ -23,7 +28,7 @@ Bitmap scale(const Bitmap& bitmap, const ScaledAxis& columns, const ScaledAxis& 
 Bitmap scalePart(const Bitmap& bitmap, const QRect& rect, const QSize& whole, bool isSmooth)
 {
     const QRect part = rect & QRect(QPoint(), whole);
-    if (bitmap.isNull() || part.isEmpty() || bitmap.size().isEmpty())
+    if (!canBeShown(bitmap) || part.isEmpty())
         return {};
     if (whole == bitmap.size())
         return bitmap.copy(part);
@@ -34,7 +39,7 @@ Bitmap scalePart(const Bitmap& bitmap, const QRect& rect, const QSize& whole, bo
 // The rectangle is one of the picture as it is.
 Bitmap scaleRect(const Bitmap& bitmap, const QRect& rect, const QSize& output, bool isSmooth)
 {
-    if (bitmap.isNull() || rect.isEmpty() || output.isEmpty())
+    if (!canBeShown(bitmap) || rect.isEmpty() || output.isEmpty())
         return {};
     const QRect part = rect & QRect(QPoint(), bitmap.size());
     if (part.isEmpty())
@@ -85,7 +90,7 @@ QRgb BitmapDisplay::corrected(QRgb colour) const
 QImage BitmapDisplay::qCopy(const Bitmap& bitmap, int x, int y, int width, int height) const
 {
     const QRect wanted(x, y, width, height);
-    const QRect area = bitmap.isNull() ? QRect() : wanted & QRect(QPoint(), bitmap.size());
+    const QRect area = canBeShown(bitmap) ? wanted & QRect(QPoint(), bitmap.size()) : QRect();
     if (area.isEmpty())
         return {};
     const bool isColour = bitmap.type() & tvkTrueColourTypes;

@@ -1,7 +1,6 @@
 #include "fileinfo.h"
 
 #include <QFile>
-#include <QSvgRenderer>
 
 #include "fileformat.h"
 #include "rawfiles.h"

@@ -31,9 +31,12 @@ public:
     // file, is protected, or its folder takes no files; a writer then answers tvkCannotCreate.
     bool begin(const QString& target);
 
-    QString target() const;  // as given to begin
+    QString target() const { return m_target; }
     // Where to write, and what to give its dates before the commit. Empty when nothing can be written.
     QString path() const;
+
+    // Gives the output up: a commit then has nothing to move.
+    void discard();
 
     // Moves the output into place, with the files that its writer put beside it. A replaced file's
     // permissions stay, and links to it lead to the new one. Ask for toDisk when the picture's source is
@@ -43,7 +46,6 @@ public:
 
 private:
     bool makeFolder(const std::string& besideFile);
-    void discard();
 
     QString m_target;
     std::string m_folder;  // the private one, empty for none

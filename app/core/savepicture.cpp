@@ -1,6 +1,8 @@
 #include "savepicture.h"
 
 #include <QFile>
+#include <QSize>
+#include <algorithm>
 #include <vector>
 
 #include "../../libtvk/core/exif.h"
@@ -67,10 +69,12 @@ private:
     bool m_ownsPixels = false;
 };
 
+const int indexedTypes = tvkTypeGrey | tvkTypePalette;
+
 bool isTransparent(const TVK_BITMAP& bitmap)
 {
-    if (bitmap.Type == tvkTypePalette)
-        return bitmap.TransparentIndex >= 0 || bitmap.ColorMap[tvkColorMapHasAlpha];
+    if (bitmap.Type & indexedTypes)
+        return bitmap.TransparentIndex >= 0 || (bitmap.ColorMap && bitmap.ColorMap[tvkColorMapHasAlpha]);
     return bitmap.Type & tvkAlphaTypes;
 }
 
@@ -104,41 +108,49 @@ short fitPixels(Outgoing& picture, const Accepted& accepted)
     return isPalette || isColour ? convert(picture, tvkToGrey) : short(tvkOk);
 }
 
-// What shines through is white where the file has no transparency.
+short composeOverWhite(Outgoing& picture)
+{
+    const bool isGrey = picture.bitmap().Type == tvkTypeGrey;
+    if (const short failure = convert(picture, tvkToRgba))
+        return failure;
+    const short result =
+        picture.change([](TVK_BITMAP* from, TVK_BITMAP* to) { return tvkMergeWithAlpha(from, to, white); });
+    return result || !isGrey ? result : convert(picture, tvkToGrey);
+}
+
 short fit(Outgoing& picture, const Accepted& accepted)
 {
-    const bool isPalette = picture.bitmap().Type == tvkTypePalette;
-    if (!isTransparent(picture.bitmap()) || (isPalette && accepted.palette))
+    const bool isIndexed = picture.bitmap().Type & indexedTypes;
+    // Files with a palette can have a transparent colour in it.
+    if (!isTransparent(picture.bitmap()) || (isIndexed && accepted.palette))
         return fitPixels(picture, accepted);
-    short failure = isPalette ? convert(picture, tvkToRgba) : short(tvkOk);
-    if (failure || accepted.alpha)
-        return failure;
-    failure =
-        picture.change([](TVK_BITMAP* from, TVK_BITMAP* to) { return tvkMergeWithAlpha(from, to, white); });
+    if (accepted.alpha)
+        return isIndexed ? convert(picture, tvkToRgba) : short(tvkOk);
+    const short failure = composeOverWhite(picture);
     return failure ? failure : fitPixels(picture, accepted);
 }
 
-// The size of the present thumbnail, lying or upright as the picture.
-void findThumbnailSize(const TVK_BITMAP& bitmap, int* width, int* height)
+// That of the present thumbnail, lying or upright as the picture.
+QSize thumbnailSize(const TVK_BITMAP& bitmap)
 {
     const int largest = 640;  // a larger one would not fit into the file
-    if (!EXIFGetThumbSize(bitmap.Metadata, width, height) || *width < 1 || *width > largest || *height < 1 ||
-        *height > largest) {
-        *width = 160;
-        *height = 120;
+    int width, height;
+    if (!EXIFGetThumbSize(bitmap.Metadata, &width, &height) || std::min(width, height) < 1 ||
+        std::max(width, height) > largest) {
+        width = 160;
+        height = 120;
     }
-    if ((bitmap.Width<bitmap.Height&& * width> * height) ||
-        (bitmap.Width > bitmap.Height && *width < *height))
-        std::swap(*width, *height);
+    const bool isUpright = bitmap.Width<bitmap.Height, isLying = bitmap.Width> bitmap.Height;
+    const QSize size(width, height);
+    return (isUpright && width > height) || (isLying && width < height) ? size.transposed() : size;
 }
 
 // Without memory for it the old thumbnail stays.
 void rebuildThumbnail(TVK_BITMAP& bitmap)
 {
-    int width, height;
-    findThumbnailSize(bitmap, &width, &height);
+    const QSize box = thumbnailSize(bitmap);
     TVK_BITMAP small = {};
-    if (tvkResizeEx(&bitmap, &small, width, height, tvkResizeKeepAspect, tvkFilterAverage))
+    if (tvkResizeEx(&bitmap, &small, box.width(), box.height(), tvkResizeKeepAspect, tvkFilterAverage))
         return;
     const bool isReady = small.Type == tvkTypeGrey || small.Type == tvkTypeRgb ||
                          !tvkConvert(&small, nullptr, tvkToRgb, tvkDitherNone);
@@ -186,9 +198,12 @@ namespace TVK {
 
 short save(SafeWrite& output, const TVK_BITMAP& bitmap, const TvkSaveParams& params)
 {
-    return write(bitmap, params, [&](const TVK_BITMAP* picture) {
+    const short result = write(bitmap, params, [&](const TVK_BITMAP* picture) {
         return tvkSave(QFile::encodeName(output.path()), picture, &params);
     });
+    if (result)
+        output.discard();
+    return result;
 }
 
 short save(const QString& path, const TVK_BITMAP& bitmap, const TvkSaveParams& params)
@@ -221,6 +236,8 @@ short PageFile::close()
     const short result = tvkFileClose(std::exchange(m_file, nullptr));
     if (!m_result)
         m_result = result;
+    if (m_result)
+        m_output.discard();
     return m_result;
 }
 
@@ -229,7 +246,7 @@ std::unique_ptr<PageFile> create(SafeWrite& output, int pages, const TVK_SAVE_PA
     tvkPageFile* file;
     if (tvkFileCreate(&file, QFile::encodeName(output.path()), pages, &params))
         return nullptr;
-    return std::unique_ptr<PageFile>(new PageFile(file));
+    return std::unique_ptr<PageFile>(new PageFile(output, file));
 }
 
 }  // namespace TVK

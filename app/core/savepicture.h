@@ -14,7 +14,7 @@ namespace TVK {
 // The picture is fitted to what the format's writer takes: colours are reduced, alpha is composed over white.
 short save(const QString& path, const TVK_BITMAP& bitmap, const TvkSaveParams& params);
 short save(const QString& path, const TVK_BITMAP& bitmap, int format, const TVKSaveSettings& settings);
-// Leaves the output's commit to the caller.
+// Leaves the commit to the caller. A failure discards the output.
 short save(SafeWrite& output, const TVK_BITMAP& bitmap, const TvkSaveParams& params);
 
 // A file of several pictures. Each is fitted as in save.
@@ -25,14 +25,15 @@ public:
     PageFile& operator=(const PageFile&) = delete;
 
     short add(const TVK_BITMAP& bitmap, const TvkSaveParams& params);
-    // The first failure of all pages and of the end of the file. The output's commit is the caller's: an
-    // output of which a page is missing is not complete.
+    // The first failure of all pages and of the end of the file, which discards the output. The commit is the
+    // caller's.
     short close();
 
 private:
     friend std::unique_ptr<PageFile> create(SafeWrite&, int, const TVK_SAVE_PARAMS&);
-    explicit PageFile(tvkPageFile* file) : m_file(file) {}
+    PageFile(SafeWrite& output, tvkPageFile* file) : m_output(output), m_file(file) {}
 
+    SafeWrite& m_output;
     tvkPageFile* m_file;
     short m_result = 0;
 };

@@ -1,36 +1,23 @@
 #include "bytereader.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "memory.h"
 #include "stream.h"
 
 ByteReader::ByteReader(_tvk_iostream_* stream) : ByteReader(stream, size_t(tvkMemoryLimit)) {}
 
-// The buffer grows as data arrives, never by a size that the file claims.
+// The memory is that of the bytes that are there, never of a size that the file claims.
 ByteReader::ByteReader(_tvk_iostream_* stream, size_t size)
 {
-    size = std::min(size, size_t(tvkMemoryLimit));
-    size_t room = 0, used = 0;
-    while (used < size) {
-        if (used == room) {
-            room = std::min(size, std::max<size_t>(room * 2, 1 << 16));
-            void* const more = realloc(owned_, room);
-            if (!more)
-                break;
-            owned_ = static_cast<uint8_t*>(more);
-        }
-        const size_t read = fread(owned_ + used, 1, room - used, stream->File);
-        if (read == 0)
-            break;
-        used += read;
-    }
+    const int64_t there = std::clamp<int64_t>(stream->Size - ftello(stream->File), 0, tvkMemoryLimit);
+    size = std::min(size, size_t(there));
+    owned_ = tvkPixelsAllock(int64_t(size));
     begin_ = at_ = owned_;
-    end_ = begin_ + used;
+    end_ = begin_ + (owned_ ? fread(owned_, 1, size, stream->File) : 0);
 }
 
 ByteReader::~ByteReader()
 {
-    free(owned_);
+    tvkPixelsFree(owned_);
 }

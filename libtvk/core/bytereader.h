@@ -6,6 +6,18 @@
 
 struct _tvk_iostream_;
 
+// Four letters of a file as the reader below gives them: in.be32() == be32Of("FORM").
+constexpr uint32_t be32Of(const char (&letters)[5])
+{
+    return uint32_t((unsigned char)letters[0]) << 24 | uint32_t((unsigned char)letters[1]) << 16 |
+           uint32_t((unsigned char)letters[2]) << 8 | uint32_t((unsigned char)letters[3]);
+}
+constexpr uint32_t le32Of(const char (&letters)[5])
+{
+    const char reversed[5] = {letters[3], letters[2], letters[1], letters[0], 0};
+    return be32Of(reversed);
+}
+
 // A block of a file, or its rest, in memory. Behind the end everything reads as 0 and cut() stays true, so a
 // whole header needs one test.
 class ByteReader {

@@ -7,14 +7,30 @@
 #include "files.h"
 
 // Each module ends with its rows. Add a module to this list and to the table below, which fixes the order.
-extern const FormatRows jpegFormats, pngFormats;
+// clang-format off
+extern const FormatRows
+    jpegFormats,
+    pngFormats,
+    gifFormats,
+    bmpFormats,
+    targaFormats,
+    iffFormats,
+    pcxFormats,
+    icoFormats;
 
 namespace {
 
 const FormatRows* const modules[] = {
     &jpegFormats,
     &pngFormats,
+    &gifFormats,
+    &bmpFormats,
+    &targaFormats,
+    &iffFormats,
+    &pcxFormats,
+    &icoFormats,
 };
+// clang-format on
 
 // Left out unless all formats are wanted.
 const FormatRows* const specialistModules[] = {

@@ -6,9 +6,13 @@
 #pragma once
 
 #include <cstring>
+#include <functional>
+#include <initializer_list>
 #include <vector>
 
 #include "../tvk.h"
+#include "bytereader.h"
+#include "bytewriter.h"
 #include "stream.h"
 
 // ---- Description of stored rows ----
@@ -92,9 +96,11 @@ struct _ld_info {
     unsigned char* Buffer;  // filled by the reader before each ReadBlock
     int Width, Height;      // 1 to 399999
     int16_t NumberOfPlanes;
-    int16_t BitsPerPlane;        // planes x bits: 1 to 32
-    int16_t ComponentsPerPixel;  // 0: the depth alone describes the pixel; else samples of BitsPerPlane bits
-    int BytesPerPlane;
+    int16_t BitsPerPlane;  // planes x bits: 1 to 32
+    // 0: the depth alone describes the pixel; else samples of BitsPerPlane bits: grey, grey and alpha,
+    // colours
+    int16_t ComponentsPerPixel;
+    int BytesPerPlane;  // of one row; 0 when its last pixel ends it
     int Xdpi, Ydpi;
     // What the file itself holds, when the rows are a reduced or converted picture (FileWidth above 0).
     union {
@@ -127,7 +133,7 @@ struct _sv_info {
     int RowsPerBlock;
     unsigned char* Buffer;  // filled by WriteBlock
     int16_t NumberOfPlanes, BitsPerPlane, BitsPerComponent, ComponentsPerPixel;
-    int BytesPerPlane;
+    int BytesPerPlane;  // of one row; 0 when its last pixel ends it
     union {
         int PaletteKind, PaletteLayout;
     };  // 0: no palette wanted
@@ -181,6 +187,12 @@ struct _sv_fileio {
 // ---- Rows ----
 
 void LoadInfoInit(_ld_info* info);
+// Bytes of a row that is padded to a multiple of unit bytes.
+inline int tvkPaddedBytes(int64_t pixels, int bits, int unit)
+{
+    const int64_t bytes = (pixels * bits + 7) / 8;
+    return int((bytes + unit - 1) / unit * unit);
+}
 // Bytes of one row of all planes as they lie in Buffer.
 int tvkStoredRowBytes(const _ld_info& info);
 // 0, or the result to return at once; tvkInfoOnly ends a load that wants no rows.
@@ -199,6 +211,17 @@ void SaveInfoInit(_sv_info* info);
 short InitializeWriteBlock(_sv_fileio* context, _sv_info* info);
 short WriteBlock(_sv_fileio* context, int row, int count);
 void ExitWriteBlock(_sv_fileio* context);
+// The transparent level or index as the rows hold it, or -1.
+int tvkStoredTransparent(const _sv_fileio* context);
+
+// Creates the file, has it written and closes it.
+short tvkWriteFile(const char* path, _sv_fileio* context, short (*write)(_tvk_iostream_*, _sv_fileio*));
+// All rows as InitializeWriteBlock was asked for them.
+short WriteUncompressedData(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& info);
+// The same with a function that codes one row.
+typedef std::function<void(const unsigned char* row, int size, ByteWriter& out)> tvkRowCoder;
+short tvkWriteCodedRows(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& info,
+                        const tvkRowCoder& code);
 
 // ---- Comments, information texts and metadata; each does nothing unless the load asks for it ----
 
@@ -233,12 +256,22 @@ typedef short (*tvkLoadFunction)(_tvk_iostream_* stream, _ld_fileio* context);
 typedef short (*tvkSaveFunction)(const char* path, _sv_fileio* context);
 typedef void (*tvkGetFormatFunction)(_tvk_savetype* types);  // room for 10, all -1 beforehand
 
+// The whole list of most writers: types or groups without a size or a suffix of their own.
+inline void tvkAccept(_tvk_savetype* list, std::initializer_list<int> types)
+{
+    for (const int type : types)
+        list++->Type = type;
+}
+
 // A writer of files with several pictures. The handle is its own.
 struct tvkPageWriter {
     short (*Create)(const char* path, int pages, const TVK_SAVE_PARAMS* params, void** handle);
     short (*AddPicture)(void* handle, _sv_fileio* context);
     short (*Close)(void* handle);  // releases the handle whatever it answers
 };
+// A file with one picture, for the row's Save.
+short tvkSaveOnePage(const tvkPageWriter& writer, const char* path, _sv_fileio* context);
+
 typedef int (*tvkInitFunction)();  // 0 drops the row
 
 struct _tvk_format {
@@ -249,11 +282,11 @@ struct _tvk_format {
     tvkSaveFunction Save = nullptr;
     tvkGetFormatFunction GetFormat = nullptr;
     uint32_t Flags = 0;
+    const tvkPageWriter* Pages = nullptr;
     tvkInitFunction Init = nullptr;
     void (*Exit)() = nullptr;
     int Parameter = 0;
     int PluginIndex = 0;
-    const tvkPageWriter* Pages = nullptr;
 };
 
 // A module ends with its own rows; core/formattable.cpp names the modules in table order.
@@ -261,8 +294,25 @@ typedef std::vector<_tvk_format> FormatRows;
 
 // ---- Small services ----
 
+// As much of the text as fits, always closed by a zero.
+template <size_t size>
+void tvkSetText(char (&to)[size], const char* text)
+{
+    const size_t length = strnlen(text, size - 1);
+    memcpy(to, text, length);
+    to[length] = 0;
+}
+
+// The answer of a reader that knows the format but not this kind of it.
+inline short tvkDecline(_ld_fileio* context, const char* reason)
+{
+    tvkSetText(context->ErrorText, reason);
+    return tvkDeclined;
+}
+
 // PackBits rows. 0, tvkNoMemory, or tvkReadError when the data end before the row is full.
 short PlaneUnPackbits(_tvk_iostream_* stream, unsigned char* row, int rowBytes);
+short tvkUnpackBits(ByteReader& in, unsigned char* row, int rowBytes);
 short PlanePackbits(_tvk_iostream_* stream, const unsigned char* row, int length, int* written);
 int GetBitsPerColors(int colours);
 extern const unsigned char BitRevTable[256], NoBitRevTable[256];
@@ -273,5 +323,4 @@ int MyStricmp(const char* a, const char* b);
 void MyStrlwr(char* text);
 char* MyStrdup(const char* text);
 
-#include "bytereader.h"
 #include "rowfeeder.h"

@@ -5,33 +5,32 @@
 
 #include "module.h"
 
-short PlaneUnPackbits(_tvk_iostream_* stream, unsigned char* row, int rowBytes)
+short tvkUnpackBits(ByteReader& in, unsigned char* row, int rowBytes)
 {
-    // Reads ahead and gives back what belongs to the next row.
-    const size_t most = size_t(rowBytes) + size_t(rowBytes) / 2 + 2;
-    const std::unique_ptr<unsigned char[]> coded(new (std::nothrow) unsigned char[most]);
-    if (!coded)
-        return tvkNoMemory;
-    const size_t size = fread(coded.get(), 1, most, stream->File);
-    size_t at = 0;
     int done = 0;
-    while (done < rowBytes && at < size) {
-        const int head = coded[at++];
-        const int left = rowBytes - done;
+    while (done < rowBytes && !in.cut()) {
+        const int head = in.u8(), left = rowBytes - done;
         if (head < 128) {
-            const size_t count = std::min<size_t>(size_t(head) + 1, size - at);
-            memcpy(row + done, &coded[at], std::min(count, size_t(left)));
-            at += count;
-            done += int(std::min(count, size_t(left)));
-        } else if (head > 128 && at < size) {
+            const int count = std::min(head + 1, left);
+            in.copy(row + done, size_t(count));
+            in.skip(size_t(head + 1 - count));
+            done += count;
+        } else if (head > 128) {
             const int count = std::min(257 - head, left);
-            memset(row + done, coded[at++], size_t(count));
+            memset(row + done, in.u8(), size_t(count));
             done += count;
         }
     }
-    if (at < size)
-        tvkStreamSeekFromCurrent(stream, int64_t(at) - int64_t(size));
-    return done < rowBytes ? tvkReadError : tvkOk;
+    return in.cut() ? tvkReadError : tvkOk;
+}
+
+short PlaneUnPackbits(_tvk_iostream_* stream, unsigned char* row, int rowBytes)
+{
+    // Reads ahead and gives back what belongs to the next row.
+    ByteReader in(stream, size_t(rowBytes) + size_t(rowBytes) / 2 + 2);
+    const short result = tvkUnpackBits(in, row, rowBytes);
+    tvkStreamSeekFromCurrent(stream, -int64_t(in.left()));
+    return result;
 }
 
 short PlanePackbits(_tvk_iostream_* stream, const unsigned char* row, int length, int* written)

@@ -465,13 +465,15 @@ short InitializeReadBlock(_ld_fileio* context, _ld_info* info)
         return tvkNotRecognised;
     if (info->NumberOfPlanes < 1 || info->BitsPerPlane < 1 || depth > 32)
         return tvkNotRecognised;
+    const int planesInRow = info->Flags & FlagSeparatePlanes ? 1 : info->NumberOfPlanes;
+    if (info->BytesPerPlane == 0)
+        info->BytesPerPlane = int(tvkStoredBytes(*info, info->Width) / planesInRow);
     std::unique_ptr<RowReceiver> rows(new RowReceiver);
     rows->info = *info;
     if (!tvkFindRowLayout(*info, &rows->layout))
         return tvkNotRecognised;
     const int64_t needed = tvkStoredBytes(*info, info->Width);
-    const int64_t described =
-        int64_t(info->BytesPerPlane) * (info->Flags & FlagSeparatePlanes ? 1 : info->NumberOfPlanes);
+    const int64_t described = int64_t(info->BytesPerPlane) * planesInRow;
     if (!(info->Flags & FlagTiled) && info->ComponentsPerPixel == 0 && described < needed)
         return tvkNotRecognised;  // the rows would be read past their end
     fillInformation(context, *info);
@@ -544,9 +546,12 @@ short ReadUncompressedData(_tvk_iostream_* stream, _ld_fileio* context, _ld_info
     const size_t rowBytes = size_t(tvkStoredRowBytes(*info));
     const int planes = std::max<int>(info->NumberOfPlanes, info->ComponentsPerPixel);
     const int passes = info->Flags & FlagSeparatePlanes ? planes : 1;
+    // Some files end without the padding of the last row.
+    const size_t used =
+        passes == planes ? std::min(rowBytes, size_t(tvkStoredBytes(*info, info->Width))) : rowBytes;
     for (int plane = 0; plane < passes; ++plane)
         for (int y = 0; y < info->Height; ++y) {
-            if (fread(info->Buffer, 1, rowBytes, stream->File) != rowBytes)
+            if (fread(info->Buffer, 1, rowBytes, stream->File) < used)
                 return tvkReadError;
             if (const short stop = ReadBlock(context, plane, -1, 1))
                 return stop;

@@ -26,6 +26,14 @@ void copyBytes(const RowLayout& layout, const _ld_info&, int, Stored stored, uns
     memcpy(row, stored, size_t(pixels) * layout.PixelBytes);
 }
 
+// Damaged files hold indexes behind the last colour.
+void maskBytes(const RowLayout&, const _ld_info& info, int, Stored stored, unsigned char* row, int pixels)
+{
+    const unsigned char mask = (unsigned char)((1 << info.BitsPerPlane) - 1);
+    for (int x = 0; x < pixels; ++x)
+        row[x] = stored[x] & mask;
+}
+
 void unpackBits(const RowLayout&, const _ld_info& info, int, Stored stored, unsigned char* row, int pixels)
 {
     const int bits = info.BitsPerPlane, mask = (1 << bits) - 1;
@@ -99,27 +107,14 @@ void joinBytePlanes(const RowLayout& layout, const _ld_info& info, int, Stored s
         mergeBytePlane(layout, info, plane, stored + ptrdiff_t(plane) * info.BytesPerPlane, row, pixels);
 }
 
-TVK_FAST
 void swapBgr(const RowLayout&, const _ld_info&, int, Stored stored, unsigned char* row, int pixels)
 {
-    for (int x = 0; x < pixels; ++x) {
-        row[3 * x] = stored[3 * x + 2];
-        row[3 * x + 1] = stored[3 * x + 1];
-        row[3 * x + 2] = stored[3 * x];
-    }
+    tvkSwapThree(stored, row, pixels);
 }
 
-TVK_FAST
 void moveFour(const RowLayout& layout, const _ld_info&, int, Stored stored, unsigned char* row, int pixels)
 {
-    const int a = 8 * layout.Order[0], b = 8 * layout.Order[1], c = 8 * layout.Order[2],
-              d = 8 * layout.Order[3];
-    for (int x = 0; x < pixels; ++x) {
-        uint32_t in;
-        memcpy(&in, stored + 4 * x, 4);
-        const uint32_t out = (in & 255) << a | (in >> 8 & 255) << b | (in >> 16 & 255) << c | in >> 24 << d;
-        memcpy(row + 4 * x, &out, 4);
-    }
+    tvkMoveFour(stored, row, pixels, layout.Order);
 }
 
 struct WordChannel {
@@ -163,6 +158,16 @@ void joinSamples(const RowLayout& layout, const _ld_info& info, int, Stored stor
             row[layout.Order[i]] = stored[step - 1];
 }
 
+void joinGreyAndAlpha(const RowLayout&, const _ld_info& info, int, Stored stored, unsigned char* row,
+                      int pixels)
+{
+    const int step = info.BitsPerPlane > 8 ? 2 : 1;
+    for (int x = 0; x < pixels; ++x, row += 4, stored += 2 * step) {
+        memset(row, stored[step - 1], 3);
+        row[3] = stored[2 * step - 1];
+    }
+}
+
 // The place of each stored channel among red, green, blue and alpha.
 void setOrder(RowLayout* layout, const _ld_info& info, int channels)
 {
@@ -202,11 +207,11 @@ bool findSampleLayout(const _ld_info& info, RowLayout* layout)
         layout->Type = tvkTypeGrey;
         layout->PixelBytes = 1;
     } else {
-        setTrueColour(layout, info, samples);
+        setTrueColour(layout, info, samples == 2 ? 4 : samples);
     }
     layout->Merges = info.Flags & FlagSeparatePlanes && samples > 1;
-    layout->Convert = layout->Merges ? mergeBytePlane : joinSamples;
-    return true;
+    layout->Convert = samples == 2 ? joinGreyAndAlpha : layout->Merges ? mergeBytePlane : joinSamples;
+    return samples != 2 || !layout->Merges;
 }
 
 bool findPlaneLayout(const _ld_info& info, RowLayout* layout)
@@ -246,9 +251,10 @@ bool findChunkyLayout(const _ld_info& info, RowLayout* layout)
     } else if (bits <= 8) {
         layout->Type = tvkTypeGrey;
         layout->PixelBytes = 1;
-        layout->Convert = bits == 8 || info.Flags & FlagBytePerPixel ? copyBytes
-                          : bits == 4                                ? unpackNibbles
-                                                                     : unpackBits;
+        layout->Convert = bits == 8                       ? copyBytes
+                          : info.Flags & FlagBytePerPixel ? maskBytes
+                          : bits == 4                     ? unpackNibbles
+                                                          : unpackBits;
     } else if (bits >= 12 && bits <= 16) {
         layout->Type = tvkTypeRgb;
         layout->PixelBytes = 3;
@@ -283,4 +289,26 @@ int64_t tvkStoredBytes(const _ld_info& info, int64_t pixels)
                      : info.BitsPerPlane > 8 && info.BitsPerPlane <= 16     ? 16
                                                                             : info.BitsPerPlane;
     return (pixels * bits + 7) / 8 * (separate ? 1 : info.NumberOfPlanes);
+}
+
+TVK_FAST
+void tvkSwapThree(const unsigned char* from, unsigned char* to, int pixels)
+{
+    for (int x = 0; x < pixels; ++x) {
+        to[3 * x] = from[3 * x + 2];
+        to[3 * x + 1] = from[3 * x + 1];
+        to[3 * x + 2] = from[3 * x];
+    }
+}
+
+TVK_FAST
+void tvkMoveFour(const unsigned char* from, unsigned char* to, int pixels, const int places[4])
+{
+    const int a = 8 * places[0], b = 8 * places[1], c = 8 * places[2], d = 8 * places[3];
+    for (int x = 0; x < pixels; ++x) {
+        uint32_t in;
+        memcpy(&in, from + 4 * x, 4);
+        const uint32_t out = (in & 255) << a | (in >> 8 & 255) << b | (in >> 16 & 255) << c | in >> 24 << d;
+        memcpy(to + 4 * x, &out, 4);
+    }
 }

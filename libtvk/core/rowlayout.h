@@ -19,3 +19,8 @@ bool tvkFindRowLayout(const _ld_info& info, RowLayout* layout);
 bool tvkIsCopy(const RowLayout& layout);
 // Bytes that so many pixels of all planes take in the file.
 int64_t tvkStoredBytes(const _ld_info& info, int64_t pixels);
+
+// Three bytes a pixel, the first and the last one exchanged.
+void tvkSwapThree(const unsigned char* from, unsigned char* to, int pixels);
+// Four bytes a pixel; places[i] is where byte i goes.
+void tvkMoveFour(const unsigned char* from, unsigned char* to, int pixels, const int places[4]);

@@ -108,6 +108,16 @@ short tvkSave(const char* path, const TVK_BITMAP* bitmap, const TVK_SAVE_PARAMS*
     return result;
 }
 
+short tvkSaveOnePage(const tvkPageWriter& writer, const char* path, _sv_fileio* context)
+{
+    void* handle = nullptr;
+    if (const short refusal = writer.Create(path, 1, &context->Params, &handle))
+        return refusal;
+    const short result = writer.AddPicture(handle, context);
+    const short closed = writer.Close(handle);
+    return result ? result : closed;
+}
+
 short tvkFileCreate(tvkPageFile** file, const char* path, int pages, const TVK_SAVE_PARAMS* params)
 {
     *file = nullptr;

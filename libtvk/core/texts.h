@@ -3,15 +3,6 @@
 
 #include "module.h"
 
-// As much of the text as fits, always closed by a zero.
-template <size_t size>
-void tvkSetText(char (&to)[size], const char* text)
-{
-    const size_t length = strnlen(text, size - 1);
-    memcpy(to, text, length);
-    to[length] = 0;
-}
-
 const char* tvkCompressionText(const _ld_info& info);
 const char* tvkColorModelText(int model);
 // Adds a text whether the load asked for texts or not.

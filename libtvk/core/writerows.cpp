@@ -4,7 +4,7 @@
 
 #include "fast.h"
 #include "memory.h"
-#include "module.h"
+#include "rowlayout.h"
 
 struct RowSource {
     _sv_info info;
@@ -98,7 +98,7 @@ void readLevels(const RowSource& source, const unsigned char* row, unsigned char
 }
 
 TVK_FAST
-void readChannels(const RowSource& source, const unsigned char* row, unsigned char* pixels)
+void pickChannels(const RowSource& source, const unsigned char* row, unsigned char* pixels)
 {
     const int width = source.bitmap->Width, channels = source.channels, size = source.pixelBytes;
     for (int c = 0; c < channels; ++c) {
@@ -111,6 +111,22 @@ void readChannels(const RowSource& source, const unsigned char* row, unsigned ch
             for (int x = 0; x < width; ++x)
                 pixels[x * channels + c] = row[x * size + place] ^ inversion;
     }
+}
+
+void readChannels(const RowSource& source, const unsigned char* row, unsigned char* pixels)
+{
+    const int width = source.bitmap->Width;
+    const int* const from = source.places;
+    if (source.inversion || source.channels != source.pixelBytes)
+        return pickChannels(source, row, pixels);
+    if (source.channels == 3 && from[0] == 2)
+        return tvkSwapThree(row, pixels, width);
+    if (source.channels == 3)
+        return pickChannels(source, row, pixels);
+    int places[4];
+    for (int c = 0; c < 4; ++c)
+        places[from[c]] = c;
+    tvkMoveFour(row, pixels, width, places);
 }
 
 void mirror(unsigned char* pixels, int width, int size)
@@ -149,6 +165,16 @@ void splitPlanes(const _sv_info& info, const unsigned char* pixels, unsigned cha
             out[x] = pixels[x * channels + plane];
 }
 
+// The n-th plane holds bit n of the pixel's value, whose bytes are the channels.
+void splitBitPlanes(const _sv_info& info, const unsigned char* pixels, unsigned char* out, int width,
+                    int channels)
+{
+    for (int plane = 0; plane < info.NumberOfPlanes; ++plane, out += info.BytesPerPlane)
+        for (int x = 0; x < width; ++x)
+            if (pixels[x * channels + (plane >> 3)] >> (plane & 7) & 1)
+                tvkSetBitAtBuffer(out, x);
+}
+
 void fillRow(RowSource* source, int y, unsigned char* out)
 {
     const _sv_info& info = source->info;
@@ -163,20 +189,23 @@ void fillRow(RowSource* source, int y, unsigned char* out)
             out[used - 1] &= (unsigned char)(0xFF << (8 - (width & 7)));
         return;
     }
-    unsigned char* const pixels = source->pixels.data();
+    const bool inPlace = source->channels > 1 && info.NumberOfPlanes == 1;
+    unsigned char* const pixels = inPlace ? out : source->pixels.data();
     if (source->channels == 1)
         readLevels(*source, row, pixels);
     else
         readChannels(*source, row, pixels);
     if (info.Origin & OriginRight)
         mirror(pixels, width, source->channels);
+    if (inPlace)
+        return;
     memset(out, 0, size_t(source->rowBytes));
     if (source->channels == 1)
         packLevels(info, pixels, out, width);
-    else if (info.NumberOfPlanes > 1)
-        splitPlanes(info, pixels, out, width, source->channels);
+    else if (info.NumberOfPlanes > 1 && info.BitsPerPlane == 1)
+        splitBitPlanes(info, pixels, out, width, source->channels);
     else
-        memcpy(out, pixels, size_t(width) * source->channels);
+        splitPlanes(info, pixels, out, width, source->channels);
 }
 
 // ---- The palette ----
@@ -223,11 +252,15 @@ void SaveInfoInit(_sv_info* info)
 
 short InitializeWriteBlock(_sv_fileio* context, _sv_info* info)
 {
+    const int depth = depthOf(*info);
+    const int64_t used =
+        (int64_t(context->Width) * (info->Flags & FlagBytePerPixel ? 8 : info->BitsPerPlane) + 7) / 8;
+    if (info->BytesPerPlane == 0)
+        info->BytesPerPlane = int(used);
     std::unique_ptr<RowSource> source(new RowSource);
     source->info = *info;
     source->bitmap = context->Bitmap;
     findPlaces(source.get());
-    const int depth = depthOf(*info);
     if (source->channels == 1 ? depth > 8 : depth != 24 && depth != 32)
         return tvkWrongType;
     // CMYK pictures hold ink; files with inverted levels hold light.
@@ -235,8 +268,7 @@ short InitializeWriteBlock(_sv_fileio* context, _sv_info* info)
     fillLevels(source.get());
     source->asStored = isCopy(*source);
     const int64_t rowBytes = int64_t(info->NumberOfPlanes) * info->BytesPerPlane;
-    const int64_t needed = (int64_t(context->Width) * (info->Flags & FlagBytePerPixel ? 8 : depth) + 7) / 8;
-    const int64_t size = std::max(rowBytes, needed) * std::max(info->RowsPerBlock, 1);
+    const int64_t size = std::max(rowBytes, used * info->NumberOfPlanes) * std::max(info->RowsPerBlock, 1);
     if (size > tvkMemoryLimit)
         return tvkNoMemory;
     source->rowBytes = int(rowBytes);
@@ -268,4 +300,47 @@ void ExitWriteBlock(_sv_fileio* context)
 {
     delete context->Rows;
     context->Rows = nullptr;
+}
+
+int tvkStoredTransparent(const _sv_fileio* context)
+{
+    const int index = context->TransparentIndex;
+    return index >= 0 && index < 256 && context->Rows->channels == 1 ? context->Rows->levels[index] : -1;
+}
+
+short tvkWriteFile(const char* path, _sv_fileio* context, short (*write)(_tvk_iostream_*, _sv_fileio*))
+{
+    tvkStreamName name;
+    tvkStreamNameSet(&name, path);
+    _tvk_iostream_* const stream = tvkStreamOpen(&name, tvkStreamWrite);
+    if (!stream)
+        return tvkCannotCreate;
+    const short result = write(stream, context);
+    const short closed = tvkStreamClose(stream);
+    return result ? result : closed;
+}
+
+short WriteUncompressedData(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& info)
+{
+    const size_t rowBytes = size_t(info.NumberOfPlanes) * info.BytesPerPlane;
+    for (int y = 0; y < context->Height; ++y) {
+        if (const short stop = WriteBlock(context, -1, 1))
+            return stop;
+        if (fwrite(info.Buffer, 1, rowBytes, stream->File) != rowBytes)
+            return tvkWriteError;
+    }
+    return tvkOk;
+}
+
+short tvkWriteCodedRows(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& info,
+                        const tvkRowCoder& code)
+{
+    ByteWriter out;
+    for (int y = 0; y < context->Height; ++y) {
+        if (const short stop = WriteBlock(context, -1, 1))
+            return stop;
+        code(info.Buffer, info.NumberOfPlanes * info.BytesPerPlane, out);
+        out.writeTo(stream);
+    }
+    return tvkOk;
 }

@@ -201,8 +201,7 @@ short finish(JpegSave* save)
 
 void JpegGetFormat(_tvk_savetype* types)
 {
-    for (const int type : {int(tvkThreeByteTypes), int(tvkTypeGrey), int(tvkTypeBit), int(tvkTypeCmyk)})
-        (types++)->Type = type;
+    tvkAccept(types, {tvkThreeByteTypes, tvkTypeGrey, tvkTypeBit, tvkTypeCmyk});
 }
 
 short SaveJpegData(_tvk_iostream_* stream, _sv_fileio* context)
@@ -221,14 +220,7 @@ short SaveJpeg(const char* path, _sv_fileio* context)
 {
     if (!isAccepted(*context))
         return tvkWrongType;
-    tvkStreamName name;
-    tvkStreamNameSet(&name, path);
-    _tvk_iostream_* const stream = tvkStreamOpen(&name, tvkStreamWrite);
-    if (!stream)
-        return tvkCannotCreate;
-    const short result = SaveJpegData(stream, context);
-    const short closed = tvkStreamClose(stream);
-    return result ? result : closed;
+    return tvkWriteFile(path, context, SaveJpegData);
 }
 
 short SaveJpegBegin(const char* path, _sv_fileio* context, JpegSave** handle)

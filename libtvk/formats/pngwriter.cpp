@@ -196,19 +196,10 @@ short SavePng(const char* path, _sv_fileio* context)
 {
     if (context->SourceType == tvkTypeCmyk)  // a four-byte type too, but these files have no inks
         return tvkWrongType;
-    tvkStreamName name;
-    tvkStreamNameSet(&name, path);
-    _tvk_iostream_* const stream = tvkStreamOpen(&name, tvkStreamWrite);
-    if (!stream)
-        return tvkCannotCreate;
-    const short result = writePicture(stream, context);
-    const short closed = tvkStreamClose(stream);
-    return result ? result : closed;
+    return tvkWriteFile(path, context, writePicture);
 }
 
 void PngGetFormat(_tvk_savetype* types)
 {
-    const int accepted[] = {tvkFourByteTypes, tvkThreeByteTypes, tvkTypeGrey, tvkTypePalette, tvkTypeBit};
-    for (const int type : accepted)
-        types++->Type = type;
+    tvkAccept(types, {tvkFourByteTypes, tvkThreeByteTypes, tvkTypeGrey, tvkTypePalette, tvkTypeBit});
 }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstring>
 #include <random>
 
 #include "cases.h"
@@ -68,6 +69,22 @@ TEST(Formats, SurviveDamage)
     for (const ReaderCase& row : readerCases()) {
         SCOPED_TRACE(std::string(row.format) + ": " + row.what);
         damage(row.file, tvkFormatGetIndex(row.format));
+    }
+}
+
+TEST(Formats, AdmitThatAPartIsMissing)
+{
+    for (const WriterCase& row : writerCases()) {
+        if (!strcmp(row.format, "jpeg"))  // its decoder fills what is missing
+            continue;
+        SCOPED_TRACE(std::string(row.format) + ", type " + std::to_string(row.type));
+        const std::string whole = saved(row);
+        const MemoryFile file(whole.substr(0, whole.size() / 2));
+        TVK_LOAD_PARAMS params;
+        tvkDefaultLoadParams(&params);
+        params.Format = int16_t(tvkFormatGetIndex(row.format));
+        Picture picture;
+        EXPECT_NE(tvkLoad(file.path().c_str(), &picture, &params, nullptr), tvkOk);
     }
 }
 

@@ -44,8 +44,9 @@ TEST_F(Helpers, OfferTheWantedFormats)
     EXPECT_EQ(filters[few[1]], tvkFormatGetIndex("png"));
 
     const QStringList all = getFormatFilter(filters, true).split(";;");
-    EXPECT_EQ(filters[all[0]], tvkFormatGetIndex("jpeg"));
-    EXPECT_GE(all.count(all[0]), 2);
+    EXPECT_EQ(filters[all[0]], tvkFormatGetIndex("bmp"));
+    EXPECT_EQ(filters[all[1]], tvkFormatGetIndex("jpeg"));
+    EXPECT_EQ(all.count(all[1]), 2);  // again at its place among all
 }
 
 }  // namespace

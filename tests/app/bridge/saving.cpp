@@ -35,7 +35,7 @@ Picture plain(int type, const std::vector<int>& pixel)
     return Picture(type, Numbers(side, row));
 }
 
-TEST_F(Saving, ShowsWhiteWhereAPictureIsTransparent)
+TEST_F(Saving, FitsPicturesToTheFormat)
 {
     const struct {
         const char* name;
@@ -49,7 +49,10 @@ TEST_F(Saving, ShowsWhiteWhereAPictureIsTransparent)
          plain(tvkTypePalette, {1}).colours({{9, 9, 9}, {0, 0, 0}}).transparent(1), qRgb(255, 255, 255)},
         {"other index", "jpeg", plain(tvkTypePalette, {0}).colours({{80, 80, 80}, {0, 0, 0}}).transparent(1),
          qRgb(80, 80, 80)},
+        {"transparent level", "jpeg", plain(tvkTypeGrey, {7}).transparent(7), qRgb(255, 255, 255)},
         {"single bits", "jpeg", plain(tvkTypeBit, {1}), qRgb(255, 255, 255)},
+        {"colours for a palette", "gif", plain(tvkTypeRgb, {80, 90, 100}), qRgb(80, 90, 100)},
+        {"alpha for a palette", "gif", plain(tvkTypeBgra, {0, 0, 0, 0}), qRgb(255, 255, 255)},
     };
     for (const auto& example : cases) {
         const QImage image = saved(example.format, example.picture);
@@ -75,6 +78,32 @@ TEST_F(Saving, RebuildsTheThumbnail)
                                            Qt::KeepAspectRatio);
         EXPECT_EQ(QSize(width, height), expected);
         tvkFileInformationFree(&info);
+    }
+}
+
+TEST_F(Saving, WritesAllPagesOrNone)
+{
+    Picture first, second;
+    paint(&first, tvkTypeRgba, 20, 20);
+    paint(&second, tvkTypePalette, 30, 10);
+    for (int format = 0; format < tvkCount(); ++format) {
+        if (!tvkSupportMultiPage(format))
+            continue;
+        SCOPED_TRACE(tvkFormatGetName(format));
+        TvkSaveParams params;
+        params.Format = int16_t(format);
+        for (const int pages : {2, 1}) {
+            write("pages", "old");
+            SafeWrite output;
+            ASSERT_TRUE(output.begin(path("pages")));
+            const auto file = TVK::create(output, pages, params);
+            ASSERT_TRUE(file);
+            EXPECT_EQ(file->add(first, params), tvkOk);
+            EXPECT_EQ(file->add(second, params) == tvkOk, pages == 2);
+            EXPECT_EQ(file->close() == tvkOk, pages == 2);
+            EXPECT_EQ(output.commit() == tvkOk, pages == 2);
+            EXPECT_EQ(read("pages") == "old", pages == 1);
+        }
     }
 }
 

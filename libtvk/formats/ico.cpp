@@ -1,0 +1,141 @@
+// Icons of Windows: pictures of up to 256 x 256 pixels, each with a mask of the pixels that are not drawn.
+#include <algorithm>
+#include <memory>
+
+#include "bmp.h"
+
+namespace {
+
+const int largestSide = 256;
+const int directoryHeadSize = 6, entrySize = 16;
+
+struct IcoFile {
+    _tvk_iostream_* stream;
+    int pictures;
+};
+
+void describe(const _sv_fileio& context, _sv_info* info)
+{
+    SaveInfoInit(info);
+    info->Origin = OriginBottom;
+    if (context.Type == tvkTrueColourTypes) {
+        info->Flags = context.BitsPerPixel == 24 ? FlagBgr : FlagBgra;
+        info->BitsPerPlane = int16_t(context.BitsPerPixel);
+        info->BytesPerPlane = tvkPaddedBytes(context.Width, context.BitsPerPixel, 4);
+        return;
+    }
+    // Other programs refuse icons of two bits.
+    info->BitsPerPlane = context.ColorUsed > 16 ? 8 : context.ColorUsed > 2 ? 4 : 1;
+    info->Flags = FlagBytePerPixel;
+    info->PaletteKind = PaletteRgb;
+    info->PaletteBits = 8;
+}
+
+// Packs the pixels of a row and marks the transparent ones in the mask, which leaves them without a colour.
+void putIndexes(const unsigned char* pixels, int width, int bits, int transparent, ByteWriter& colours,
+                ByteWriter& mask)
+{
+    std::vector<unsigned char> packed(size_t(tvkPaddedBytes(width, bits, 4))),
+        marks(size_t(tvkPaddedBytes(width, 1, 4)));
+    for (int x = 0; x < width; ++x) {
+        const int end = x * bits % 8 + bits;
+        if (pixels[x] == transparent)
+            tvkSetBitAtBuffer(marks.data(), x);
+        else
+            packed[size_t(x) * bits / 8] |= (unsigned char)(pixels[x] << (8 - end));
+    }
+    colours.put(packed.data(), packed.size());
+    mask.put(marks.data(), marks.size());
+}
+
+short IcoCreate(const char* path, int pages, const TVK_SAVE_PARAMS*, void** handle)
+{
+    tvkStreamName name;
+    tvkStreamNameSet(&name, path);
+    _tvk_iostream_* const stream = tvkStreamOpen(&name, tvkStreamWrite);
+    if (!stream)
+        return tvkCannotCreate;
+    ByteWriter directory;
+    directory.fill(0, size_t(directoryHeadSize) + size_t(pages) * entrySize);
+    directory.writeTo(stream);
+    *handle = new IcoFile{stream, 0};
+    return tvkOk;
+}
+
+short IcoAddPicture(void* handle, _sv_fileio* context)
+{
+    IcoFile* const file = static_cast<IcoFile*>(handle);
+    const int width = context->Width, height = context->Height;
+    if (std::max(width, height) > largestSide)
+        return tvkWrongType;
+    _sv_info info;
+    describe(*context, &info);
+    if (const short refusal = InitializeWriteBlock(context, &info))
+        return refusal;
+
+    const int bits = info.BitsPerPlane, colours = info.Palette ? 1 << bits : 0;
+    const int maskBytes = tvkPaddedBytes(width, 1, 4);
+    ByteWriter picture, mask;
+    tvkPutBitmapHeader(
+        picture, {width, 2 * height, bits, 0, height * (tvkPaddedBytes(width, bits, 4) + maskBytes), 0, 0});
+    tvkPutBitmapColours(picture, info.Palette, colours, true);
+    for (int y = 0; y < height; ++y) {
+        if (const short stop = WriteBlock(context, -1, 1))
+            return stop;
+        if (colours) {
+            putIndexes(info.Buffer, width, bits, tvkStoredTransparent(context), picture, mask);
+        } else {
+            picture.put(info.Buffer, size_t(info.BytesPerPlane));
+            mask.fill(0, size_t(maskBytes));
+        }
+    }
+    picture.put(mask.data(), mask.size());
+
+    ByteWriter entry;
+    entry.u8(width);  // 256 is 0
+    entry.u8(height);
+    entry.u8(colours);
+    entry.u8(0);
+    entry.le16(1);
+    entry.le16(bits);
+    entry.le32(uint32_t(picture.size()));
+    entry.le32(uint32_t(ftello(file->stream->File)));
+    picture.writeTo(file->stream);
+    fseeko(file->stream->File, directoryHeadSize + entrySize * file->pictures++, SEEK_SET);
+    entry.writeTo(file->stream);
+    fseeko(file->stream->File, 0, SEEK_END);
+    return tvkOk;
+}
+
+// Pictures that were announced and never came do not count.
+short IcoClose(void* handle)
+{
+    const std::unique_ptr<IcoFile> file(static_cast<IcoFile*>(handle));
+    ByteWriter head;
+    head.le16(0);
+    head.le16(1);
+    head.le16(file->pictures);
+    fseeko(file->stream->File, 0, SEEK_SET);
+    head.writeTo(file->stream);
+    return tvkStreamClose(file->stream);
+}
+
+const tvkPageWriter icoPages = {IcoCreate, IcoAddPicture, IcoClose};
+
+}  // namespace
+
+short SaveIco(const char* path, _sv_fileio* context)
+{
+    if (std::max(context->Width, context->Height) > largestSide)
+        return tvkWrongType;
+    return tvkSaveOnePage(icoPages, path, context);
+}
+
+void IcoGetFormat(_tvk_savetype* types)
+{
+    tvkAccept(types, {tvkFourByteTypes, tvkThreeByteTypes, tvkTypePalette, tvkTypeGrey, tvkTypeBit});
+}
+
+extern const FormatRows icoFormats = {
+    {"ico", "Windows Icon", "ico", nullptr, SaveIco, IcoGetFormat, 0, &icoPages},
+};
