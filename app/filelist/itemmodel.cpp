@@ -41,10 +41,11 @@ ItemModel::ItemModel(QObject* parent, ItemViewSettings* settings)
         emit addingFinished();
     });
     connect(m_folderLister, &FileLister::finished, this, &ItemModel::takeFolder);
-    m_startTimer.setSingleShot(true);
+    for (QTimer* const timer : {&m_startTimer, &m_checkTimer, &m_changeTimer})
+        timer->setSingleShot(true);
     connect(&m_startTimer, &QTimer::timeout, this, &ItemModel::startThread);
-    m_checkTimer.setSingleShot(true);
     connect(&m_checkTimer, &QTimer::timeout, this, [this] { checkContent(m_currentFolder); });
+    connect(&m_changeTimer, &QTimer::timeout, this, &ItemModel::tellOfChanges);
     connect(&m_watcher, &QFileSystemWatcher::directoryChanged, this,
             [this] { m_checkTimer.start(delayAfterChange); });
 }

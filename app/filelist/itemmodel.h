@@ -206,6 +206,7 @@ private:
 
     void onFactsLoaded();
     void onLoaded(const QVector<int>& rows);
+    void tellOfChanges();
     void onLoadFinished(bool isComplete);
 
     void takeFoundFiles();
@@ -240,7 +241,8 @@ private:
     bool m_hasNewFacts = false;  // since the last look at filter and order
     ThumbLoader* m_loader;
     FileLister *m_lister, *m_folderLister;  // of what is added, and of the folder that is shown
-    QTimer m_startTimer, m_checkTimer;
+    QTimer m_startTimer, m_checkTimer, m_changeTimer;
+    int m_firstChanged = 0, m_lastChanged = -1;  // rows that views have not been told of
     QFileSystemWatcher m_watcher;
     int m_listMode = ListsNothing;
     QString m_currentFolder, m_archiveFolder;
