@@ -55,7 +55,7 @@ ItemModel::~ItemModel()
     MySingleton<ItemModelManager>::instance().remove(this);
     stopThread(true);
     saveCustomOrder();
-    deleteItems();
+    deleteAllItems();
 }
 
 void ItemModel::addFileList(const QStringList& paths)
@@ -159,11 +159,12 @@ void ItemModel::clear()
 void ItemModel::replaceItems(const QVector<ItemData*>& items, const QString& folder, int mode)
 {
     stopThread(true);
+    const bool wasAdding = isAdding();
     m_lister->cancel();
     m_folderLister->cancel();
     saveCustomOrder();
     beginResetModel();
-    deleteItems();
+    deleteAllItems();
     m_allItems = items;
     m_currentFolder = withSlash(folder);
     m_listMode = mode;
@@ -171,13 +172,20 @@ void ItemModel::replaceItems(const QVector<ItemData*>& items, const QString& fol
     filterList();
     endResetModel();
     emit folderChanged(m_currentFolder);
+    if (wasAdding)
+        emit addingFinished();
 }
 
-void ItemModel::deleteItems()
+void ItemModel::deleteItems(const QVector<ItemData*>& items)
+{
+    m_loader->stopLoading();  // somebody who heard of the change may have started it
+    qDeleteAll(items);
+}
+
+void ItemModel::deleteAllItems()
 {
     m_visibleItems.clear();
-    qDeleteAll(m_allItems);
-    m_allItems.clear();
+    deleteItems(std::exchange(m_allItems, {}));
 }
 
 namespace {

@@ -59,7 +59,7 @@ public:
     // is listed twice.
     void addFileList(const QStringList& paths);
     void addPictures(const QString& folder);  // only the pictures in it and below
-    // True until all that was added is in the list; then addingFinished comes.
+    // True until all that was added is in the list, or was cleared away; then addingFinished comes.
     bool isAdding() const;
     // Waits for it, for callers that cannot go on without the whole list.
     void finishAdding();
@@ -215,7 +215,8 @@ private:
     void appendItems(const QVector<ItemData*>& items, bool sorts = true);
     void removeItems(const QVector<ItemData*>& items);
     void hideRows(const QVector<int>& rows);  // in their order
-    void deleteItems();
+    void deleteItems(const QVector<ItemData*>& items);
+    void deleteAllItems();
 
     QVector<ItemData*> itemsOf(const QVector<int>& rows) const;
     bool passes(const ItemData& item) const;
