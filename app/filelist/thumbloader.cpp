@@ -159,22 +159,23 @@ void ThumbLoader::applyResults()
 
 void ThumbLoader::takeBack(bool keepsVisible)
 {
-    const unsigned running = m_thread->takeBack();
-    ItemData* const item = m_requested.value(running);
-    const bool keepsRunning = keepsVisible && item && isVisible(item->row);
-    if (keepsRunning)
-        m_requested.remove(running);
-    else
-        m_thread->stop(running);
-    // The others are to be found again.
-    for (ItemData* const other : qAsConst(m_requested)) {
-        other->setRequested(false);
-        m_factsSeen = qMin(m_factsSeen, other->row);
-        m_infoSeen = qMin(m_infoSeen, other->row);
+    QHash<unsigned, ItemData*> kept;
+    for (const unsigned ticket : m_thread->takeBack()) {
+        ItemData* const item = m_requested.value(ticket);
+        if (keepsVisible && item && isVisible(item->row))
+            kept.insert(ticket, item);
+        else
+            m_thread->stop(ticket);
     }
-    m_requested.clear();
-    if (keepsRunning)
-        m_requested.insert(running, item);
+    // The others are to be found again.
+    for (auto request = m_requested.begin(); request != m_requested.end(); ++request) {
+        if (kept.contains(request.key()))
+            continue;
+        request.value()->setRequested(false);
+        m_factsSeen = qMin(m_factsSeen, request.value()->row);
+        m_infoSeen = qMin(m_infoSeen, request.value()->row);
+    }
+    m_requested = kept;
 }
 
 void ThumbLoader::dropThumbnails()

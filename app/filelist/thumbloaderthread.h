@@ -1,37 +1,39 @@
-// The thread that reads files for a list. It gets requests and gives results, both values of their own: it
-// shares nothing with the interface but the two queues here.
+// The threads that read files for a list. They get requests and give results, both values of their own: they
+// share nothing with the interface but the two queues here.
 #pragma once
 
-#include <QThread>
+#include <QObject>
+#include <QVector>
 #include <atomic>
 #include <condition_variable>
 #include <deque>
 #include <memory>
 #include <mutex>
+#include <thread>
 #include <vector>
 
 #include "loadfile.h"
 
-class ThumbLoaderThread : public QThread {
+class ThumbLoaderThread : public QObject {
     Q_OBJECT
 
 public:
     struct Request : LoadRequest {
-        unsigned ticket;
+        unsigned ticket;  // above 0
     };
     struct Result {
         unsigned ticket;
         LoadedItem item;
     };
 
-    explicit ThumbLoaderThread(QObject* parent) : QThread(parent) {}
+    explicit ThumbLoaderThread(QObject* parent);
     ~ThumbLoaderThread() override { end(); }
 
-    void end();  // for good, with what it is doing
+    void end();  // for good, with what is being read
 
     void add(const std::vector<Request>& requests, const std::shared_ptr<const LoadOptions>& options);
-    unsigned takeBack();         // the requests that have not begun; answers which one runs, 0 for none
-    void stop(unsigned ticket);  // if it runs
+    QVector<unsigned> takeBack();  // the requests that have not begun; answers which ones have
+    void stop(unsigned ticket);    // if it has begun; it then has no result of use
     std::vector<Result> takeResults();
 
 signals:
@@ -41,17 +43,23 @@ signals:
     void loadStarted();
     void loadFinished(bool complete);
 
-protected:
-    void run() override;
-
 private:
-    std::mutex m_mutex;
+    struct Worker {
+        std::thread thread;
+        bool isRunning = false;
+        unsigned ticket = 0;  // of what it reads, 0 for nothing
+        std::atomic<bool> isStopped{false};
+    };
+
+    void run(Worker& worker);
+    void finish(Worker& worker, LoadedItem item);
+
+    std::mutex m_mutex;  // for all below
     std::condition_variable m_changed;
     std::deque<Request> m_requests;
     std::shared_ptr<const LoadOptions> m_options;
     std::vector<Result> m_results;
-    unsigned m_running = 0;      // a ticket, 0 for none
+    std::vector<Worker> m_workers;
     bool m_isAnnounced = false;  // that there are results
     bool m_isEnding = false;
-    std::atomic<bool> m_isStopped{false};  // what runs
 };
