@@ -1,8 +1,9 @@
 // The model behind every list of files: a row for each file that passes the filter, in the order that is set.
 //
-// No call here waits for the disk, except those that change files on it. Files that are added are looked up
-// on a thread of their own and come in with rowsInserted, within milliseconds as a rule; a second thread
-// reads what they hold, those on the screen first. Between the two, a file's size and dates may be unknown.
+// No call here waits for the disk, except those that change files on it and those that open a folder. Files
+// that are added are looked up on a thread of their own and come in with rowsInserted, within milliseconds as
+// a rule; other threads read what they hold, those on the screen first. In between, a file's size and dates
+// may be unknown.
 #pragma once
 
 #include <QAbstractItemModel>
@@ -15,7 +16,6 @@
 #include "filelister.h"
 #include "itemviewsettings.h"
 
-class ItemAppearance;
 class ItemData;
 class ItemList;
 class ThumbLoader;
@@ -53,8 +53,6 @@ public:
     explicit ItemModel(QObject* parent, ItemViewSettings* settings = nullptr);
     ~ItemModel() override;
 
-    // ---- Which files are listed ----
-
     // Adds files, and all files in folders and below. What does not exist is left out; a file added twice
     // is listed twice.
     void addFileList(const QStringList& paths);
@@ -79,9 +77,8 @@ public:
     QStringList shownFiles() const;
     QStringList allFiles() const;
 
-    // ---- A folder as a list, kept in line with the disk ----
-
-    // False, and nothing changes, when there is no such folder or archive.
+    // Shows a folder or an archive, and what changes in the folder later. False, and nothing changes, when
+    // there is none.
     bool openFolder(const QString& folder, bool recursive);
     bool openFolderAndStartThread(const QString& folder, bool recursive);
     void showRecursive(bool recursive);
@@ -90,9 +87,8 @@ public:
     QString currentFolder() const { return m_currentFolder; }  // with its "/"; empty for a free list
     int listMode() const { return m_listMode; }                // ListMode
 
-    // ---- Loading in the background ----
-
-    void setUseThread(bool use, int delay);  // milliseconds until it starts
+    // Nothing is loaded in the background before this. The delay is in milliseconds.
+    void setUseThread(bool use, int delay);
     void setLoadThumbnail(bool load) { m_loadThumbnail = load; }
     // Of the picture in a cell, in logical pixels. Thumbnails that are too small are made anew.
     void setThumbnailSize(int width, int height);
@@ -107,8 +103,6 @@ public:
     void updateDatabase(const QVector<int>& rows);
     void filesHaveChanged(const QStringList& paths);
     void itemWasRenamed(const QString& path, const QString& newPath);
-
-    // ---- Order and filter ----
 
     void sort(int column, Qt::SortOrder order = Qt::AscendingOrder) override;  // ColumnRole
     int sortColumn() const { return m_viewSettings->sort; }
@@ -127,8 +121,6 @@ public:
     void applyFilterList();
     void reset();
 
-    // ---- Editing ----
-
     // Puts the rows before the destination, at the end when it is invalid, and keeps that order.
     void move(const QList<QModelIndex>& indexes, const QModelIndex& destination);
     bool removeIndexes(const QList<QModelIndex>& indexes);  // from the list, never from the disk
@@ -145,16 +137,12 @@ public:
     unsigned checkState(const QModelIndex& index) const;
     unsigned checkState(const QList<QModelIndex>& indexes) const;
 
-    // ---- Drag and drop ----
-
     QMimeData* mimeData(const ItemList& items) const;
     QMimeData* mimeData(const QModelIndexList& indexes) const override;
     QStringList mimeTypes() const override;
     bool dropMimeData(const QMimeData* data, Qt::DropAction action, int row, int column,
                       const QModelIndex& parent) override;  // changes nothing: the views do
     Qt::DropActions supportedDropActions() const override;
-
-    // ---- Cells ----
 
     QModelIndex index(int row, int column, const QModelIndex& parent = {}) const override;
     QModelIndex index(const QString& path) const;
@@ -167,8 +155,6 @@ public:
     bool setData(const QModelIndex& index, const QVariant& value, int role = Qt::EditRole) override;
     QVariant headerData(int section, Qt::Orientation, int role = Qt::DisplayRole) const override;
     Qt::ItemFlags flags(const QModelIndex& index) const override;
-
-    // ---- Saying that something changed ----
 
     void itemChanged(ItemData* item);
     void updateItem(int row, bool notify);
@@ -205,7 +191,7 @@ private:
     static unsigned flagsOf(ItemViewSettings::FilterType type);
 
     void onFactsLoaded();
-    void onLoaded(const QVector<int>& rows);
+    void onLoaded(const QVector<int>& rows, bool isNew);
     void tellOfChanges();
     void onLoadFinished(bool isComplete);
 

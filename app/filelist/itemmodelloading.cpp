@@ -83,9 +83,9 @@ void ItemModel::setFirstVisualItem(int first, int last, int selected)
 
 // Views paint all that they show again for each change of whole rows, also of rows far away. So they hear of
 // those together, and only now and then.
-void ItemModel::onLoaded(const QVector<int>& rows)
+void ItemModel::onLoaded(const QVector<int>& rows, bool isNew)
 {
-    m_hasNewFacts = true;
+    m_hasNewFacts |= isNew;
     for (const int row : rows) {
         if (m_loader->isOnScreen(row)) {
             emitDataChanged(row);

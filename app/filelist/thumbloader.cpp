@@ -138,12 +138,14 @@ void ThumbLoader::applyResults()
 {
     QVector<int> rows;
     const bool lackedFacts = m_withoutFacts;
+    bool isNew = false;
     for (ThumbLoaderThread::Result& result : m_thread->takeResults()) {
         ItemData* const item = m_requested.take(result.ticket);
         if (!item)
             continue;
         item->setRequested(false);
         m_withoutFacts -= !item->hasFacts();
+        isNew |= !item->has(ItemData::FlagInfoLoaded);
         item->update(result.item);
         rows.append(item->row);
         if (result.item.thumbnailDone && item->getImage())
@@ -152,7 +154,7 @@ void ThumbLoader::applyResults()
     if (m_onTheFly && m_thumbnailBytes > m_mostThumbnailBytes)
         dropThumbnails();
     if (!rows.isEmpty())
-        emit loaded(rows);
+        emit loaded(rows, isNew);
     if (lackedFacts && !m_withoutFacts)
         emit factsLoaded();
 }

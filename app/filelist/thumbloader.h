@@ -36,7 +36,7 @@ public:
     bool isOnScreen(int row) const { return row >= m_first && row <= m_last; }
 
 signals:
-    void loaded(const QVector<int>& rows);
+    void loaded(const QVector<int>& rows, bool isNew);  // or only thumbnails of known pictures
     void factsLoaded();  // size and dates of all rows are known, after some were not
 
 private:
