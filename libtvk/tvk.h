@@ -321,6 +321,9 @@ void tvkFileInformationFree(TVK_FILEINFO* info);
 void tvkSetOmpMaxThread(int count);
 int tvkGetOmpMaxThread();
 
+// Whether PostScript and PDF files can be drawn here.
+int GSCheck();
+
 const char* tvkPluginsGetPathname(char* buffer = nullptr);  // ends with "/"
 void tvkSetPluginsPathname(const char* path);
 

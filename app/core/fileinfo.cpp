@@ -74,7 +74,7 @@ int getBestIcon(const QString& path)
 
 bool isPDFSupported()
 {
-    return tvkFormatIsReadable(tvkFormatGetIndex("pdf"));
+    return GSCheck();
 }
 
 bool checkPDF(const QString& path)

@@ -10,6 +10,9 @@
 // clang-format off
 extern const FormatRows
     jpegFormats,
+    jpegMacFormats,
+    mpoFormats,
+    psdFormats,
     tiffFormats,
     pngFormats,
     gifFormats,
@@ -26,12 +29,18 @@ extern const FormatRows
     ddsFormats,
     pcdFormats,
     bioradFormats,
-    kroFormats;
+    kroFormats,
+    ghostscriptFormats,
+    programFormats,
+    jpegInsideFormats;
 
 namespace {
 
 const FormatRows* const modules[] = {
     &jpegFormats,
+    &jpegMacFormats,
+    &mpoFormats,
+    &psdFormats,
     &tiffFormats,
     &pngFormats,
     &gifFormats,
@@ -49,6 +58,8 @@ const FormatRows* const modules[] = {
     &pcdFormats,
     &bioradFormats,
     &kroFormats,
+    &ghostscriptFormats,
+    &programFormats,
 };
 // clang-format on
 
@@ -56,6 +67,9 @@ const FormatRows* const modules[] = {
 const FormatRows* const specialistModules[] = {
     nullptr,
 };
+
+// Takes files that any other reader may know better.
+const FormatRows* const lastModule = &jpegInsideFormats;
 
 std::mutex guard;
 int users = 0;
@@ -82,6 +96,7 @@ void tvkInitLibraryEx(bool allFormats, const char* const*, int)
     if (allFormats)
         for (const FormatRows* rows : specialistModules)
             addRows(rows);
+    addRows(lastModule);
 }
 
 void tvkExitLibrary()
