@@ -81,13 +81,18 @@ TemplateContext::~TemplateContext()
         EXIFFree(m_exif);
 }
 
-const QFileInfo& TemplateContext::file()
+const TemplateFile& TemplateContext::file()
 {
-    if (data.flags & templateHasFileInfo)
-        return data.fileInfo;
-    if (m_file.filePath() != m_path)
-        m_file.setFile(m_path);
-    return m_file;
+    if (data.file)
+        return *data.file;
+    if (!m_file) {
+        const QFileInfo info = data.flags & templateHasFileInfo ? data.fileInfo : QFileInfo(m_path);
+        // Not every file system knows when a file was made.
+        const QDateTime modified = info.lastModified(), created = info.birthTime();
+        m_file.reset(new TemplateFile{info.size(), info.lastRead(), created.isValid() ? created : modified,
+                                      modified});
+    }
+    return *m_file;
 }
 
 const TVK_FILEINFO* TemplateContext::info()
