@@ -83,8 +83,10 @@ public:
     // Null at the end, and where the archive is damaged.
     archive_entry* next()
     {
+        const int warning = -20;  // a name in an unknown code page, for instance
         archive_entry* entry = nullptr;
-        return m_handle && !library().nextHeader(m_handle, &entry) ? entry : nullptr;
+        const int result = m_handle ? library().nextHeader(m_handle, &entry) : 1;
+        return result == 0 || result == warning ? entry : nullptr;
     }
 
 private:
@@ -101,8 +103,11 @@ private:
 QString pathOf(archive_entry* entry)
 {
     const char* const utf8 = library().utf8Name(entry);
-    const QString path = utf8 ? QString::fromUtf8(utf8) : QFile::decodeName(library().name(entry));
-    return path.endsWith('/') ? path.chopped(1) : path;
+    QString path = utf8 ? QString::fromUtf8(utf8) : QFile::decodeName(library().name(entry));
+    if (path.endsWith('/'))
+        path.chop(1);
+    // As archives begin that were made of "."; the folder itself is no entry.
+    return path == "." ? QString() : path.startsWith("./") ? path.mid(2) : path;
 }
 
 QDateTime dateOf(time_t seconds)
@@ -121,11 +126,11 @@ void listArchive(const QString& archivePath, const QString& folder,
         if (isStopped())
             return;
         const QString path = pathOf(entry), parent = PathParts(path).folder;
-        if (parent != folder && !(folder == "/" && parent.isEmpty()))
+        if (path.isEmpty() || (parent != folder && !(folder == "/" && parent.isEmpty())))
             continue;
-        take({std::make_unique<ItemArchiveInfo>(
-                  ArchiveEntry{archivePath, path, library().size(entry), dateOf(library().changed(entry)),
-                               dateOf(library().modified(entry)), library().type(entry) == folderType}),
-              {}});
+        const bool isFolder = library().type(entry) == folderType;
+        take(std::make_unique<ItemArchiveInfo>(ArchiveEntry{archivePath, path, library().size(entry),
+                                                            dateOf(library().changed(entry)),
+                                                            dateOf(library().modified(entry)), isFolder}));
     }
 }

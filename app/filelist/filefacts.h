@@ -5,7 +5,7 @@
 
 struct FileFacts {
     QString path() const { return folder + name; }
-    bool isHidden() const { return name.startsWith('.'); }
+    bool isHidden() const { return !name.isEmpty() && name[0] == '.'; }
 
     QString folder;  // ends with "/"; empty for names without one
     QString name;

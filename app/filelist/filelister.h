@@ -9,10 +9,7 @@
 
 #include "iteminfo.h"
 
-struct FoundFile {
-    std::unique_ptr<ItemInfo> file;
-    QString comment;  // from the folder's comment file
-};
+typedef std::unique_ptr<ItemInfo> FoundFile;
 
 // What to look for.
 enum class Search {

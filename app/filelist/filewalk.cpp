@@ -66,12 +66,8 @@ void FileWalk::add(const QString& path)
     m_entered.clear();
     if (facts.isFolder)
         enter(facts);
-    if (!facts.isFile)
-        return;
-    if (facts.folder != m_commentsFolder)
-        m_comments = Description(facts.folder);
-    m_commentsFolder = facts.folder;
-    m_take({std::make_unique<ItemFileInfo>(facts), m_comments.get(facts.name)});
+    else if (facts.isFile)
+        m_take(std::make_unique<ItemFileInfo>(facts));
 }
 
 void FileWalk::enter(const FileFacts& folder)
@@ -94,7 +90,6 @@ bool FileWalk::isWanted(const FileFacts& file) const
 void FileWalk::list(const QString& folder)
 {
     folders += folder;
-    Description comments(folder);
     std::vector<FileFacts> entries = entriesOf(folder);
     if (m_rules.filesFirst)
         std::stable_partition(entries.begin(), entries.end(),
@@ -110,6 +105,6 @@ void FileWalk::list(const QString& folder)
         }
         if (m_rules.withFacts && !entry.isRead)
             readFacts(entry);
-        m_take({std::make_unique<ItemFileInfo>(entry), comments.get(entry.name)});
+        m_take(std::make_unique<ItemFileInfo>(entry));
     }
 }

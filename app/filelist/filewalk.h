@@ -4,7 +4,6 @@
 #include <functional>
 #include <set>
 
-#include "../meta/description.h"
 #include "filelister.h"
 
 class FileWalk {
@@ -31,8 +30,5 @@ private:
     const Take m_take;
     const Stop m_isStopped;
     std::set<std::pair<quint64, quint64>> m_entered;  // a link may lead back into a folder above it
-    // Of the folder of the files that were added by name.
-    SharedFolder m_sharedFolder;
-    QString m_commentsFolder;
-    Description m_comments{QString()};
+    SharedFolder m_sharedFolder;                      // of the files that were added by name
 };

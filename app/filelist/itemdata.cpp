@@ -135,6 +135,7 @@ void ItemData::update(LoadedItem& result)
         facts.name = onDisk->facts().name;
         onDisk->setFacts(facts);
         set(FlagHasFacts, true);
+        comment = result.comment;
     }
     if (result.thumbnailDone) {
         m_thumbnail.reset(result.thumbnail.isNull() ? nullptr : new QImage(std::move(result.thumbnail)));

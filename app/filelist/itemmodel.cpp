@@ -83,10 +83,8 @@ void ItemModel::finishAdding()
 void ItemModel::takeFoundFiles()
 {
     QVector<ItemData*> items;
-    for (FoundFile& found : m_lister->take()) {
-        items.append(new ItemData(std::move(found.file)));
-        items.last()->comment = found.comment;
-    }
+    for (FoundFile& file : m_lister->take())
+        items.append(new ItemData(std::move(file)));
     appendItems(items);
 }
 

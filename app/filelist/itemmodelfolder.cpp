@@ -75,18 +75,17 @@ void ItemModel::takeFolder()
     }
     QVector<ItemData*> added;
     for (FoundFile& file : found) {
-        ItemData* const item = known.value(file.file->filePath());
+        ItemData* const item = known.value(file->filePath());
         if (!item) {
-            added.append(new ItemData(std::move(file.file)));
-            added.last()->comment = file.comment;
+            added.append(new ItemData(std::move(file)));
             added.last()->setFlag(true);
             continue;
         }
         item->setFlag(true);
-        if (!hasChanged(*item, *file.file))
+        if (!hasChanged(*item, *file))
             continue;
         stopThread(false);
-        item->reset(std::move(file.file));
+        item->reset(std::move(file));
         updateItem(item->row, false);
     }
     QVector<ItemData*> gone;

@@ -32,41 +32,42 @@ bool comesFirst(const Entry& a, const Entry& b)
     return a.name != b.name ? a.name < b.name : a.position < b.position;
 }
 
-template <class Key>
-Ranks ranksOf(const std::vector<Key>& keys)
+// The order tells how texts compare, by their places.
+template <class Compare>
+Ranks ranksOf(size_t count, const Compare& compare)
 {
-    std::vector<int> order(keys.size());
+    std::vector<int> order(count);
     std::iota(order.begin(), order.end(), 0);
-    std::sort(order.begin(), order.end(), [&](int a, int b) { return keys[size_t(a)] < keys[size_t(b)]; });
-    Ranks ranks(keys.size());
+    std::sort(order.begin(), order.end(), [&](int a, int b) { return compare(a, b) < 0; });
+    Ranks ranks(count);
     int rank = 0;
-    for (size_t i = 1; i < order.size(); ++i) {
-        rank += keys[size_t(order[i - 1])] < keys[size_t(order[i])];
+    for (size_t i = 1; i < count; ++i) {
+        rank += compare(order[i - 1], order[i]) != 0;
         ranks[size_t(order[i])] = rank;
     }
     return ranks;
 }
 
-template <class MakeKey>
-Ranks ranksBy(const std::vector<QString>& texts, const MakeKey& makeKey)
-{
-    std::vector<decltype(makeKey(texts[0]))> keys;
-    keys.reserve(texts.size());
-    for (const QString& text : texts)
-        keys.push_back(makeKey(text));
-    return ranksOf(keys);
-}
-
 Ranks naturalRanks(const std::vector<QString>& texts)
 {
     const NameKeys keys(texts);
-    return ranksBy(texts, [&](const QString& text) { return keys.key(text); });
+    return ranksOf(texts.size(), [&](int a, int b) { return keys.compare(a, b); });
 }
 
 Ranks localeRanks(const std::vector<QString>& texts)
 {
     const QCollator collator;
-    return ranksBy(texts, [&](const QString& text) { return collator.sortKey(text); });
+    std::vector<QCollatorSortKey> keys;
+    keys.reserve(texts.size());
+    for (const QString& text : texts)
+        keys.push_back(collator.sortKey(text));
+    return ranksOf(texts.size(), [&](int a, int b) { return keys[size_t(a)].compare(keys[size_t(b)]); });
+}
+
+Ranks plainRanks(const std::vector<QString>& texts, Qt::CaseSensitivity cases)
+{
+    return ranksOf(texts.size(),
+                   [&](int a, int b) { return texts[size_t(a)].compare(texts[size_t(b)], cases); });
 }
 
 Ranks nameRanks(const std::vector<QString>& names, int method)
@@ -75,7 +76,7 @@ Ranks nameRanks(const std::vector<QString>& names, int method)
         case ItemSort::ByLocale:
             return localeRanks(names);
         case ItemSort::WithoutCase:
-            return ranksBy(names, [](const QString& name) { return name.toCaseFolded(); });
+            return plainRanks(names, Qt::CaseInsensitive);
         default:
             return naturalRanks(names);
     }
@@ -222,7 +223,7 @@ Ranks textRanks(const std::vector<QString>& texts, int role)
         return naturalRanks(texts);
     if (role == View::WholeName || role == View::Comment)
         return localeRanks(texts);
-    return ranksBy(texts, [](const QString& text) { return text; });
+    return plainRanks(texts, Qt::CaseSensitive);
 }
 
 QString textOf(const ItemData& item, int role)

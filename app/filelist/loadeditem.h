@@ -15,6 +15,7 @@ struct LoadedItem {
     void setInfo(const TVK_FILEINFO& info);
 
     FileFacts file;
+    QString comment;                        // from the folder's comment file
     bool infoDone = false;                  // the file was asked what it holds
     std::unique_ptr<PictureFacts> picture;  // null when that is no picture
     bool thumbnailDone = false;             // the thumbnail replaces the old one, also when it is null

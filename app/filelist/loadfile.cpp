@@ -6,6 +6,7 @@
 #include "../core/fileinfo.h"
 #include "../core/loadthumbnail.h"
 #include "../core/qtimage.h"
+#include "../meta/description.h"
 #include "../platform/sharedthumbnail.h"
 #include "folderthumbnail.h"
 
@@ -29,15 +30,18 @@ QImage takeImage(TVK_BITMAP& bitmap, const QSize& size)
     return fitted(image, size);
 }
 
-// The list shows the picture's size as people see it, also before there is a thumbnail.
-void turnSize(TVK_FILEINFO& info, const TVKLoadSettings& settings)
+// What turning the picture upright tells of its size and resolution, for files without a thumbnail.
+void applyExif(TVK_FILEINFO& info, const TVKLoadSettings& settings)
 {
     const int firstOfCrossed = 5;
-    int orientation = 0;
-    const bool isDone = info.PictureFlags & tvkPictureOrientationDone;
-    if (settings.useEXIFRotation && !isDone && EXIFGetOrientation(info.Metadata, &orientation) &&
-        orientation >= firstOfCrossed)
+    int orientation = 0, x, y;
+    if (settings.useEXIFRotation && !(info.PictureFlags & tvkPictureOrientationDone) &&
+        EXIFGetOrientation(info.Metadata, &orientation) && orientation >= firstOfCrossed)
         std::swap(info.Width, info.Height);
+    if (!settings.useEXIFDpi || !EXIFGetDPI(info.Metadata, &x, &y))
+        return;
+    info.Xdpi = int16_t(qBound(0, x, INT16_MAX));
+    info.Ydpi = int16_t(qBound(0, y, INT16_MAX));
 }
 
 void loadInfo(const LoadRequest& request, const LoadOptions& options, LoadedItem* result)
@@ -45,7 +49,7 @@ void loadInfo(const LoadRequest& request, const LoadOptions& options, LoadedItem
     TvkFileInfo info;
     if (!TVK::loadInfo(request.file.path(), &info, true, options.pictures, options.sidecars))
         return;
-    turnSize(info, options.pictures);
+    applyExif(info, options.pictures);
     result->setInfo(info);
 }
 
@@ -113,6 +117,7 @@ LoadedItem loadFile(const LoadRequest& request, const LoadOptions& options, std:
     LoadedItem result;
     result.file = request.file;
     readFacts(result.file);
+    result.comment = Description::commentOf(result.file.path());
     if (request.depth == LoadDepth::Facts)
         return result;
 

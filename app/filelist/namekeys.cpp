@@ -2,67 +2,98 @@
 
 #include <QCollator>
 #include <algorithm>
+#include <cstring>
+
+struct NameKeys::Meaning {
+    ushort rank = 0;  // among all characters of the names, from 1 on; 0 for blanks
+    signed char digit = -1;
+};
 
 namespace {
 
-const char16_t endOfName = 0;  // before everything else
+const size_t characterCount = 0x10000;
 
-// Numbers stand where the locale has the digits.
-QChar sortedAs(QChar c)
+std::vector<QChar> charactersOf(const std::vector<QString>& names)
+{
+    std::vector<bool> isUsed(characterCount);
+    for (const QString& name : names)
+        for (const QChar c : name)
+            isUsed[c.unicode()] = true;
+    std::vector<QChar> characters;
+    for (size_t c = 0; c < characterCount; ++c)
+        if (isUsed[c] && !QChar(ushort(c)).isSpace())
+            characters.push_back(QChar(ushort(c)));
+    return characters;
+}
+
+// Numbers stand where the locale has its digits.
+QString sortedAs(QChar c)
 {
     return c.isDigit() ? QChar('0') : c.toLower();
 }
 
 }  // namespace
 
-NameKeys::NameKeys(const std::vector<QString>& names) : m_ranks(0x10000)
+NameKeys::NameKeys(const std::vector<QString>& names) : m_names(names)
 {
-    std::vector<QChar> characters;
-    for (const QString& name : names) {
-        for (const QChar c : name) {
-            ushort& isKnown = m_ranks[sortedAs(c).unicode()];
-            if (!isKnown)
-                characters.push_back(sortedAs(c));
-            isKnown = 1;
-        }
-    }
     const QCollator collator;
-    std::sort(characters.begin(), characters.end(), [&](QChar a, QChar b) {
-        const int order = collator.compare(QString(a), QString(b));
-        return order ? order < 0 : a < b;
-    });
-    ushort rank = endOfName + 1;
+    std::vector<QChar> characters = charactersOf(names);
+    std::sort(characters.begin(), characters.end(),
+              [&](QChar a, QChar b) { return collator.compare(sortedAs(a), sortedAs(b)) < 0; });
+    std::vector<Meaning> meanings(characterCount);
+    ushort rank = 1;
     for (size_t i = 0; i < characters.size(); ++i) {
-        rank += i > 0 && collator.compare(QString(characters[i - 1]), QString(characters[i])) != 0;
-        m_ranks[characters[i].unicode()] = rank;
+        rank += i > 0 && collator.compare(sortedAs(characters[i - 1]), sortedAs(characters[i])) != 0;
+        meanings[characters[i].unicode()] = {rank, (signed char)(characters[i].digitValue())};
     }
+
+    m_ends.reserve(names.size());
+    for (const QString& name : names)
+        add(name, meanings);
 }
 
-std::u16string NameKeys::key(const QString& name) const
+void NameKeys::add(const QString& name, const std::vector<Meaning>& meanings)
 {
-    std::u16string key;
-    key.reserve(size_t(3 * name.size() + 1));
-    const int end = name.size();
-    for (int i = 0; i < end; ++i) {
-        const QChar c = name[i];
-        if (c.isSpace())
+    for (const QChar *c = name.begin(), *end = name.end(); c < end; ++c) {
+        const Meaning& meaning = meanings[c->unicode()];
+        if (!meaning.rank)
             continue;
-        key += char16_t(m_ranks[sortedAs(c).unicode()]);
-        if (!c.isDigit())
-            continue;
-        while (i < end && name[i].isDigit() && name[i].digitValue() == 0)
-            ++i;
-        const size_t length = key.size();
-        key += u'\1';  // longer numbers are greater
-        for (; i < end && name[i].isDigit(); ++i) {
-            key += char16_t(name[i].digitValue() + 1);
-            ++key[length];
-        }
-        --i;
+        add(meaning.rank);
+        if (meaning.digit >= 0)
+            addNumber(c, end, meanings);
     }
-    // Names that differ only in what was left out have an order too.
-    key += endOfName;
-    const QString folded = name.toCaseFolded();
-    key.append(reinterpret_cast<const char16_t*>(folded.utf16()), size_t(folded.size()));
-    return key;
+    m_ends.push_back(m_keys.size());
+}
+
+// Longer numbers are greater, once the zeros before them are gone.
+void NameKeys::addNumber(const QChar*& digit, const QChar* end, const std::vector<Meaning>& meanings)
+{
+    while (digit < end && meanings[digit->unicode()].digit == 0)
+        ++digit;
+    const QChar* last = digit;
+    while (last < end && meanings[last->unicode()].digit >= 0)
+        ++last;
+    add(unsigned(last - digit));
+    for (; digit < last; ++digit)
+        m_keys.push_back((unsigned char)meanings[digit->unicode()].digit);
+    --digit;
+}
+
+void NameKeys::add(unsigned unit)
+{
+    m_keys.push_back((unsigned char)(unit >> 8));
+    m_keys.push_back((unsigned char)unit);
+}
+
+int NameKeys::compare(int first, int second) const
+{
+    const auto startOf = [this](int i) { return i ? m_ends[size_t(i) - 1] : 0; };
+    const size_t a = startOf(first), b = startOf(second);
+    const size_t sizeOfA = m_ends[size_t(first)] - a, sizeOfB = m_ends[size_t(second)] - b;
+    if (const int order = memcmp(&m_keys[a], &m_keys[b], std::min(sizeOfA, sizeOfB)))
+        return order;
+    if (sizeOfA != sizeOfB)
+        return sizeOfA < sizeOfB ? -1 : 1;
+    // They differ in nothing but blanks, zeros and case.
+    return m_names[size_t(first)].compare(m_names[size_t(second)], Qt::CaseInsensitive);
 }

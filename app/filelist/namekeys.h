@@ -1,19 +1,26 @@
-// Keys that put file names into the order that people expect by plain comparison: numbers by their value,
-// letters by the rules of the locale and without regard to case, blanks do not count.
+// Compares file names as people expect: numbers by their value, letters by the rules of the locale and
+// without regard to case, blanks do not count. Each name is looked at once, so that long lists are sorted
+// quickly.
 #pragma once
 
 #include <QString>
-#include <QVector>
-#include <string>
 #include <vector>
 
 class NameKeys {
 public:
-    // For these names and no others.
     explicit NameKeys(const std::vector<QString>& names);
 
-    std::u16string key(const QString& name) const;
+    // Below 0 when the name at the first place comes first.
+    int compare(int first, int second) const;
 
 private:
-    QVector<ushort> m_ranks;  // of each character, 0 for those that the names do not have
+    struct Meaning;
+
+    void add(const QString& name, const std::vector<Meaning>& meanings);
+    void addNumber(const QChar*& digit, const QChar* end, const std::vector<Meaning>& meanings);
+    void add(unsigned unit);
+
+    const std::vector<QString>& m_names;
+    std::vector<unsigned char> m_keys;  // one behind the other, each in the order of its bytes
+    std::vector<size_t> m_ends;
 };

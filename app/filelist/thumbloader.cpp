@@ -69,7 +69,7 @@ void ThumbLoader::stopLoading()
 void ThumbLoader::setFirstItemToLoad(int first, int last, int selected)
 {
     m_first = qMax(first, 0);
-    m_last = m_onTheFly ? last : -1;
+    m_last = last;
     m_selected = selected;
     applyResults();
     takeBack(true);
@@ -79,7 +79,7 @@ void ThumbLoader::setFirstItemToLoad(int first, int last, int selected)
 
 bool ThumbLoader::isVisible(int row, int margin) const
 {
-    return m_last < 0 || (row >= m_first - margin && row <= m_last + margin);
+    return !m_onTheFly || m_last < 0 || (row >= m_first - margin && row <= m_last + margin);
 }
 
 void ThumbLoader::feed()
@@ -104,7 +104,7 @@ void ThumbLoader::feed()
     };
 
     const int count = m_rows.size();
-    const int visible = m_last < 0 ? count : qBound(0, m_last + 1 - m_first, count - m_first);
+    const int visible = !m_onTheFly || m_last < 0 ? count : qBound(0, m_last + 1 - m_first, count - m_first);
     if (m_visibleSeen == 0 && m_selected >= 0 && m_selected < count && isVisible(m_selected))
         askForVisible(m_rows[m_selected]);
     while (m_visibleSeen < visible && !isFull())
@@ -121,9 +121,9 @@ void ThumbLoader::feed()
         m_thread->add(requests, m_options);
         if (!m_isLoading)
             emit m_thread->loadStarted();
-        m_isLoading = true;
-    } else if (m_isLoading && m_requested.isEmpty()) {
-        m_isLoading = false;
+        m_isLoading = m_isIncomplete = true;
+    } else if (m_isIncomplete && m_requested.isEmpty()) {
+        m_isLoading = m_isIncomplete = false;
         emit m_thread->loadFinished(true);
     }
 }

@@ -57,6 +57,7 @@ private:
     int m_visibleSeen = 0, m_factsSeen = 0, m_infoSeen = 0;
     int m_withoutFacts = 0;
     bool m_isLoading = false;
+    bool m_isIncomplete = false;             // and somebody waits to hear that all is loaded
     QHash<unsigned, ItemData*> m_requested;  // by ticket
     unsigned m_lastTicket = 0;
     qint64 m_thumbnailBytes = 0, m_mostThumbnailBytes;

@@ -14,20 +14,6 @@ namespace {
 
 enum { exifByte = 1, exifShort = 3, exifLong = 4, exifRational = 5, exifSignedRational = 10 };
 
-// The comments of the folder asked for last; a long list of files mostly lies in few folders.
-QString annotationOf(const QString& path, const QString& folder)
-{
-    thread_local Description comments{QString()};
-    thread_local QString commentsFolder;
-    thread_local QDateTime changed;
-    const QDateTime now = QFileInfo(folder + "descript.ion").lastModified();
-    if (folder != commentsFolder || now != changed)
-        comments = Description(QString());
-    commentsFolder = folder;
-    changed = now;
-    return now.isValid() ? comments.get(path) : QString();
-}
-
 QString dateLetter(QChar letter, const QDate& date, const QTime& time)
 {
     const QLocale locale;
@@ -89,8 +75,8 @@ const TemplateFile& TemplateContext::file()
         const QFileInfo info = data.flags & templateHasFileInfo ? data.fileInfo : QFileInfo(m_path);
         // Not every file system knows when a file was made.
         const QDateTime modified = info.lastModified(), created = info.birthTime();
-        m_file.reset(new TemplateFile{info.size(), info.lastRead(), created.isValid() ? created : modified,
-                                      modified});
+        m_file.reset(
+            new TemplateFile{info.size(), info.lastRead(), created.isValid() ? created : modified, modified});
     }
     return *m_file;
 }
@@ -126,7 +112,7 @@ const XmpMeta& TemplateContext::xmp()
 
 QString TemplateContext::annotation()
 {
-    return data.flags & templateHasAnnotation ? data.annotation : annotationOf(m_path, folder);
+    return data.flags & templateHasAnnotation ? data.annotation : Description::commentOf(m_path);
 }
 
 QString TemplateContext::comment()

@@ -19,7 +19,8 @@ QImage readFresh(const QString& file, qint64 modified)
     const QSize size = reader.size();
     if (size.width() > largest || size.height() > largest || size.isEmpty())
         return {};
-    return reader.text("Thumb::MTime").toLongLong() == modified / 1000 ? reader.read() : QImage();
+    const QImage image = reader.read();
+    return image.text("Thumb::MTime").toLongLong() == modified / 1000 ? image : QImage();
 }
 
 }  // namespace

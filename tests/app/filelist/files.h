@@ -49,7 +49,7 @@ protected:
     template <class Condition>
     static void wait(const Condition& isMet)
     {
-        const qint64 patience = 30000;
+        const qint64 patience = 10000;
         QElapsedTimer time;
         for (time.start(); !isMet() && time.elapsed() < patience;)
             QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::AllEvents, 50);
