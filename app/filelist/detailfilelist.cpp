@@ -1,16 +1,15 @@
 #include "detailfilelist.h"
 
 #include <QHeaderView>
-#include <QStyledItemDelegate>
 
 #include "mydelegatesettings.h"
 
 namespace {
 
 // The end of a name tells as much as its beginning, and texts are read from their beginning.
-class CellDelegate : public QStyledItemDelegate {
+class CellDelegate : public NameDelegate {
 public:
-    using QStyledItemDelegate::QStyledItemDelegate;
+    using NameDelegate::NameDelegate;
 
     QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override
     {

@@ -7,6 +7,7 @@
 #include <QSignalBlocker>
 
 #include "detailfilelist.h"
+#include "headerstate.h"
 #include "itemlist.h"
 #include "itemselectionmodel.h"
 #include "mythumbsettings.h"
@@ -94,7 +95,7 @@ void FileListViewEx::restoreHeader(const QByteArray& state)
     QHeaderView* const header = m_thumbView->header();
     {
         const QSignalBlocker blocker(header);
-        if (state.isEmpty() || !header->restoreState(state))
+        if (!restoreHeaderState(header, state))
             header->moveSection(ItemViewSettings::Number, 0);
     }
     if (header->sortIndicatorSection() < 0)

@@ -10,6 +10,7 @@
 #include "itemmodel.h"
 #include "itemselectionmodel.h"
 #include "thumbfilelist.h"
+#include "ui_filelistwidget.h"
 
 namespace {
 
@@ -22,33 +23,60 @@ QString folderOf(const QString& path)
 
 }  // namespace
 
-FileListWidget::FileListWidget(QWidget* parent) : QWidget(parent)
+FileListWidget::FileListWidget(QWidget* parent) : QWidget(parent), ui(new Ui::FileListWidget)
 {
-    ui.setupUi(this);
+    ui->setupUi(this);
     const int dropImageSize = 64;
-    ui.lDropImage->setPixmap(ui.pbAddFiles->icon().pixmap(dropImageSize));
-    ui.stackedWidget->setCurrentWidget(ui.page_2);
+    ui->lDropImage->setPixmap(ui->pbAddFiles->icon().pixmap(dropImageSize));
+    ui->stackedWidget->setCurrentWidget(ui->page_2);
 
-    connect(ui.pbAddFiles, &QPushButton::clicked, this, &FileListWidget::onAddFiles);
-    connect(ui.pbAddFolder, &QPushButton::clicked, this, &FileListWidget::onAddFolder);
-    connect(ui.pbRemove, &QPushButton::clicked, this, &FileListWidget::removeSelectedFiles);
-    connect(ui.pbRemoveAll, &QPushButton::clicked, this, &FileListWidget::clear);
-    for (const QRadioButton* const button : {ui.rbThumb, ui.rbList, ui.rbThumb1, ui.rbThumb2})
+    connect(ui->pbAddFiles, &QPushButton::clicked, this, &FileListWidget::onAddFiles);
+    connect(ui->pbAddFolder, &QPushButton::clicked, this, &FileListWidget::onAddFolder);
+    connect(ui->pbRemove, &QPushButton::clicked, this, &FileListWidget::removeSelectedFiles);
+    connect(ui->pbRemoveAll, &QPushButton::clicked, this, &FileListWidget::clear);
+    for (const QRadioButton* const button : {ui->rbThumb, ui->rbList, ui->rbThumb1, ui->rbThumb2})
         connect(button, &QRadioButton::clicked, this, &FileListWidget::onChangeMode);
-    const ItemSelectionModel* const selection = ui.wFilelist->itemSelection();
-    connect(selection, &ItemSelectionModel::selectionChanged, ui.pbRemove,
-            [this, selection] { ui.pbRemove->setEnabled(selection->hasSelection()); });
+    const ItemSelectionModel* const selection = view()->itemSelection();
+    connect(selection, &ItemSelectionModel::selectionChanged, ui->pbRemove,
+            [this, selection] { ui->pbRemove->setEnabled(selection->hasSelection()); });
     connect(model(), &ItemModel::modelReset, this, &FileListWidget::onModelUpdated);
     connect(model(), &ItemModel::rowsInserted, this, &FileListWidget::onModelUpdated);
     connect(model(), &ItemModel::rowsRemoved, this, &FileListWidget::onModelUpdated);
-    connect(ui.firstPage, &FileListDropWidget::dropped, this, &FileListWidget::setFileList);
+    connect(ui->firstPage, &FileListDropWidget::dropped, this, &FileListWidget::setFileList);
+}
+
+FileListWidget::~FileListWidget() = default;
+
+FileListViewEx* FileListWidget::view() const
+{
+    return ui->wFilelist;
+}
+
+ItemModel* FileListWidget::model() const
+{
+    return view()->itemModel();
+}
+
+void FileListWidget::selectAll()
+{
+    view()->selectAll();
+}
+
+void FileListWidget::clear()
+{
+    view()->clear();
+}
+
+void FileListWidget::removeSelectedFiles()
+{
+    view()->removeSelectedFiles();
 }
 
 void FileListWidget::saveSettings(QSettings& store) const
 {
     store.setValue("list_folder", m_folder);
-    store.setValue("list_mode", ui.wFilelist->viewMode());
-    store.setValue("list_header", ui.wFilelist->thumbView()->header()->saveState());
+    store.setValue("list_mode", view()->viewMode());
+    store.setValue("list_header", view()->thumbView()->header()->saveState());
 }
 
 void FileListWidget::restoreSettings(QSettings& store)
@@ -57,28 +85,28 @@ void FileListWidget::restoreSettings(QSettings& store)
     if (m_folder.isEmpty())
         m_folder = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
 
-    ui.wFilelist->setViewMode(store.value("list_mode", FileListViewEx::Thumbnails).toInt());
+    view()->setViewMode(store.value("list_mode", FileListViewEx::Thumbnails).toInt());
     const struct {
         QRadioButton* button;
         int mode;
-    } buttons[] = {{ui.rbThumb, FileListViewEx::Thumbnails},
-                   {ui.rbList, FileListViewEx::List},
-                   {ui.rbThumb1, FileListViewEx::SmallThumbnails},
-                   {ui.rbThumb2, FileListViewEx::BigThumbnails}};
+    } buttons[] = {{ui->rbThumb, FileListViewEx::Thumbnails},
+                   {ui->rbList, FileListViewEx::List},
+                   {ui->rbThumb1, FileListViewEx::SmallThumbnails},
+                   {ui->rbThumb2, FileListViewEx::BigThumbnails}};
     for (const auto& entry : buttons)
-        entry.button->setChecked(entry.mode == ui.wFilelist->viewMode());
-    ui.wFilelist->restoreHeader(store.value("list_header").toByteArray());
+        entry.button->setChecked(entry.mode == view()->viewMode());
+    view()->restoreHeader(store.value("list_header").toByteArray());
 }
 
 QStringList FileListWidget::getFileList() const
 {
     model()->finishAdding();
-    return ui.wFilelist->getFileList();
+    return view()->getFileList();
 }
 
 void FileListWidget::setFileList(const QStringList& paths)
 {
-    ui.wFilelist->keepOrderOfAddition();
+    view()->keepOrderOfAddition();
     model()->setFileList(paths, QString());
 }
 
@@ -96,8 +124,8 @@ void FileListWidget::setPathname(const QString& folder)
 void FileListWidget::setExtended(bool extended)
 {
     m_isExtended = extended;
-    ui.stackedWidget->setCurrentWidget(extended ? static_cast<QWidget*>(ui.firstPage) : ui.page_2);
-    ui.labelDrag->setVisible(!extended);
+    ui->stackedWidget->setCurrentWidget(extended ? static_cast<QWidget*>(ui->firstPage) : ui->page_2);
+    ui->labelDrag->setVisible(!extended);
 }
 
 void FileListWidget::onAddFiles()
@@ -118,15 +146,15 @@ void FileListWidget::onAddFolder()
 
 void FileListWidget::onChangeMode()
 {
-    ui.wFilelist->setViewMode(ui.rbThumb1->isChecked()   ? FileListViewEx::SmallThumbnails
-                              : ui.rbThumb2->isChecked() ? FileListViewEx::BigThumbnails
-                              : ui.rbList->isChecked()   ? FileListViewEx::List
-                                                         : FileListViewEx::Thumbnails);
+    view()->setViewMode(ui->rbThumb1->isChecked()   ? FileListViewEx::SmallThumbnails
+                        : ui->rbThumb2->isChecked() ? FileListViewEx::BigThumbnails
+                        : ui->rbList->isChecked()   ? FileListViewEx::List
+                                                    : FileListViewEx::Thumbnails);
 }
 
 void FileListWidget::onModelUpdated()
 {
     if (m_isExtended)
-        ui.stackedWidget->setCurrentWidget(model()->count() ? ui.page_2
-                                                            : static_cast<QWidget*>(ui.firstPage));
+        ui->stackedWidget->setCurrentWidget(model()->count() ? ui->page_2
+                                                             : static_cast<QWidget*>(ui->firstPage));
 }

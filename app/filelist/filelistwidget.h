@@ -2,23 +2,28 @@
 #pragma once
 
 #include <QWidget>
+#include <memory>
 
-#include "ui_filelistwidget.h"
-
+class FileListViewEx;
 class ItemModel;
 class QSettings;
+
+namespace Ui {
+class FileListWidget;
+}
 
 class FileListWidget : public QWidget {
     Q_OBJECT
 
 public:
     explicit FileListWidget(QWidget* parent = nullptr);
+    ~FileListWidget() override;
 
     // These work in the group that the store has open.
     void saveSettings(QSettings& store) const;
     void restoreSettings(QSettings& store);
 
-    FileListViewEx* view() const { return ui.wFilelist; }
+    FileListViewEx* view() const;
     // The shown files, in their order. Waits for those that are still being looked up.
     QStringList getFileList() const;
     void setFileList(const QStringList& paths);  // keeps their order
@@ -27,18 +32,18 @@ public:
     void setExtended(bool extended);          // an empty list becomes a place to drop files on
 
 public slots:
-    void selectAll() { ui.wFilelist->selectAll(); }
-    void clear() { ui.wFilelist->clear(); }
-    void removeSelectedFiles() { ui.wFilelist->removeSelectedFiles(); }
+    void selectAll();
+    void clear();
+    void removeSelectedFiles();
 
 private:
     void onAddFiles();
     void onAddFolder();
     void onChangeMode();
     void onModelUpdated();
-    ItemModel* model() const { return ui.wFilelist->itemModel(); }
+    ItemModel* model() const;
 
-    Ui::FileListWidget ui;
+    std::unique_ptr<Ui::FileListWidget> ui;
     QString m_folder;
     bool m_isExtended = false;
 };

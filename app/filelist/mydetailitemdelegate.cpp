@@ -15,7 +15,7 @@ const int shadowRoom = 8;
 }  // namespace
 
 MyDetailItemDelegate::MyDetailItemDelegate(const ItemAppearance& appearance, QObject* parent)
-    : QStyledItemDelegate(parent), m_appearance(appearance)
+    : NameDelegate(parent), m_appearance(appearance)
 {
 }
 

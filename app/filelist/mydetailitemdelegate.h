@@ -1,12 +1,12 @@
 // Paints the first column of a table as a picture with what is known of it.
 #pragma once
 
-#include <QStyledItemDelegate>
+#include "nameediting.h"
 
 class ItemAppearance;
 class ItemData;
 
-class MyDetailItemDelegate : public QStyledItemDelegate {
+class MyDetailItemDelegate : public NameDelegate {
     Q_OBJECT
 
 public:

@@ -37,7 +37,7 @@ int marginOf(const ItemAppearance& appearance)
 }  // namespace
 
 MyThumbItemDelegate::MyThumbItemDelegate(const ItemAppearance& appearance, QObject* parent)
-    : QStyledItemDelegate(parent), m_appearance(appearance)
+    : NameDelegate(parent), m_appearance(appearance)
 {
 }
 

@@ -1,12 +1,12 @@
 // Paints the cells of the thumbnail view: the picture with its signs, and lines of text below it.
 #pragma once
 
-#include <QStyledItemDelegate>
+#include "nameediting.h"
 
 class ItemAppearance;
 class ItemData;
 
-class MyThumbItemDelegate : public QStyledItemDelegate {
+class MyThumbItemDelegate : public NameDelegate {
     Q_OBJECT
 
 public:

@@ -1,6 +1,7 @@
 // The bar of columns above the thumbnails.
 #include <QDataStream>
 
+#include "headerstate.h"
 #include "mythumblistview.h"
 
 namespace {
@@ -126,10 +127,7 @@ bool MyThumbListView::restoreHeaderState(const QByteArray& state)
         return false;
     if (isVisible)
         setHeaderVisible(true);
-    const QByteArray sections = state.mid(int(sizeof version) + 1);
-    if (sections.isEmpty())
+    if (!::restoreHeaderState(m_header, state.mid(int(sizeof version) + 1)))
         showFirstSections();
-    else
-        m_header->restoreState(sections);
     return true;
 }

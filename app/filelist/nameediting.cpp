@@ -26,3 +26,10 @@ QLineEdit* NameEditing::prepareEditor(const QAbstractItemView* view) const
     editor->setValidator(&m_validator);
     return editor;
 }
+
+void NameDelegate::setEditorData(QWidget* editor, const QModelIndex& index) const
+{
+    const auto* const line = qobject_cast<const QLineEdit*>(editor);
+    if (!line || !line->isModified())
+        QStyledItemDelegate::setEditorData(editor, index);
+}

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QAbstractItemView>
+#include <QStyledItemDelegate>
 
 #include "../main/filenamevalidator.h"
 
@@ -18,4 +19,14 @@ public:
 private:
     FilenameValidator m_validator;
     QPersistentModelIndex m_lastIndex;
+};
+
+// Files change in the background while a name is being typed: what is typed stays.
+class NameDelegate : public QStyledItemDelegate {
+    Q_OBJECT
+
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+    void setEditorData(QWidget* editor, const QModelIndex& index) const override;
 };
