@@ -176,14 +176,34 @@ void MyDelegateSettings::displayTagBox(QPainter* painter, const QPoint& corner, 
 
 void MyDelegateSettings::DrawBorder(QPainter* painter, const QRect& rect)
 {
-    const int reach = 5, strength = 9;
-    painter->save();
-    painter->setRenderHint(QPainter::Antialiasing);
-    painter->setPen(Qt::NoPen);
-    painter->setBrush(QColor(0, 0, 0, strength));
-    for (int i = 1; i <= reach; ++i)
-        painter->drawRoundedRect(rect.adjusted(-i, 2 - i, i, 1 + i), i, i);
-    painter->restore();
+    const int reach = 5;
+    drawOnce(painter, rect.adjusted(-reach, -reach, reach, reach + 1), "shadow",
+             [](QPainter* shadow, QRect area) {
+                 const int strength = 9;
+                 shadow->setPen(Qt::NoPen);
+                 shadow->setBrush(QColor(0, 0, 0, strength));
+                 for (int i = 0; i < reach; ++i, area.adjust(1, 1, -1, -1))
+                     shadow->drawRoundedRect(area.adjusted(0, 2, 0, 0), reach - i, reach - i);
+             });
+}
+
+void MyDelegateSettings::drawOnce(QPainter* painter, const QRect& place, const QString& name,
+                                  const std::function<void(QPainter* painter, QRect area)>& draw)
+{
+    const qreal pixelRatio = painter->device()->devicePixelRatioF();
+    const QString key =
+        QString("%1-%2-%3-%4").arg(name).arg(place.width()).arg(place.height()).arg(pixelRatio);
+    QPixmap pixmap;
+    if (!QPixmapCache::find(key, &pixmap)) {
+        pixmap = QPixmap((QSizeF(place.size()) * pixelRatio).toSize());
+        pixmap.setDevicePixelRatio(pixelRatio);
+        pixmap.fill(Qt::transparent);
+        QPainter inner(&pixmap);
+        inner.setRenderHint(QPainter::Antialiasing);
+        draw(&inner, QRect(QPoint(), place.size()));
+        QPixmapCache::insert(key, pixmap);
+    }
+    painter->drawPixmap(place.topLeft(), pixmap);
 }
 
 void MyDelegateSettings::paintEmptyList(QWidget* viewport) const

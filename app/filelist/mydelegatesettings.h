@@ -7,6 +7,7 @@
 #include <QPalette>
 #include <QRect>
 #include <QVector>
+#include <functional>
 
 #include "../core/singleton.h"
 
@@ -38,6 +39,9 @@ public:
 
     void paintEmptyList(QWidget* viewport) const;
     static void DrawBorder(QPainter* painter, const QRect& rect);  // a soft shadow
+    // Keeps what many cells share: smooth shapes take long to draw. The name tells it from all others.
+    static void drawOnce(QPainter* painter, const QRect& place, const QString& name,
+                         const std::function<void(QPainter* painter, QRect area)>& draw);
 
     // Of a line under the picture, or of a whole row of the table when the line is -1.
     static ItemColor getItemColor(int line, const ItemData& item, const ItemAppearance& appearance);

@@ -9,8 +9,6 @@
 
 namespace {
 
-const int cornerRadius = 5;
-
 QColor orElse(const QColor& colour, const QColor& fallback)
 {
     return colour.isValid() ? colour : fallback;
@@ -149,13 +147,14 @@ void MyThumbItemDelegate::paintCard(QPainter* painter, const QStyleOptionViewIte
         isChosen ? colourOf(option, QPalette::Highlight)
                  : orElse(m_appearance.borderColor, withAlpha(colourOf(option, QPalette::Text), 24));
     const int width = m_appearance.borderSize;
-    const double inset = 1 + width / 2.0;
-    painter->setRenderHint(QPainter::Antialiasing);
-    painter->setPen(width ? QPen(border, width) : QPen(Qt::NoPen));
-    painter->setBrush(ground);
-    painter->drawRoundedRect(QRectF(option.rect).adjusted(inset, inset, -inset, -inset), cornerRadius,
-                             cornerRadius);
-    painter->setRenderHint(QPainter::Antialiasing, false);
+    const QString name = QString("card-%1-%2-%3").arg(ground.rgba()).arg(border.rgba()).arg(width);
+    MyDelegateSettings::drawOnce(painter, option.rect, name, [&](QPainter* card, const QRect& area) {
+        const int radius = 5;
+        const double inset = 1 + width / 2.0;
+        card->setPen(width ? QPen(border, width) : QPen(Qt::NoPen));
+        card->setBrush(ground);
+        card->drawRoundedRect(QRectF(area).adjusted(inset, inset, -inset, -inset), radius, radius);
+    });
 }
 
 void MyThumbItemDelegate::paintLines(QPainter* painter, const QStyleOptionViewItem& option,
