@@ -104,12 +104,13 @@ MyDelegateSettings::MyDelegateSettings()
 
 void MyDelegateSettings::drawThumbnail(QPainter* painter, const QRect& area,
                                        const QStyleOptionViewItem& option, const ItemData& item,
-                                       const ItemAppearance& appearance, bool isHovered) const
+                                       const ItemAppearance& appearance, unsigned signs) const
 {
+    const bool isSelected = option.state & QStyle::State_Selected;
+    const bool isHovered = option.state & QStyle::State_MouseOver;
     if (!item.getImage()) {
-        const bool isSelected = option.state & QStyle::State_Selected;
         item.icon().paint(painter, area, Qt::AlignCenter, isSelected ? QIcon::Selected : QIcon::Normal);
-        return displayExtraInfo(painter, area, item, appearance.overlayIcons, isHovered);
+        return displayExtraInfo(painter, area, item, signs, isHovered);
     }
 
     const qreal pixelRatio = painter->device()->devicePixelRatioF();
@@ -130,11 +131,11 @@ void MyDelegateSettings::drawThumbnail(QPainter* painter, const QRect& area,
         painter->fillRect(place, veil);
     }
     const int inset = 2;
-    const QRect signs = place.adjusted(inset, inset, -inset, -inset);
+    const QRect inner = place.adjusted(inset, inset, -inset, -inset);
     const int leastWithSigns = 5 * iconSize;
-    if (signs.width() >= leastWithSigns)
-        displayIconInfo(painter, signs, item, appearance.overlayIcons);
-    displayExtraInfo(painter, signs, item, appearance.overlayIcons, isHovered);
+    if (inner.width() >= leastWithSigns)
+        displayIconInfo(painter, inner, item, signs);
+    displayExtraInfo(painter, inner, item, signs, isHovered);
 }
 
 void MyDelegateSettings::displayIconInfo(QPainter* painter, const QRect& area, const ItemData& item,

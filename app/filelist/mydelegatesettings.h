@@ -25,9 +25,9 @@ public:
 
     MyDelegateSettings();
 
-    // The picture, or the icon of its type, with all signs.
+    // The picture, or the icon of its type, with those signs.
     void drawThumbnail(QPainter* painter, const QRect& area, const QStyleOptionViewItem& option,
-                       const ItemData& item, const ItemAppearance& appearance, bool isHovered) const;
+                       const ItemData& item, const ItemAppearance& appearance, unsigned signs) const;
     // What the file holds, from the area's lower right corner to the left, as far as there is room. The flags
     // are those of ItemAppearance::overlayIcons, here and below.
     void displayIconInfo(QPainter* painter, const QRect& area, const ItemData& item, unsigned flags) const;

@@ -62,7 +62,8 @@ void MyDetailItemDelegate::paint(QPainter* painter, const QStyleOptionViewItem& 
     QApplication::style()->drawPrimitive(QStyle::PE_PanelItemViewItem, &option, painter, option.widget);
     if (!tagBoxRect(option.rect).isEmpty())
         shared.displayTagBox(painter, tagBoxRect(option.rect).topLeft(), *item);
-    shared.drawThumbnail(painter, thumbnailRect(option.rect), option, *item, m_appearance, false);
+    shared.drawThumbnail(painter, thumbnailRect(option.rect), option, *item, m_appearance,
+                         m_appearance.overlayIcons & ~unsigned(ItemAppearance::OverlayTagBox));
     paintTexts(painter, option, *item);
     painter->restore();
 }

@@ -113,21 +113,22 @@ void MyThumbItemDelegate::paint(QPainter* painter, const QStyleOptionViewItem& o
 {
     if (!customSize)
         return QStyledItemDelegate::paint(painter, option, index);
-    const bool isHovered = index.row() == m_hoveredRow;
+    QStyleOptionViewItem cell = option;
+    cell.state.setFlag(QStyle::State_MouseOver, index.row() == m_hoveredRow);
     const ItemData* const item = itemOf(index);
     painter->save();
-    paintCard(painter, option, groundOf(option, item, isHovered));
+    paintCard(painter, cell, groundOf(cell, item));
     if (item) {
-        MySingleton<MyDelegateSettings>::instance().drawThumbnail(painter, thumbnailRect(option.rect), option,
-                                                                  *item, m_appearance, isHovered);
-        paintLines(painter, option, *item);
+        MySingleton<MyDelegateSettings>::instance().drawThumbnail(
+            painter, thumbnailRect(cell.rect), cell, *item, m_appearance, m_appearance.overlayIcons);
+        paintLines(painter, cell, *item);
     }
     painter->restore();
 }
 
-QColor MyThumbItemDelegate::groundOf(const QStyleOptionViewItem& option, const ItemData* item,
-                                     bool isHovered) const
+QColor MyThumbItemDelegate::groundOf(const QStyleOptionViewItem& option, const ItemData* item) const
 {
+    const bool isHovered = option.state & QStyle::State_MouseOver;
     const int strength = isHovered ? 30 : 12;
     if (option.state & QStyle::State_Selected)
         return withAlpha(colourOf(option, QPalette::Highlight), 80);

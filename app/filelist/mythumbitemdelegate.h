@@ -37,7 +37,7 @@ private:
     int lineInset() const;
     int lineHeight() const;
     QRect lineRect(const QRect& cell, int line) const;
-    QColor groundOf(const QStyleOptionViewItem& option, const ItemData* item, bool isHovered) const;
+    QColor groundOf(const QStyleOptionViewItem& option, const ItemData* item) const;
     void paintCard(QPainter* painter, const QStyleOptionViewItem& option, const QColor& ground) const;
     void paintLines(QPainter* painter, const QStyleOptionViewItem& option, const ItemData& item) const;
 

@@ -59,21 +59,33 @@ int MyThumbListView::lineHeight() const
     return sizeHintForRow(0) + spacing();
 }
 
+// Along the lines, from the end of one to the next, and by as many lines as a page shows.
 QModelIndex MyThumbListView::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
 {
-    const QModelIndex current = currentIndex(), next = QListView::moveCursor(action, modifiers);
-    if (next != current || !current.isValid() || !isWrapping())
-        return next;
-    // At the end of a line the next line goes on.
-    const bool isAcross = flow() == LeftToRight;
-    if (action == (isAcross ? MoveRight : MoveDown))
-        return current.siblingAtRow(current.row() + 1).isValid() ? current.siblingAtRow(current.row() + 1)
-                                                                 : current;
-    if (action == (isAcross ? MoveLeft : MoveUp))
-        return current.row() ? current.siblingAtRow(current.row() - 1) : current;
-    // There may be a last line that does not reach so far.
-    const QModelIndex last = model()->index(model()->rowCount() - 1, 0);
-    return action == MoveDown && visualRect(last).top() > visualRect(current).top() ? last : current;
+    const int row = currentIndex().row(), count = model() ? model()->rowCount() : 0;
+    if (row < 0 || !isWrapping() || flow() != LeftToRight)
+        return QListView::moveCursor(action, modifiers);
+    const int perLine = rowAt(visualRect(model()->index(0, 0)).bottom() + 1);
+    const int page = qMax(1, viewport()->height() / lineHeight());
+    const int forward = isRightToLeft() ? -1 : 1;
+    const auto inLine = [&](int line) { return qMin(line * perLine + row % perLine, count - 1); };
+    const int line = row / perLine, lastLine = (count - 1) / perLine;
+    switch (action) {
+        case MoveLeft:
+            return model()->index(qBound(0, row - forward, count - 1), 0);
+        case MoveRight:
+            return model()->index(qBound(0, row + forward, count - 1), 0);
+        case MoveUp:
+            return model()->index(inLine(qMax(line - 1, 0)), 0);
+        case MoveDown:
+            return model()->index(inLine(qMin(line + 1, lastLine)), 0);
+        case MovePageUp:
+            return model()->index(inLine(qMax(line - page, 0)), 0);
+        case MovePageDown:
+            return model()->index(inLine(qMin(line + page, lastLine)), 0);
+        default:
+            return QListView::moveCursor(action, modifiers);
+    }
 }
 
 bool MyThumbListView::edit(const QModelIndex& index, EditTrigger trigger, QEvent* event)

@@ -12,6 +12,7 @@
 #include "app/filelist/filelistviewex.h"
 #include "app/filelist/filelistwidget.h"
 #include "app/filelist/itemselectionmodel.h"
+#include "app/filelist/mydetailitemdelegate.h"
 #include "app/filelist/mythumbsettings.h"
 #include "app/filelist/thumbfilelist.h"
 #include "filelist/files.h"
@@ -389,6 +390,66 @@ TEST_F(ListViews, PaintPicturesAndPalette)
     const QRect cell = view()->visualRect(model().index(0, 0));
     EXPECT_EQ(shown.pixelColor(cell.center().x(), cell.top() + 60), QColor(Qt::red));
     EXPECT_LT(shown.pixelColor(cell.topLeft() + QPoint(8, 8)).lightness(), 60);
+}
+
+TEST_F(ListViews, RowsWithPictures)
+{
+    addFiles("a.jpg b.jpg");
+    const ItemAppearance appearance;
+    DetailFileList table(nullptr);
+    auto* const delegate = new MyDetailItemDelegate(appearance, &table);
+    delegate->thumbnailCells = true;
+    table.setItemDelegate(delegate);
+    table.setModel(&model());
+    table.setSelectionModel(m_page.view()->itemSelection());
+    table.resize(500, 300);
+    show(table);
+    const QRect row = table.visualRect(model().index(1, 0));
+    EXPECT_GT(row.height(), appearance.thumbHeight);
+
+    QTest::mouseClick(table.viewport(), Qt::LeftButton, {}, delegate->tagBoxRect(row).center());
+    EXPECT_TRUE(model().itemAt(1)->isTagged());
+    EXPECT_EQ(selected(), "");
+    QTest::mouseClick(table.viewport(), Qt::LeftButton, {}, row.center());
+    EXPECT_EQ(selected(), "b.jpg");
+}
+
+TEST_F(Files, SettingsAreReadAsTheyWereWritten)
+{
+    QSettings first(path("first.ini"), QSettings::IniFormat),
+        second(path("second.ini"), QSettings::IniFormat);
+    MyThumbSettings().save(first);
+    for (const QString& key : first.allKeys()) {
+        const QString text = first.value(key).toString();
+        bool isNumber;
+        const int number = text.toInt(&isNumber);
+        if (text == "true" || text == "false")
+            first.setValue(key, text == "false");
+        else if (isNumber)
+            first.setValue(key, number + 1);
+    }
+    first.setValue("Appearance/borderColor", "1 2 3");
+    MyThumbSettings settings;
+    settings.load(first);
+    settings.save(second);
+    for (const QString& key : first.allKeys())
+        EXPECT_EQ(first.value(key).toStringList(), second.value(key).toStringList()) << key.toStdString();
+    MySingleton<MyThumbSettings>::instance().load(MySingleton<GeneralSettings>::instance().store());
+}
+
+TEST_F(Files, ColoursOfFormats)
+{
+    QSettings store(path("colours.ini"), QSettings::IniFormat);
+    const char* const entries[] = {"jpg,1 1 1", ".jpg,2 2 2,0 0 0", "[jpeg],3 3 3", "[nothing],4 4 4", "tif"};
+    for (int i = 0; i < 5; ++i)
+        store.setValue(QString("Appearance/formatColor-%1").arg(i), entries[i]);
+    ItemAppearance appearance;
+    appearance.load(store);
+    const int jpeg = tvkFormatGetIndex("jpeg");
+    EXPECT_EQ(appearance.getFileFormatColor("JPG", jpeg).backColor, QColor(2, 2, 2));
+    EXPECT_EQ(appearance.getFileFormatColor("jpe", jpeg).backColor, QColor(3, 3, 3));
+    EXPECT_EQ(appearance.getFileFormatColor("tif", -1).extension, "tif");
+    EXPECT_EQ(appearance.getFileFormatColor("png", -1).extension, "");
 }
 
 }  // namespace
