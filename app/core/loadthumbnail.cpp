@@ -113,6 +113,8 @@ bool loadThumbnail(const QString& path, TVK_BITMAP* bitmap, int width, int heigh
         return false;
     if (settings.useGamma)
         tvkGamma(bitmap, nullptr, nullptr, settings.gamma);
+    if (settings.useSharpen && bitmap->ComponentsPerPixel >= 3)
+        tvkSharpen(bitmap, nullptr, nullptr, settings.sharpen);
     return true;
 }
 

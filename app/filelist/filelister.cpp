@@ -51,7 +51,10 @@ struct FileLister::State {
     std::atomic<unsigned> epoch{0};  // a new one begins when all searches are cancelled
 };
 
-FileLister::FileLister(QObject* parent) : QObject(parent), m_state(std::make_unique<State>()) {}
+FileLister::FileLister(QObject* parent) : QObject(parent), m_state(std::make_unique<State>())
+{
+    connect(this, &FileLister::hasNews, this, &FileLister::deliver, Qt::QueuedConnection);
+}
 
 FileLister::~FileLister()
 {
@@ -145,9 +148,6 @@ void FileLister::run()
         const unsigned epoch = state.epoch;
         lock.unlock();
 
-        const auto tell = [this] {
-            QMetaObject::invokeMethod(this, &FileLister::deliver, Qt::QueuedConnection);
-        };
         const auto isStopped = [&] { return state.epoch != epoch; };
         Pauses pauses;
         const auto take = [&](FoundFile file) {
@@ -158,7 +158,7 @@ void FileLister::run()
                 state.found.push_back(std::move(file));
             }
             if (pauses.isOver())
-                tell();
+                emit hasNews();
         };
         QStringList folders;
         if (request.search == Search::ArchiveContent) {
@@ -179,6 +179,6 @@ void FileLister::run()
         state.folders += folders;
         state.isSearching = false;
         state.changed.notify_all();
-        tell();
+        emit hasNews();
     }
 }

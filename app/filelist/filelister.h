@@ -41,6 +41,7 @@ public:
 signals:
     void found();     // there is something to take, and more to come
     void finished();  // all searches have ended, and the rest can be taken
+    void hasNews();   // from the thread
 
 private:
     struct State;

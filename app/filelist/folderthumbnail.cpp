@@ -93,9 +93,13 @@ bool loadUpright(const QString& path, const QSize& size, const LoadOptions& opti
     if (!TVK::loadThumbnailForImage(path, picture, size.width(), size.height(), options.pictures, nullptr))
         return false;
     TVK::checkEXIFOrientation(picture, nullptr, false, false, nullptr, nullptr, nullptr, options.pictures);
-    const bool fits = picture->Width <= size.width() && picture->Height <= size.height();
-    return fits ||
-           !tvkResizeEx(picture, nullptr, size.width(), size.height(), tvkResizeKeepAspect, tvkFilterAverage);
+    const bool isTooLarge = picture->Width > size.width() || picture->Height > size.height();
+    if (isTooLarge &&
+        tvkResizeEx(picture, nullptr, size.width(), size.height(), tvkResizeKeepAspect, tvkFilterAverage))
+        return false;
+    if (options.pictures.useSharpen)
+        tvkSharpen(picture, nullptr, nullptr, options.pictures.sharpen);
+    return true;
 }
 
 }  // namespace

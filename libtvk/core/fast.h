@@ -2,7 +2,8 @@
 // and the right one is chosen when the program starts.
 #pragma once
 
-#if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__) && !defined(__clang__)
+#if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__) && \
+    !defined(__clang__)
 #    define TVK_FAST __attribute__((target_clones("avx2", "default")))
 #else
 #    define TVK_FAST
