@@ -70,11 +70,12 @@ QPixmap scaled(const QImage& image, const QSize& size)
     return pixmap;
 }
 
+// Rounding may have made it a pixel larger or smaller than its place. It is not scaled for that.
 void drawImage(QPainter* painter, const QRect& place, const QImage& image, qreal pixelRatio)
 {
-    const QSize size = (QSizeF(place.size()) * pixelRatio).toSize();
-    if (image.size() == size)
-        painter->drawImage(place, image);
+    const QSize size = (QSizeF(place.size()) * pixelRatio).toSize(), more = image.size() - size;
+    if (qAbs(more.width()) <= 1 && qAbs(more.height()) <= 1)
+        painter->drawImage(QRectF(place.topLeft(), QSizeF(image.size()) / pixelRatio), image);
     else
         painter->drawPixmap(place, scaled(image, size));
 }

@@ -67,7 +67,8 @@ void ThumbFileList::resizeEvent(QResizeEvent* event)
 void ThumbFileList::spreadCells()
 {
     const int least = m_delegate->thumbnailSize().width() + spacing();
-    const int width = maximumViewportSize().width() - style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+    const int scrollBar = style()->pixelMetric(QStyle::PM_ScrollBarExtent, nullptr, verticalScrollBar());
+    const int width = maximumViewportSize().width() - scrollBar - 1;
     m_delegate->setLeastWidth(width / qMax(1, width / least) - spacing());
     scheduleDelayedItemsLayout();
 }

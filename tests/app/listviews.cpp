@@ -267,6 +267,20 @@ TEST_F(ListViews, KeysGoOnInTheNextLine)
     EXPECT_EQ(view()->currentIndex().row(), 11);
 }
 
+TEST_F(ListViews, CellsFillTheWidth)
+{
+    addFiles("a b c d e f g h i j k l m n");
+    for (int width = 500; width < 510; ++width) {
+        m_page.resize(width, 480);
+        QCoreApplication::processEvents();
+        int perLine = 1;
+        while (placeOf(perLine).y() == placeOf(0).y())
+            ++perLine;
+        const int right = view()->visualRect(model().index(perLine - 1, 0)).right();
+        EXPECT_LE(view()->maximumViewportSize().width() - right, 20 + perLine) << width;
+    }
+}
+
 TEST_F(ListViews, RubberBand)
 {
     addFiles("a b c d e f");
