@@ -269,15 +269,19 @@ TEST_F(ListViews, KeysGoOnInTheNextLine)
 
 TEST_F(ListViews, CellsFillTheWidth)
 {
-    addFiles("a b c d e f g h i j k l m n");
-    for (int width = 500; width < 510; ++width) {
+    QString many = "0";
+    for (int i = 1; i < 60; ++i)
+        many += ' ' + QString::number(i);
+    addFiles(many);
+    const int least = m_page.minimumSizeHint().width();
+    for (int width = least; width < least + 12; ++width) {
         m_page.resize(width, 480);
         QCoreApplication::processEvents();
         int perLine = 1;
         while (placeOf(perLine).y() == placeOf(0).y())
             ++perLine;
         const int right = view()->visualRect(model().index(perLine - 1, 0)).right();
-        EXPECT_LE(view()->maximumViewportSize().width() - right, 20 + perLine) << width;
+        EXPECT_GT(right, view()->viewport()->width() - perLine - 2) << width;
     }
 }
 
