@@ -1,5 +1,5 @@
-// How the cells of the thumbnail view look. Members bear the names of their keys. Colours that are not set are
-// invalid and follow the desktop's palette.
+// How the cells of the thumbnail view look. Members bear the names of their keys. Colours that are not set
+// are invalid and follow the desktop's palette.
 #pragma once
 
 #include <QColor>
