@@ -305,7 +305,7 @@ void tvkDefaultLoadParams(TVK_LOAD_PARAMS* params);
 void tvkDefaultSaveParams(TVK_SAVE_PARAMS* params);
 
 short tvkLoad(const char* path, TVK_BITMAP* bitmap, const TVK_LOAD_PARAMS* params, TVK_FILEINFO* info);
-short tvkFileInformation(const char* path, int format, unsigned flags, TVK_FILEINFO* info);
+short tvkFileInformation(const char* path, int format, unsigned flags, TVK_FILEINFO* info, int page = 0);
 short tvkSave(const char* path, const TVK_BITMAP* bitmap, const TVK_SAVE_PARAMS* params);
 
 // Files of several pictures. Pages beyond the declared count are refused.

@@ -37,8 +37,8 @@ void TvkFileInfo::reset()
 
 namespace TVK {
 
-bool loadInfo(const QString& path, TVK_FILEINFO* info, bool withMetadata, const TVKLoadSettings& settings,
-              const XmpSidecars& sidecars)
+bool loadInfo(const QString& path, TVK_FILEINFO* info, bool withMetadata, int page,
+              const TVKLoadSettings& settings, const XmpSidecars& sidecars)
 {
     const unsigned kind = MySingleton<FileFormat>::instance().format(path);
     if (kind & KindSvg && loadSvgInfo(path, info))
@@ -53,7 +53,7 @@ bool loadInfo(const QString& path, TVK_FILEINFO* info, bool withMetadata, const 
         flags |= tvkLoadRawOtherDecoder;
     if (withMetadata)
         flags |= tvkLoadComments | tvkLoadMetadata;
-    if (tvkFileInformation(QFile::encodeName(path), -1, flags, info))
+    if (tvkFileInformation(QFile::encodeName(path), -1, flags, info, page))
         return false;
     if (withMetadata && addXmpSidecar(path, sidecars, &info->Metadata))
         info->PictureFlags |= tvkPictureXmpSidecar;

@@ -24,7 +24,7 @@ private:
 namespace TVK {
 
 // False when the file is no picture, or a movie. The record need not be empty, but must own nothing.
-bool loadInfo(const QString& path, TVK_FILEINFO* info, bool withMetadata,
+bool loadInfo(const QString& path, TVK_FILEINFO* info, bool withMetadata, int page = 0,
               const TVKLoadSettings& settings = MySingleton<TVKSettings>::instance().load,
               const XmpSidecars& sidecars = {});
 bool loadInfoByExt(const QString& path, TVK_FILEINFO* info, bool withMetadata);  // does not look for content

@@ -34,4 +34,7 @@ bool checkEXIFOrientation(TVK_BITMAP* bitmap, TVK_FILEINFO* info, bool resetOrie
                           unsigned* turnCode = nullptr, tvkProgress progress = nullptr, void* data = nullptr,
                           const TVKLoadSettings& settings = MySingleton<TVKSettings>::instance().load);
 
+// The same for the size and the resolution of a picture that has not been loaded.
+void turnInfoUpright(TVK_FILEINFO* info, const TVKLoadSettings& settings);
+
 }  // namespace TVK

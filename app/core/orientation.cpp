@@ -101,8 +101,10 @@ void setResolution(TVK_BITMAP* bitmap, TVK_FILEINFO* info, const _tvk_metadatent
         return;
     if (x < 1 || x > INT16_MAX || y < 1 || y > INT16_MAX)
         return;
-    bitmap->Xdpi = x;
-    bitmap->Ydpi = y;
+    if (bitmap) {
+        bitmap->Xdpi = x;
+        bitmap->Ydpi = y;
+    }
     if (info) {
         info->Xdpi = int16_t(x);
         info->Ydpi = int16_t(y);
@@ -128,4 +130,13 @@ bool TVK::checkEXIFOrientation(TVK_BITMAP* bitmap, TVK_FILEINFO* info, bool rese
     if (turnCode)
         *turnCode = code;
     return isTurned;
+}
+
+void TVK::turnInfoUpright(TVK_FILEINFO* info, const TVKLoadSettings& settings)
+{
+    const bool isDone = info->PictureFlags & tvkPictureOrientationDone;
+    if (settings.useEXIFRotation && !isDone && turns[storedOrientation(info->Metadata)].angle % 180)
+        std::swap(info->Width, info->Height);
+    if (settings.useEXIFDpi)
+        setResolution(nullptr, info, nullptr);
 }

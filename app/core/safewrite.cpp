@@ -172,12 +172,29 @@ short SafeWrite::commit(IfExists ifExists, bool toDisk)
         result =
             moveIntoPlace((from / names[i]).c_str(), withoutLinks(to / names[i]).c_str(), ifExists, toDisk);
 
+    if (result == outputExists)
+        return result;
     if (result)
         discard();
     else if (toDisk)
         flushToDisk(to.c_str());  // the new name too
     m_isPending = false;
     return result;
+}
+
+bool SafeWrite::rename(const QString& target)
+{
+    std::error_code failure;
+    const fs::path place = fs::absolute(QFile::encodeName(target).toStdString(), failure);
+    const fs::path folder(m_folder), name = place.filename();
+    if (!m_isPending || !fs::equivalent(place.parent_path(), folder.parent_path(), failure))
+        return false;
+    fs::rename(folder / m_name, folder / name, failure);
+    if (failure)
+        return false;
+    m_target = target;
+    m_name = name;
+    return true;
 }
 
 void SafeWrite::discard()

@@ -41,8 +41,12 @@ public:
     // Moves the output into place, with the files that its writer put beside it. A replaced file's
     // permissions stay, and links to it lead to the new one. Ask for toDisk when the picture's source is
     // going to be deleted: the output then outlasts a power cut. So does always one that replaces a file.
-    // Any result but tvkOk means that the target is as it was.
+    // Any result but tvkOk means that the target is as it was. After outputExists the output can still be
+    // renamed and committed again.
     short commit(IfExists ifExists = Replace, bool toDisk = false);
+
+    // Gives the output another name in the same folder. False when it cannot have it.
+    bool rename(const QString& target);
 
 private:
     bool makeFolder(const std::string& besideFile);

@@ -41,10 +41,11 @@ ItemModel::ItemModel(QObject* parent, ItemViewSettings* settings)
         emit addingFinished();
     });
     connect(m_folderLister, &FileLister::finished, this, &ItemModel::takeFolder);
-    m_startTimer.setSingleShot(true);
+    for (QTimer* const timer : {&m_startTimer, &m_checkTimer, &m_changeTimer})
+        timer->setSingleShot(true);
     connect(&m_startTimer, &QTimer::timeout, this, &ItemModel::startThread);
-    m_checkTimer.setSingleShot(true);
     connect(&m_checkTimer, &QTimer::timeout, this, [this] { checkContent(m_currentFolder); });
+    connect(&m_changeTimer, &QTimer::timeout, this, &ItemModel::tellOfChanges);
     connect(&m_watcher, &QFileSystemWatcher::directoryChanged, this,
             [this] { m_checkTimer.start(delayAfterChange); });
 }
@@ -54,7 +55,7 @@ ItemModel::~ItemModel()
     MySingleton<ItemModelManager>::instance().remove(this);
     stopThread(true);
     saveCustomOrder();
-    deleteItems();
+    deleteAllItems();
 }
 
 void ItemModel::addFileList(const QStringList& paths)
@@ -158,11 +159,12 @@ void ItemModel::clear()
 void ItemModel::replaceItems(const QVector<ItemData*>& items, const QString& folder, int mode)
 {
     stopThread(true);
+    const bool wasAdding = isAdding();
     m_lister->cancel();
     m_folderLister->cancel();
     saveCustomOrder();
     beginResetModel();
-    deleteItems();
+    deleteAllItems();
     m_allItems = items;
     m_currentFolder = withSlash(folder);
     m_listMode = mode;
@@ -170,13 +172,20 @@ void ItemModel::replaceItems(const QVector<ItemData*>& items, const QString& fol
     filterList();
     endResetModel();
     emit folderChanged(m_currentFolder);
+    if (wasAdding)
+        emit addingFinished();
 }
 
-void ItemModel::deleteItems()
+void ItemModel::deleteItems(const QVector<ItemData*>& items)
+{
+    m_loader->stopLoading();  // somebody who heard of the change may have started it
+    qDeleteAll(items);
+}
+
+void ItemModel::deleteAllItems()
 {
     m_visibleItems.clear();
-    qDeleteAll(m_allItems);
-    m_allItems.clear();
+    deleteItems(std::exchange(m_allItems, {}));
 }
 
 namespace {

@@ -59,7 +59,7 @@ public:
     // is listed twice.
     void addFileList(const QStringList& paths);
     void addPictures(const QString& folder);  // only the pictures in it and below
-    // True until all that was added is in the list; then addingFinished comes.
+    // True until all that was added is in the list, or was cleared away; then addingFinished comes.
     bool isAdding() const;
     // Waits for it, for callers that cannot go on without the whole list.
     void finishAdding();
@@ -206,6 +206,7 @@ private:
 
     void onFactsLoaded();
     void onLoaded(const QVector<int>& rows);
+    void tellOfChanges();
     void onLoadFinished(bool isComplete);
 
     void takeFoundFiles();
@@ -214,7 +215,8 @@ private:
     void appendItems(const QVector<ItemData*>& items, bool sorts = true);
     void removeItems(const QVector<ItemData*>& items);
     void hideRows(const QVector<int>& rows);  // in their order
-    void deleteItems();
+    void deleteItems(const QVector<ItemData*>& items);
+    void deleteAllItems();
 
     QVector<ItemData*> itemsOf(const QVector<int>& rows) const;
     bool passes(const ItemData& item) const;
@@ -240,7 +242,8 @@ private:
     bool m_hasNewFacts = false;  // since the last look at filter and order
     ThumbLoader* m_loader;
     FileLister *m_lister, *m_folderLister;  // of what is added, and of the folder that is shown
-    QTimer m_startTimer, m_checkTimer;
+    QTimer m_startTimer, m_checkTimer, m_changeTimer;
+    int m_firstChanged = 0, m_lastChanged = -1;  // rows that views have not been told of
     QFileSystemWatcher m_watcher;
     int m_listMode = ListsNothing;
     QString m_currentFolder, m_archiveFolder;

@@ -105,7 +105,7 @@ void ItemModel::removeItems(const QVector<ItemData*>& items)
     m_allItems.erase(std::remove_if(m_allItems.begin(), m_allItems.end(),
                                     [](const ItemData* item) { return !item->flag(); }),
                      m_allItems.end());
-    qDeleteAll(items);
+    deleteItems(items);
 }
 
 void ItemModel::hideRows(const QVector<int>& rows)

@@ -7,6 +7,12 @@
 #include "thumbloader.h"
 #include "thumbloaderthread.h"
 
+namespace {
+
+const int delayOfChanges = 250;  // milliseconds
+
+}  // namespace
+
 void ItemModel::setUseThread(bool use, int delay)
 {
     m_useThread = use;
@@ -75,17 +81,31 @@ void ItemModel::setFirstVisualItem(int first, int last, int selected)
         m_loader->setFirstItemToLoad(first, last, selected);
 }
 
+// Views paint all that they show again for each change of whole rows, also of rows far away. So they hear of
+// those together, and only now and then.
 void ItemModel::onLoaded(const QVector<int>& rows)
 {
     m_hasNewFacts = true;
-    QVector<int> sorted = rows;
-    std::sort(sorted.begin(), sorted.end());
-    for (int i = 0, next; i < sorted.size(); i = next) {
-        next = i + 1;
-        while (next < sorted.size() && sorted[next] <= sorted[next - 1] + 1)
-            ++next;
-        emit dataChanged(index(sorted[i], 0), index(sorted[next - 1], columnCount() - 1));
+    for (const int row : rows) {
+        if (m_loader->isOnScreen(row)) {
+            emitDataChanged(row);
+            continue;
+        }
+        const bool isFirst = m_firstChanged > m_lastChanged;
+        m_firstChanged = isFirst ? row : qMin(m_firstChanged, row);
+        m_lastChanged = isFirst ? row : qMax(m_lastChanged, row);
     }
+    if (m_firstChanged <= m_lastChanged && !m_changeTimer.isActive())
+        m_changeTimer.start(delayOfChanges);
+}
+
+void ItemModel::tellOfChanges()
+{
+    const int first = m_firstChanged, last = qMin(m_lastChanged, count() - 1);
+    m_firstChanged = 0;
+    m_lastChanged = -1;
+    if (first <= last)
+        emit dataChanged(index(first, 0), index(last, columnCount() - 1));
 }
 
 // Folders may have turned up among what was taken for files, and there are sizes and dates now.

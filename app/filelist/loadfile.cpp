@@ -47,7 +47,7 @@ void applyExif(TVK_FILEINFO& info, const TVKLoadSettings& settings)
 void loadInfo(const LoadRequest& request, const LoadOptions& options, LoadedItem* result)
 {
     TvkFileInfo info;
-    if (!TVK::loadInfo(request.file.path(), &info, true, options.pictures, options.sidecars))
+    if (!TVK::loadInfo(request.file.path(), &info, true, 0, options.pictures, options.sidecars))
         return;
     applyExif(info, options.pictures);
     result->setInfo(info);

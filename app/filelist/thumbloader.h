@@ -33,6 +33,8 @@ public:
     void setFirstItemToLoad(int first, int last, int selected);
     void setThumbnailSize(const QSize& size) { m_size = size; }  // in pixels of the screen
 
+    bool isOnScreen(int row) const { return row >= m_first && row <= m_last; }
+
 signals:
     void loaded(const QVector<int>& rows);
     void factsLoaded();  // size and dates of all rows are known, after some were not

@@ -10,18 +10,29 @@
 // clang-format off
 extern const FormatRows
     jpegFormats,
+    tiffFormats,
     pngFormats,
     gifFormats,
     bmpFormats,
     targaFormats,
     iffFormats,
     pcxFormats,
-    icoFormats;
+    icoFormats,
+    pictFormats,
+    xpmFormats,
+    pnmFormats,
+    pamFormats,
+    xbmFormats,
+    ddsFormats,
+    pcdFormats,
+    bioradFormats,
+    kroFormats;
 
 namespace {
 
 const FormatRows* const modules[] = {
     &jpegFormats,
+    &tiffFormats,
     &pngFormats,
     &gifFormats,
     &bmpFormats,
@@ -29,6 +40,15 @@ const FormatRows* const modules[] = {
     &iffFormats,
     &pcxFormats,
     &icoFormats,
+    &pictFormats,
+    &xpmFormats,
+    &pnmFormats,
+    &pamFormats,
+    &xbmFormats,
+    &ddsFormats,
+    &pcdFormats,
+    &bioradFormats,
+    &kroFormats,
 };
 // clang-format on
 
