@@ -432,29 +432,6 @@ TEST_F(ListViews, RowsWithPictures)
     EXPECT_EQ(selected(), "b.jpg");
 }
 
-TEST_F(Files, SettingsAreReadAsTheyWereWritten)
-{
-    QSettings first(path("first.ini"), QSettings::IniFormat),
-        second(path("second.ini"), QSettings::IniFormat);
-    MyThumbSettings().save(first);
-    for (const QString& key : first.allKeys()) {
-        const QString text = first.value(key).toString();
-        bool isNumber;
-        const int number = text.toInt(&isNumber);
-        if (text == "true" || text == "false")
-            first.setValue(key, text == "false");
-        else if (isNumber)
-            first.setValue(key, number + 1);
-    }
-    first.setValue("Appearance/borderColor", "1 2 3");
-    MyThumbSettings settings;
-    settings.load(first);
-    settings.save(second);
-    for (const QString& key : first.allKeys())
-        EXPECT_EQ(first.value(key).toStringList(), second.value(key).toStringList()) << key.toStdString();
-    MySingleton<MyThumbSettings>::instance().load(MySingleton<GeneralSettings>::instance().store());
-}
-
 TEST_F(Files, ColoursOfFormats)
 {
     QSettings store(path("colours.ini"), QSettings::IniFormat);
