@@ -9,9 +9,13 @@
 #include <QTranslator>
 #include <clocale>
 
+#include "../filelist/itemmodelmanager.h"
+#include "../filelist/mydelegatesettings.h"
+#include "../filelist/mythumbsettings.h"
 #include "../meta/xmpmeta.h"
 #include "fileformat.h"
 #include "generalsettings.h"
+#include "icons.h"
 #include "metasettings.h"
 #include "resourcepath.h"
 #include "tvksettings.h"
@@ -47,7 +51,7 @@ Startup::Startup(const QStringList& arguments)
     XmpMeta::initStatic();
 
     QDir::setSearchPaths("THUMB", {resourcePath(resourceThumbs)});
-    QDir::setSearchPaths("ICONS", {":/pexolt/Resources/"});
+    initIcons();
 }
 
 void Startup::startLibrary() const
@@ -76,6 +80,7 @@ bool Startup::translate(const QString& file)
 void Startup::loadSettings(QSettings& store) const
 {
     loadMetaOptions(store);
+    MySingleton<MyThumbSettings>::instance().load(store);
     MySingleton<ViewSettings>::instance().load(store);
     MySingleton<FileFormat>::instance().load(store);
     TVKSettings& library = MySingleton<TVKSettings>::instance();
@@ -85,6 +90,7 @@ void Startup::loadSettings(QSettings& store) const
 
 Startup::~Startup()
 {
+    MySingleton<ItemModelManager>::instance().endThreads();
     QThreadPool::globalInstance()->waitForDone();
     XmpMeta::exitStatic();
 
@@ -96,7 +102,10 @@ Startup::~Startup()
     MySingleton<GeneralSettings>::destroy();  // closes the store
 
     tvkExitLibrary();
+    MySingleton<ItemModelManager>::destroy();
+    MySingleton<MyDelegateSettings>::destroy();
     MySingleton<TVKSettings>::destroy();
+    MySingleton<MyThumbSettings>::destroy();
     MySingleton<ViewSettings>::destroy();
     MySingleton<FileFormat>::destroy();
 }

@@ -38,7 +38,8 @@ void drawFolder(TVK_BITMAP* bitmap)
 {
     const MyThumbSettings& settings = MySingleton<MyThumbSettings>::instance();
     const ItemAppearance& appearance = settings.appearance;
-    const QColor ground = appearance.useThumbBackColor ? appearance.thumbBackColor : Qt::white;
+    const bool hasGround = appearance.useThumbBackColor && appearance.thumbBackColor.isValid();
+    const QColor ground = hasGround ? appearance.thumbBackColor : Qt::white;
     const QColor &outline = settings.folderColor3, &tab = settings.folderColor4;
     const int width = bitmap->Width, height = bitmap->Height, tabWidth = width * 30 / 100;
     const int corner[] = {5, 4, 3, 2}, bandTop = 4, bandBottom = 6;

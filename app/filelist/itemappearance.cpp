@@ -36,14 +36,13 @@ const QVector<StoredOption<Look>>& options()
 const struct {
     const char* key;
     QColor Look::*member;
-    QRgb fallback;
 } colours[] = {
-    {"borderColor", &Look::borderColor, qRgb(172, 172, 172)},
-    {"thumbBackColor", &Look::thumbBackColor, qRgb(234, 234, 234)},
-    {"thumbBorderColor", &Look::thumbBorderColor, qRgb(255, 255, 255)},
-    {"defaultLabelColor", &Look::defaultLabelColor, qRgb(0, 0, 0)},
-    {"defaultLabelBColor", &Look::defaultLabelBColor, qRgb(210, 210, 210)},
-    {"selectedColor", &Look::selectedColor, qRgb(10, 36, 106)},
+    {"borderColor", &Look::borderColor},
+    {"thumbBackColor", &Look::thumbBackColor},
+    {"thumbBorderColor", &Look::thumbBorderColor},
+    {"defaultLabelColor", &Look::defaultLabelColor},
+    {"defaultLabelBColor", &Look::defaultLabelBColor},
+    {"selectedColor", &Look::selectedColor},
 };
 
 const char* const customTemplates[] = {
@@ -109,7 +108,7 @@ QVector<Look::FormatColor> defaultFormatColors()
     QVector<Look::FormatColor> colors;
     for (const auto& entry : formatBackgrounds) {
         const QString name = formatText(entry.format);
-        colors.append({name, formatIndex(name), entry.background, Qt::black});
+        colors.append({name, formatIndex(name), entry.background, QColor()});
     }
     return colors;
 }
@@ -144,8 +143,6 @@ QString keyOf(const Look::FormatColor& color)
 ItemAppearance::ItemAppearance() : thumbLabels(numbers(defaultLabels))
 {
     resetOptions(*this, options());
-    for (const auto& colour : colours)
-        this->*colour.member = colour.fallback;
     for (const char* const text : customTemplates)
         customLabels.append(text);
     labelColors.resize(thumbLabels.size());
@@ -159,7 +156,7 @@ void ItemAppearance::load(QSettings& store)
     const SettingsHelper group(store, "Appearance");
     readOptions(*this, options(), store);
     for (const auto& colour : colours)
-        this->*colour.member = loadColorSetting(store, colour.key, colour.fallback, false);
+        this->*colour.member = loadColorSetting(store, colour.key, QColor(), false);
     for (int i = 0; i < customLabels.size(); ++i)
         customLabels[i] = store.value(QString("customLabel-%1").arg(i + 1), customTemplates[i]).toString();
     thumbLabels = numbers(store.value("thumbLabels", defaultLabels).toString());
@@ -178,7 +175,8 @@ void ItemAppearance::save(QSettings& store) const
     const SettingsHelper group(store, "Appearance");
     writeOptions(*this, options(), store);
     for (const auto& colour : colours)
-        saveColorSetting(store, colour.key, this->*colour.member, false);
+        if ((this->*colour.member).isValid())
+            saveColorSetting(store, colour.key, this->*colour.member, false);
     for (int i = 0; i < customLabels.size(); ++i)
         store.setValue(QString("customLabel-%1").arg(i + 1), customLabels[i]);
     QString lines;

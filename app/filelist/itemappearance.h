@@ -1,4 +1,5 @@
-// How the cells of the thumbnail view look. Members bear the names of their keys.
+// How the cells of the thumbnail view look. Members bear the names of their keys. Colours that are not set
+// are invalid and follow the desktop's palette.
 #pragma once
 
 #include <QColor>
@@ -27,7 +28,7 @@ public:
         OverlayCategory = 2048,
     };
 
-    // Colours that are not set are invalid.
+    // Without a colour for the text, the one behind it is a tint over the desktop's colours.
     struct FormatColor {
         QString extension;  // or a format's short name in square brackets
         int formatIndex = -1;
@@ -65,7 +66,6 @@ public:
     QColor selectedColor;
     bool useFormatColor;
     QVector<FormatColor> formatColors;
-    int labelLineHeight = -1;  // filled when a cell is first laid out
 
 private:
     QHash<QString, FormatColor> m_colorsByKey;

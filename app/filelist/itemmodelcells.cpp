@@ -4,6 +4,7 @@
 #include "itemcolumns.h"
 #include "itemdata.h"
 #include "itemmodel.h"
+#include "mydelegatesettings.h"
 #include "mythumbsettings.h"
 
 namespace {
@@ -29,11 +30,9 @@ QVariant formatColour(const ItemData& item, bool isBackground)
     const ItemAppearance& appearance = MySingleton<MyThumbSettings>::instance().appearance;
     if (!appearance.useFormatColor)
         return {};
-    const int format = item.picture() ? item.picture()->format : -1;
-    const ItemAppearance::FormatColor color = appearance.getFileFormatColor(item.extension(), format);
-    if (color.extension.isEmpty())
-        return isBackground ? appearance.defaultLabelBColor : appearance.defaultLabelColor;
-    return isBackground ? color.backColor : color.textColor;
+    const MyDelegateSettings::ItemColor color = MyDelegateSettings::getItemColor(-1, item, appearance);
+    const QColor& wanted = isBackground ? color.back : color.fore;
+    return wanted.isValid() ? QVariant(wanted) : QVariant();
 }
 
 }  // namespace

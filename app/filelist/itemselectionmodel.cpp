@@ -33,6 +33,11 @@ ItemData* ItemSelectionModel::get(const QString& path) const
     return currentFilename() == path ? currentItem() : m_model->itemAt(m_model->index(path).row());
 }
 
+void ItemSelectionModel::select(const QItemSelection& selection, SelectionFlags command)
+{
+    QItemSelectionModel::select(selection, command == NoUpdate ? command : command | Rows);
+}
+
 void ItemSelectionModel::setCurrentIndex(int row)
 {
     setCurrentIndex(m_model->index(row, 0), SelectCurrent);

@@ -27,6 +27,10 @@ public:
     // The next file in a direction that passes the filter; null when there is none.
     ItemData* getNext(Direction direction, unsigned filter, bool wrap) const;
 
+    // Always whole rows, for the pages of a list show different columns.
+    using QItemSelectionModel::select;
+    void select(const QItemSelection& selection, SelectionFlags command) override;
+
 public slots:
     void previousFile();
     void nextFile();

@@ -1,0 +1,18 @@
+// Takes the files that are dropped on it.
+#pragma once
+
+#include <QWidget>
+
+class FileListDropWidget : public QWidget {
+    Q_OBJECT
+
+public:
+    using QWidget::QWidget;
+
+signals:
+    void dropped(const QStringList& paths);
+
+protected:
+    void dragEnterEvent(QDragEnterEvent* event) override;
+    void dropEvent(QDropEvent* event) override;
+};

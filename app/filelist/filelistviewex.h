@@ -1,0 +1,48 @@
+// Shows the input list as thumbnails or as a table, over one model and one selection.
+#pragma once
+
+#include <QStackedWidget>
+#include <QStringList>
+
+class DetailFileList;
+class ItemModel;
+class ItemSelectionModel;
+class ThumbFileList;
+
+class FileListViewEx : public QStackedWidget {
+    Q_OBJECT
+
+public:
+    enum ViewMode { Thumbnails, List, SmallThumbnails, BigThumbnails };  // stored
+
+    explicit FileListViewEx(QWidget* parent = nullptr);
+
+    ThumbFileList* thumbView() const { return m_thumbView; }
+    DetailFileList* detailView() const { return m_detailView; }
+    ItemModel* itemModel() const;
+    ItemSelectionModel* itemSelection() const;
+    int viewMode() const { return m_viewMode; }
+    void setViewMode(int mode);  // thumbnails for unknown ones
+    QStringList getFileList() const;
+    void keepOrderOfAddition();  // until the user sorts
+    // What QHeaderView::saveState gave for the thumbnails' columns, or nothing for the first choice.
+    void restoreHeader(const QByteArray& state);
+
+public slots:
+    void removeSelectedFiles();
+    void clear();
+    void selectAll();
+    void onHeaderAll();
+    void onHeaderNone();
+
+private:
+    void sortBy(int column, Qt::SortOrder order);
+    void showSortIndicator(int column, Qt::SortOrder order);
+    void onHeaderCustomContextMenuRequested();
+    void onContextMenuRequested();
+    void pasteFilenames();
+
+    ThumbFileList* m_thumbView;
+    DetailFileList* m_detailView;
+    int m_viewMode = Thumbnails;
+};

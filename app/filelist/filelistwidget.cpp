@@ -1,0 +1,160 @@
+#include "filelistwidget.h"
+
+#include <QFileDialog>
+#include <QSettings>
+#include <QStandardPaths>
+
+#include "../core/helper.h"
+#include "../meta/path.h"
+#include "itemdata.h"
+#include "itemmodel.h"
+#include "itemselectionmodel.h"
+#include "thumbfilelist.h"
+#include "ui_filelistwidget.h"
+
+namespace {
+
+QString folderOf(const QString& path)
+{
+    QString folder;
+    splitPath(path, &folder, nullptr);
+    return folder;
+}
+
+}  // namespace
+
+FileListWidget::FileListWidget(QWidget* parent) : QWidget(parent), ui(new Ui::FileListWidget)
+{
+    ui->setupUi(this);
+    const int dropImageSize = 64;
+    ui->lDropImage->setPixmap(ui->pbAddFiles->icon().pixmap(dropImageSize));
+    ui->stackedWidget->setCurrentWidget(ui->page_2);
+
+    connect(ui->pbAddFiles, &QPushButton::clicked, this, &FileListWidget::onAddFiles);
+    connect(ui->pbAddFolder, &QPushButton::clicked, this, &FileListWidget::onAddFolder);
+    connect(ui->pbRemove, &QPushButton::clicked, this, &FileListWidget::removeSelectedFiles);
+    connect(ui->pbRemoveAll, &QPushButton::clicked, this, &FileListWidget::clear);
+    for (const QRadioButton* const button : {ui->rbThumb, ui->rbList, ui->rbThumb1, ui->rbThumb2})
+        connect(button, &QRadioButton::clicked, this, &FileListWidget::onChangeMode);
+    const ItemSelectionModel* const selection = view()->itemSelection();
+    connect(selection, &ItemSelectionModel::selectionChanged, ui->pbRemove,
+            [this, selection] { ui->pbRemove->setEnabled(selection->hasSelection()); });
+    connect(model(), &ItemModel::modelReset, this, &FileListWidget::onModelUpdated);
+    connect(model(), &ItemModel::rowsInserted, this, &FileListWidget::onModelUpdated);
+    connect(model(), &ItemModel::rowsRemoved, this, &FileListWidget::onModelUpdated);
+    connect(ui->firstPage, &FileListDropWidget::dropped, this, &FileListWidget::setFileList);
+}
+
+FileListWidget::~FileListWidget() = default;
+
+FileListViewEx* FileListWidget::view() const
+{
+    return ui->wFilelist;
+}
+
+ItemModel* FileListWidget::model() const
+{
+    return view()->itemModel();
+}
+
+void FileListWidget::selectAll()
+{
+    view()->selectAll();
+}
+
+void FileListWidget::clear()
+{
+    view()->clear();
+}
+
+void FileListWidget::removeSelectedFiles()
+{
+    view()->removeSelectedFiles();
+}
+
+void FileListWidget::saveSettings(QSettings& store) const
+{
+    store.setValue("list_folder", m_folder);
+    store.setValue("list_mode", view()->viewMode());
+    store.setValue("list_header", view()->thumbView()->header()->saveState());
+}
+
+void FileListWidget::restoreSettings(QSettings& store)
+{
+    setPathname(store.value("list_folder").toString());
+    if (m_folder.isEmpty())
+        m_folder = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
+
+    view()->setViewMode(store.value("list_mode", FileListViewEx::Thumbnails).toInt());
+    const struct {
+        QRadioButton* button;
+        int mode;
+    } buttons[] = {{ui->rbThumb, FileListViewEx::Thumbnails},
+                   {ui->rbList, FileListViewEx::List},
+                   {ui->rbThumb1, FileListViewEx::SmallThumbnails},
+                   {ui->rbThumb2, FileListViewEx::BigThumbnails}};
+    for (const auto& entry : buttons)
+        entry.button->setChecked(entry.mode == view()->viewMode());
+    view()->restoreHeader(store.value("list_header").toByteArray());
+}
+
+QStringList FileListWidget::getFileList() const
+{
+    model()->finishAdding();
+    return view()->getFileList();
+}
+
+void FileListWidget::setFileList(const QStringList& paths)
+{
+    view()->keepOrderOfAddition();
+    model()->setFileList(paths, QString());
+}
+
+void FileListWidget::addFileList(const QStringList& paths)
+{
+    model()->addFileList(paths);
+}
+
+void FileListWidget::setPathname(const QString& folder)
+{
+    const ItemData* const first = model()->itemAt(0);
+    m_folder = folder.isEmpty() && first ? folderOf(first->fullFilename()) : folder;
+}
+
+void FileListWidget::setExtended(bool extended)
+{
+    m_isExtended = extended;
+    ui->stackedWidget->setCurrentWidget(extended ? static_cast<QWidget*>(ui->firstPage) : ui->page_2);
+    ui->labelDrag->setVisible(!extended);
+}
+
+void FileListWidget::onAddFiles()
+{
+    const QStringList paths = getOpenImageFilenames(this, m_folder);
+    if (paths.isEmpty())
+        return;
+    m_folder = folderOf(paths.first());
+    addFileList(paths);
+}
+
+void FileListWidget::onAddFolder()
+{
+    const QString folder = QFileDialog::getExistingDirectory(this, tr("Choose a directory"), m_folder);
+    if (!folder.isEmpty())
+        model()->addPictures(folder);
+}
+
+void FileListWidget::onChangeMode()
+{
+    view()->setViewMode(ui->rbThumb1->isChecked()   ? FileListViewEx::SmallThumbnails
+                        : ui->rbThumb2->isChecked() ? FileListViewEx::BigThumbnails
+                        : ui->rbList->isChecked()   ? FileListViewEx::List
+                                                    : FileListViewEx::Thumbnails);
+}
+
+void FileListWidget::onModelUpdated()
+{
+    if (m_isExtended)
+        ui->stackedWidget->setCurrentWidget(model()->count() ? ui->page_2
+                                                             : static_cast<QWidget*>(ui->firstPage));
+}

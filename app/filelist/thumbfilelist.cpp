@@ -1,0 +1,81 @@
+#include "thumbfilelist.h"
+
+#include "itemselectionmodel.h"
+#include "mydelegatesettings.h"
+#include "mythumbitemdelegate.h"
+#include "mythumbsettings.h"
+
+ThumbFileList::ThumbFileList(QWidget* parent)
+    : MyThumbListView(parent),
+      m_appearance(MySingleton<MyThumbSettings>::instance().appearance),
+      m_viewSettings(MySingleton<MyThumbSettings>::instance().viewSettings),
+      m_delegate(new MyThumbItemDelegate(m_appearance, this))
+{
+    setViewMode(IconMode);
+    setSelectionMode(ExtendedSelection);
+    setSelectionBehavior(SelectRows);
+    setUniformItemSizes(true);
+    setResizeMode(Adjust);
+    setLayoutMode(SinglePass);
+    setDragEnabled(true);
+    setDragDropMode(DragDrop);
+    setEditTriggers(NoEditTriggers);
+    setVerticalScrollMode(ScrollPerPixel);
+    setSpacing(m_appearance.itemSpacing);
+    setMinimumHeight(96);
+
+    m_appearance.overlayIcons &= ~unsigned(ItemAppearance::OverlayTagBox);
+    m_appearance.hoverHighlight = false;
+    m_delegate->customSize = true;
+    m_delegate->useLabels(false, true);
+    setItemDelegate(m_delegate);
+
+    auto* const model = new ItemModel(this, &m_viewSettings);
+    setModel(model);
+    setSelectionModel(new ItemSelectionModel(model, this));
+    model->setUseThread(true, 0);
+    model->setFilterMethod(ItemViewSettings::AllFiles);
+    setThumbSize(96, 64);
+}
+
+ThumbFileList::~ThumbFileList()
+{
+    delete model();  // it reads the settings until its end
+}
+
+void ThumbFileList::setUseLabels(bool useLabels)
+{
+    m_delegate->useLabels(useLabels, true);
+    spreadCells();
+}
+
+void ThumbFileList::setThumbSize(int width, int height)
+{
+    m_appearance.thumbWidth = width;
+    m_appearance.thumbHeight = height;
+    itemModel()->setThumbnailSize(width, height);
+    spreadCells();
+}
+
+void ThumbFileList::resizeEvent(QResizeEvent* event)
+{
+    MyThumbListView::resizeEvent(event);
+    spreadCells();
+}
+
+// Over the whole width, so that no empty strip is left at the side.
+void ThumbFileList::spreadCells()
+{
+    const int least = m_delegate->thumbnailSize().width() + spacing();
+    const int scrollBar = style()->pixelMetric(QStyle::PM_ScrollBarExtent, nullptr, verticalScrollBar());
+    const int width = maximumViewportSize().width() - scrollBar - 1;
+    m_delegate->setLeastWidth(width / qMax(1, width / least) - spacing());
+    scheduleDelayedItemsLayout();
+}
+
+void ThumbFileList::paintEvent(QPaintEvent* event)
+{
+    MyThumbListView::paintEvent(event);
+    if (!model()->rowCount())
+        MySingleton<MyDelegateSettings>::instance().paintEmptyList(viewport());
+}

@@ -1,0 +1,31 @@
+// Tells a list's loader what is on the screen, once scrolling has stopped.
+#pragma once
+
+#include <QObject>
+#include <QTimer>
+#include <functional>
+
+class ItemModel;
+class QAbstractItemView;
+
+class VisibleRows : public QObject {
+    Q_OBJECT
+
+public:
+    // Answers the first row that reaches below a height of the viewport, or else the number of rows.
+    typedef std::function<int(int y)> RowAt;
+
+    VisibleRows(QAbstractItemView* view, const RowAt& rowAt);
+
+    void follow(ItemModel* model);
+    void report(bool waits);
+
+private:
+    bool eventFilter(QObject* object, QEvent* event) override;
+    void send();
+
+    QAbstractItemView* m_view;
+    RowAt m_rowAt;
+    ItemModel* m_model = nullptr;
+    QTimer m_timer;
+};
