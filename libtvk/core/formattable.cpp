@@ -16,7 +16,8 @@ extern const FormatRows
     targaFormats,
     iffFormats,
     pcxFormats,
-    icoFormats;
+    icoFormats,
+    webpFormats;
 
 namespace {
 
@@ -29,6 +30,7 @@ const FormatRows* const modules[] = {
     &iffFormats,
     &pcxFormats,
     &icoFormats,
+    &webpFormats,
 };
 // clang-format on
 
