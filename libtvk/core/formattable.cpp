@@ -17,7 +17,9 @@ extern const FormatRows
     iffFormats,
     pcxFormats,
     icoFormats,
-    webpFormats;
+    jp2kFormats,
+    webpFormats,
+    jpegLsFormats;
 
 namespace {
 
@@ -30,7 +32,9 @@ const FormatRows* const modules[] = {
     &iffFormats,
     &pcxFormats,
     &icoFormats,
+    &jp2kFormats,
     &webpFormats,
+    &jpegLsFormats,
 };
 // clang-format on
 

@@ -318,7 +318,8 @@ int GetBitsPerColors(int colours);
 extern const unsigned char BitRevTable[256], NoBitRevTable[256];
 int tvkIsLZWEnabled();
 void* my_dlopen_plugin(const char* name, int addSuffix);
-// Whether it is there to be loaded. Loading some codecs takes longer than a picture, looking for them does not.
+// Whether it is there to be loaded. Loading some codecs takes longer than a picture, looking for them does
+// not.
 int tvkHasPlugin(const char* name);
 
 int MyStricmp(const char* a, const char* b);

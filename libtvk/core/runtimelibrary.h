@@ -43,6 +43,10 @@ private:
 
 #define TVK_FUNCTION(name) decltype(&::name) name = find(#name);
 
+// What a function of the library releases: RuntimeOwned<opj_image_t> image(made, library.opj_image_destroy).
+template <class Thing>
+using RuntimeOwned = std::unique_ptr<Thing, void (*)(Thing*)>;
+
 // The library under the name that my_dlopen_plugin knows.
 template <class Functions>
 class RuntimeLibrary {
