@@ -3,10 +3,14 @@
 #include <algorithm>
 
 #include "../core/memory.h"
+#include "../core/threads.h"
 
 namespace {
 
 typedef RuntimeOwned<opj_image_t> Image;
+
+// A coded byte takes as long as so many pixels take elsewhere.
+const int workPerByte = 20;
 
 // OPJ_CODEC_UNKNOWN when it is no JPEG 2000 file.
 OPJ_CODEC_FORMAT kindOf(const ByteReader& head)
@@ -19,6 +23,43 @@ OPJ_CODEC_FORMAT kindOf(const ByteReader& head)
     if (begins(box, sizeof box) || begins(box + 8, 4))
         return OPJ_CODEC_JP2;
     return begins(codestream, sizeof codestream) ? OPJ_CODEC_J2K : OPJ_CODEC_UNKNOWN;
+}
+
+// Where the coded picture begins. The file format wraps it in one of its boxes.
+int64_t findCodestream(_tvk_iostream_* stream, OPJ_CODEC_FORMAT kind)
+{
+    int64_t position = 0;
+    while (kind == OPJ_CODEC_JP2 && !fseeko(stream->File, position, SEEK_SET)) {
+        ByteReader box(stream, 16);
+        int64_t size = box.be32();
+        const uint32_t type = box.be32();
+        const bool isLong = size == 1;
+        if (isLong)
+            size = int64_t(uint64_t(box.be32()) << 32 | box.be32());
+        if (type == be32Of("jp2c"))
+            return position + (isLong ? 16 : 8);
+        if (size < 8 || size > stream->Size - position)
+            return stream->Size;
+        position += size;
+    }
+    return position;
+}
+
+// OpenJPEG sets up every component of every tile before it can be asked for their number.
+bool tilesFitMemory(_tvk_iostream_* stream, OPJ_CODEC_FORMAT kind)
+{
+    const int64_t tileBytes = 6000, componentBytes = 1200;
+    fseeko(stream->File, findCodestream(stream, kind), SEEK_SET);
+    ByteReader head(stream, 42);
+    head.skip(8);
+    const int64_t right = head.be32(), bottom = head.be32();
+    head.skip(8);
+    const int64_t width = head.be32(), height = head.be32(), left = head.be32(), top = head.be32();
+    const int64_t components = head.be16();
+    if (head.cut() || !width || !height)
+        return true;  // OpenJPEG will say what is wrong
+    const int64_t columns = (right - left) / width + 1, rows = (bottom - top) / height + 1;
+    return columns * std::max<int64_t>(rows, 0) <= tvkMemoryLimit / (tileBytes + components * componentBytes);
 }
 
 // A file of a few bytes can announce any size. OpenJPEG takes four bytes for each sample.
@@ -52,8 +93,9 @@ struct Decoded {
     short result;
 };
 
-// Only the header when no rows are wanted. Without strict reading a damaged file gives what it still holds.
-Decoded decode(const Jp2kFunctions& library, _tvk_iostream_* stream, OPJ_CODEC_FORMAT kind, bool strict,
+// Only the header when no rows are wanted. Damaged files fail as a whole: OpenJPEG's way to read what they
+// still hold runs beyond its memory.
+Decoded decode(const Jp2kFunctions& library, _tvk_iostream_* stream, OPJ_CODEC_FORMAT kind,
                const _ld_fileio& context)
 {
     Decoded answer = {Image(nullptr, library.opj_image_destroy), 0, 0, tvkNotRecognised};
@@ -66,9 +108,9 @@ Decoded decode(const Jp2kFunctions& library, _tvk_iostream_* stream, OPJ_CODEC_F
         fputs("ERROR -> j2k_dump: failed to setup the decoder\n", stderr);
         return answer;
     }
-    library.opj_decoder_set_strict_mode(codec.get(), strict);
-    if (tvkGetOmpMaxThread() > 1)
-        library.opj_codec_set_threads(codec.get(), tvkGetOmpMaxThread());
+    const int threads = tvkPartsFor(stream->Size * workPerByte);
+    if (threads > 1)
+        library.opj_codec_set_threads(codec.get(), threads);
     opj_image_t* image = nullptr;
     const bool read = library.opj_read_header(source.get(), codec.get(), &image);
     answer.image.reset(image);
@@ -93,7 +135,7 @@ Decoded decode(const Jp2kFunctions& library, _tvk_iostream_* stream, OPJ_CODEC_F
     if (!library.opj_decode(codec.get(), source.get(), image) ||
         !std::all_of(image->comps, image->comps + image->numcomps, hasData)) {
         fputs("ERROR -> opj_decompress: failed to decode image!\n", stderr);
-        answer.result = tvkReadError;
+        answer.result = tvkCorrupt;
     }
     return answer;
 }
@@ -234,15 +276,10 @@ short LoadJp2k(_tvk_iostream_* stream, _ld_fileio* context)
     const OPJ_CODEC_FORMAT kind = kindOf(head);
     if (kind == OPJ_CODEC_UNKNOWN)
         return tvkNotRecognised;
-
-    Decoded decoded = decode(*library, stream, kind, true, *context);
-    const bool damaged = decoded.result == tvkReadError;
-    if (damaged && context->Params.Flags & tvkLoadDamaged)
-        decoded = decode(*library, stream, kind, false, *context);
-    if (decoded.result)
-        return decoded.result;
-    const short result = deliver(decoded, context);
-    return result ? result : damaged ? short(tvkReadError) : short(tvkOk);
+    if (!tilesFitMemory(stream, kind))
+        return tvkNoMemory;
+    const Decoded decoded = decode(*library, stream, kind, *context);
+    return decoded.result ? decoded.result : deliver(decoded, context);
 }
 
 extern const FormatRows jp2kFormats = {

@@ -22,7 +22,6 @@ struct Jp2kFunctions : RuntimeFunctions {
     TVK_FUNCTION(opj_create_decompress)
     TVK_FUNCTION(opj_set_default_decoder_parameters)
     TVK_FUNCTION(opj_setup_decoder)
-    TVK_FUNCTION(opj_decoder_set_strict_mode)
     TVK_FUNCTION(opj_read_header)
     TVK_FUNCTION(opj_set_decoded_resolution_factor)
     TVK_FUNCTION(opj_decode)

@@ -1,8 +1,12 @@
 #include <algorithm>
 
+#include "../core/threads.h"
 #include "jpeg2000.h"
 
 namespace {
+
+// A sample takes as long as so many take elsewhere.
+const int workPerSample = 10;
 
 // Each resolution halves the picture once more, which must leave something of its shorter side.
 int countResolutions(const _sv_fileio& context)
@@ -105,8 +109,9 @@ short writePicture(_tvk_iostream_* stream, _sv_fileio* context)
     configure(*library, *context, components, &parameters);
     if (!library->opj_setup_encoder(codec.get(), &parameters, image.get()))
         return tvkWriteError;
-    if (tvkGetOmpMaxThread() > 1)
-        library->opj_codec_set_threads(codec.get(), tvkGetOmpMaxThread());
+    const int threads = tvkPartsFor(int64_t(context->Width) * context->Height * components * workPerSample);
+    if (threads > 1)
+        library->opj_codec_set_threads(codec.get(), threads);
     const bool written = library->opj_start_compress(codec.get(), image.get(), target.get()) &&
                          library->opj_encode(codec.get(), target.get()) &&
                          library->opj_end_compress(codec.get(), target.get());
