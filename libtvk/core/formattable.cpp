@@ -19,7 +19,9 @@ extern const FormatRows
     icoFormats,
     jp2kFormats,
     webpFormats,
-    jpegLsFormats;
+    jpegLsFormats,
+    heifFormats,
+    avifFormats;
 
 namespace {
 
@@ -35,6 +37,8 @@ const FormatRows* const modules[] = {
     &jp2kFormats,
     &webpFormats,
     &jpegLsFormats,
+    &heifFormats,  // before the next, whose files it reads better
+    &avifFormats,
 };
 // clang-format on
 

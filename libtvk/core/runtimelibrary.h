@@ -44,8 +44,8 @@ private:
 #define TVK_FUNCTION(name) decltype(&::name) name = find(#name);
 
 // What a function of the library releases: RuntimeOwned<opj_image_t> image(made, library.opj_image_destroy).
-template <class Thing>
-using RuntimeOwned = std::unique_ptr<Thing, void (*)(Thing*)>;
+template <class Thing, class Argument = Thing>
+using RuntimeOwned = std::unique_ptr<Thing, void (*)(Argument*)>;
 
 // The library under the name that my_dlopen_plugin knows.
 template <class Functions>
