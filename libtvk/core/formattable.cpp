@@ -21,7 +21,8 @@ extern const FormatRows
     webpFormats,
     jpegLsFormats,
     heifFormats,
-    avifFormats;
+    avifFormats,
+    exrFormats;
 
 namespace {
 
@@ -39,6 +40,7 @@ const FormatRows* const modules[] = {
     &jpegLsFormats,
     &heifFormats,  // before the next, whose files it reads better
     &avifFormats,
+    &exrFormats,
 };
 // clang-format on
 

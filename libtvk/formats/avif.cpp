@@ -127,5 +127,5 @@ void AvifGetFormat(_tvk_savetype* types)
 }
 
 extern const FormatRows avifFormats = {
-    {"avif", "AVIF", "avif", LoadAvif, SaveAvif, AvifGetFormat, NeedsFile, nullptr, InitAvif, ExitAvif},
+    {"avif", "AVIF", "avif", LoadAvif, SaveAvif, AvifGetFormat, 0, nullptr, InitAvif, ExitAvif},
 };

@@ -1,5 +1,11 @@
 #include "cases.h"
 
+// x265 loses a small block with every picture that it codes.
+extern "C" const char* __lsan_default_suppressions()
+{
+    return "leak:libx265";
+}
+
 namespace {
 
 void lossy(TVK_SAVE_PARAMS& params)
