@@ -77,7 +77,7 @@ bool readHeader(ByteReader& in, Header* header)
         const uint32_t size = in.le32();
         const uint8_t* const value = in.take(size);
         if (!value)
-            break;
+            return false;
         ByteReader attribute(value, size);
         if (!strcmp(name, "displayWindow"))
             header->display = readWindow(attribute);
@@ -88,7 +88,7 @@ bool readHeader(ByteReader& in, Header* header)
     }
     header->display.left = std::max<int64_t>(header->display.left, 0);
     header->display.top = std::max<int64_t>(header->display.top, 0);
-    return true;
+    return !in.cut();
 }
 
 // Also a single row takes memory for each of its pixels, many times over.
@@ -139,9 +139,10 @@ class Gamma {
 public:
     explicit Gamma(double gamma) : bytes_(steps + 1)
     {
-        for (int i = 0; i <= steps; ++i)
-            bytes_[size_t(i)] =
-                (unsigned char)std::clamp(std::pow(double(i) / steps, 1 / gamma) * 255 + 0.5, 0.0, 255.0);
+        for (int i = 0; i <= steps; ++i) {
+            const double light = double(i) / steps, level = gamma == 1 ? light : std::pow(light, 1 / gamma);
+            bytes_[size_t(i)] = (unsigned char)std::clamp(level * 255 + 0.5, 0.0, 255.0);
+        }
     }
     // Light may be brighter than white, below black or no number.
     unsigned char operator()(float light) const
@@ -240,7 +241,7 @@ void ExitExr()
 short LoadExr(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const Functions* const library = openExr.get();
-    const size_t largestHeader = 1 << 20;
+    const size_t largestHeader = 1 << 22;
     ByteReader in(stream, largestHeader);
     Header header;
     if (!library || !readHeader(in, &header))

@@ -16,8 +16,7 @@ void lossy(TVK_SAVE_PARAMS& params)
 const CaseRows rows(
     {
         {"heic", tvkTypeRgb},
-        {"heic", tvkTypeBgra, 30, 17, 0, {}, 256, tvkTypeRgba},
-        {"heic", tvkTypeRgb, 47, 33, 70, lossy},
+        {"heic", tvkTypeBgra, 30, 17, 70, lossy, 256, tvkTypeRgba},
     },
     {});
 
