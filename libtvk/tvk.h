@@ -305,7 +305,7 @@ void tvkDefaultLoadParams(TVK_LOAD_PARAMS* params);
 void tvkDefaultSaveParams(TVK_SAVE_PARAMS* params);
 
 short tvkLoad(const char* path, TVK_BITMAP* bitmap, const TVK_LOAD_PARAMS* params, TVK_FILEINFO* info);
-short tvkFileInformation(const char* path, int format, unsigned flags, TVK_FILEINFO* info);
+short tvkFileInformation(const char* path, int format, unsigned flags, TVK_FILEINFO* info, int page = 0);
 short tvkSave(const char* path, const TVK_BITMAP* bitmap, const TVK_SAVE_PARAMS* params);
 
 // Files of several pictures. Pages beyond the declared count are refused.
@@ -462,6 +462,8 @@ enum tvkDither : short {
 
 short tvkConvert(TVK_BITMAP* from, TVK_BITMAP* to, short code, short option);
 short tvkToColorsAdaptive(TVK_BITMAP* from, TVK_BITMAP* to, short colours, short dither);
+// Above 1 the middle tones become lighter.
+short tvkGamma(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], double gamma);
 // Byte positions inside a true-colour pixel; alpha is -1 when there is none.
 void GetComponentIndex(const TVK_BITMAP* bitmap, int* red, int* green, int* blue, int* alpha);
 

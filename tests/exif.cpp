@@ -260,6 +260,8 @@ TEST(Exif, NeverGrowsBeyondAJpegMarker)
     // From a file that can hold more: without its thumbnail the rest still fits.
     List large(Camera(false, picture).block());
     EXIFRebuildThumbnail(&large.head, picture.data(), int(picture.size()));
+    EXPECT_EQ(large.block(), Camera(false, picture).block());
+    EXIFRemoveThumbnail(large.head, 0);
     EXPECT_EQ(thumbnailSize(large.head), "none");
     EXPECT_EQ(position(large.head), "-33.8598 151.2000");
     EXPECT_LE(large.block().size(), reducedPlace);
@@ -312,6 +314,18 @@ TEST_P(BothByteOrders, TakesPartsOutWithoutATrace)
     EXIFRemoveThumbnail(list.head, 1);
     EXPECT_EQ(list.block().find("IMG:S40"), std::string::npos);
     EXPECT_EQ(position(list.head), "-33.8598 151.2000");
+}
+
+TEST(Exif, KeepsNoBytesForStripsOfTheMainPicture)
+{
+    std::string block = Camera(false).block();
+    const size_t firstEntry = 6 + 8 + 2;
+    const std::string offset("\x11\x01\x04\0\x01\0\0\0\x08\0\0\0", 12),
+        byteCount("\x17\x01\x04\0\x01\0\0\0\0\0\0\x01", 12);
+    block.replace(firstEntry, 24, offset + byteCount);
+    const List list(block);
+    EXIFRemove(list.head, 1);
+    EXPECT_EQ(list.block().find("JFIF"), std::string::npos);
 }
 
 TEST_P(BothByteOrders, KeepsValuesInATableOfEitherOrder)

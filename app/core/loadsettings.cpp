@@ -173,17 +173,23 @@ void TVKLoadSettings::setDefaultParams(TVK_LOAD_PARAMS& params, int format, bool
     params.PostscriptHeight = page.height;
     params.PostscriptUseCIE = PDFCIE;
 
-    if (forDisplay && useICCProfile) {
-        const uint8_t convertAll = 3;
-        params.IccFlags |= convertAll;
-        params.IccDefault = int16_t(ICCRGBDefault);
-        params.IccDefaultCmyk = int16_t(ICCCMYKDefault);
-        params.IccIntent = int16_t(ICCIntent);
-        params.IccBlackPointCompensation = ICCBPC;
-        params.IccProfile = copyOfPath(ICCProfile);
-        params.IccDefaultProfile = copyOfPath(ICCRGBDefaultProfile);
-        params.IccDefaultCmykProfile = copyOfPath(ICCCMYKDefaultProfile);
-    }
+    if (forDisplay)
+        setColourManagement(params);
+}
+
+void TVKLoadSettings::setColourManagement(TVK_LOAD_PARAMS& params) const
+{
+    if (!useICCProfile)
+        return;
+    const uint8_t convertAll = 3;
+    params.IccFlags |= convertAll;
+    params.IccDefault = int16_t(ICCRGBDefault);
+    params.IccDefaultCmyk = int16_t(ICCCMYKDefault);
+    params.IccIntent = int16_t(ICCIntent);
+    params.IccBlackPointCompensation = ICCBPC;
+    params.IccProfile = copyOfPath(ICCProfile);
+    params.IccDefaultProfile = copyOfPath(ICCRGBDefaultProfile);
+    params.IccDefaultCmykProfile = copyOfPath(ICCCMYKDefaultProfile);
 }
 
 void TVKLoadSettings::setDefaultParams(const QString& path, TVK_LOAD_PARAMS& params, int format,

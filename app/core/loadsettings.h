@@ -19,6 +19,8 @@ public:
     void setDefaultParams(TVK_LOAD_PARAMS& params, int format, bool forDisplay) const;
     // The same, and what the file's name tells of samples without a header and of camera raw.
     void setDefaultParams(const QString& path, TVK_LOAD_PARAMS& params, int format, bool forDisplay) const;
+    // The part of it for loads for display. The record must not own texts yet.
+    void setColourManagement(TVK_LOAD_PARAMS& params) const;
     static void cameraRAWSetParams(const QString& path, int mode, TVK_LOAD_PARAMS& params);
     static void freeDefaultParams(TVK_LOAD_PARAMS& params);  // once for each record
 

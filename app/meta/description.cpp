@@ -15,6 +15,7 @@ bool Description::s_useUtf8 = false;
 namespace {
 
 const qint64 largestFile = 64 << 20;
+const QByteArray utf8Mark = "\xef\xbb\xbf";  // some programs begin with it, and others need it
 
 struct Line {
     QByteArray bytes;  // with its line end
@@ -30,7 +31,8 @@ int codePage()
 Line parse(const QByteArray& bytes)
 {
     Line line{bytes, {}, {}};
-    const QString text = fromCodePage(bytes.split('\4').first(), codePage()).trimmed();
+    const int start = bytes.startsWith(utf8Mark) ? utf8Mark.size() : 0;
+    const QString text = fromCodePage(bytes.mid(start).split('\4').first(), codePage()).trimmed();
     const bool quoted = text.startsWith('"');
     int end = 1;
     while (end < text.size() && (quoted ? text[end] != '"' : !text[end].isSpace()))
@@ -143,7 +145,10 @@ bool Description::set(const QString& path, const QString& text, bool openFolder)
     // A name with quotes or line breaks has no form in such a file.
     if (!comment.isEmpty() && parse(line.bytes).name != name)
         return false;
+    const bool isMarked = !lines.isEmpty() && lines.first().bytes.startsWith(utf8Mark);
     replaceLine(&lines, line);
+    if (isMarked && !lines.isEmpty() && !lines.first().bytes.startsWith(utf8Mark))
+        lines.first().bytes.prepend(utf8Mark);
     if (!writeLines(m_folder, lines))
         return false;
     read(m_folder);

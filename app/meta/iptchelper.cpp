@@ -1,7 +1,7 @@
 #include "iptchelper.h"
 
-#include <QSet>
 #include <QTextCodec>
+#include <algorithm>
 
 #include "codepages.h"
 #include "options.h"
@@ -49,15 +49,13 @@ void applyChange(IPTC_DATA* target, const IPTC_DATA& before, const IPTC_DATA& af
             IptcHelper::setValues(*target, dataset, now);
         return;
     }
-    QSet<QString> removed;
-    if (replaceLists)
-        removed = QSet<QString>(old.begin(), old.end()) - QSet<QString>(now.begin(), now.end());
-    QStringList merged;
-    for (const QString& text : IptcHelper::getValues(*target, dataset) + now)
-        if (!removed.contains(text))
-            merged.append(text);
-    merged.removeDuplicates();
-    IptcHelper::setValues(*target, dataset, merged);
+    const bool lostSome =
+        std::any_of(old.begin(), old.end(), [&](const QString& text) { return !now.contains(text); });
+    QStringList values = now;
+    if (!replaceLists || !lostSome)
+        values = IptcHelper::getValues(*target, dataset) + now;
+    values.removeDuplicates();
+    IptcHelper::setValues(*target, dataset, values);
 }
 
 }  // namespace
@@ -159,9 +157,9 @@ void IptcHelper::update(_tvk_metadatentry** list, const IPTC_DATA& record, int m
 
     if (mode != XmpOnly)
         IPTCCreate(list, fromXmp ? &iptc : &record);
-    if (mode != IptcOnly || hasXmp)
-        XmpMeta::fromIPTC(*list, fromXmp ? record : xmp, fromXmp ? replaceLists : true);
-    if (mode == IptcAndXmp || mode == XmpAndIptc || !hasXmp)
+    const bool isWritten = (mode != IptcOnly || hasXmp) &&
+                           XmpMeta::fromIPTC(*list, fromXmp ? record : xmp, fromXmp ? replaceLists : true);
+    if ((isWritten && (mode == IptcAndXmp || mode == XmpAndIptc)) || !tvkMetadataGetConst(*list, tvkMetaXmp))
         IPTCMarkSynchronized(*list);
     IPTCFree(&iptc);
     IPTCFree(&xmp);

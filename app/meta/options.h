@@ -15,4 +15,4 @@ struct MetaOptions {
     QString (*locationCode)(double latitude, double longitude) = nullptr;
 };
 
-extern MetaOptions metaOptions;
+inline MetaOptions metaOptions;

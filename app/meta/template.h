@@ -14,6 +14,7 @@
 
 class QPoint;
 class QWidget;
+struct IPTC_DATA;
 
 enum TemplateFlags : unsigned {
     templateHasAnnotation = 0x4,  // otherwise the folder's comment file is asked when a template needs it
@@ -59,8 +60,9 @@ struct TemplateData {
     const TVK_FILEINFO* source = nullptr;
     const TVK_FILEINFO* destination = nullptr;
     const _tvk_metadatentry* metadata = nullptr;
-    QString comment;     // embedded in the picture
-    QString annotation;  // from the folder's comment file
+    const IPTC_DATA* iptc = nullptr;  // its texts go before those of the metadata
+    QString comment;                  // embedded in the picture
+    QString annotation;               // from the folder's comment file
     int fileIndex = -1, fileCount = 0;
     unsigned ratingAndLabel = 0;  // the rating in bits 0 to 7, the colour label in bits 8 to 15
     int catalogueId = -1;

@@ -1,7 +1,6 @@
 #include "templatecontext.h"
 
 #include <QLocale>
-#include <QtEndian>
 #include <cstdlib>
 
 #include "codepages.h"
@@ -11,8 +10,6 @@
 #include "path.h"
 
 namespace {
-
-enum { exifByte = 1, exifShort = 3, exifLong = 4, exifRational = 5, exifSignedRational = 10 };
 
 // The comments of the folder asked for last; a long list of files mostly lies in few folders.
 QString annotationOf(const QString& path, const QString& folder)
@@ -77,8 +74,6 @@ TemplateContext::~TemplateContext()
 {
     if (m_iptc)
         IPTCFree(m_iptc.get());
-    if (m_exif)
-        EXIFFree(m_exif);
 }
 
 const QFileInfo& TemplateContext::file()
@@ -92,8 +87,8 @@ const QFileInfo& TemplateContext::file()
 
 const TVK_FILEINFO* TemplateContext::info()
 {
-    const bool isGiven = data.source && data.source->FileSize;
-    return isGiven || !data.cache ? data.source : data.cache->get(m_path);
+    const bool isFilled = data.source && data.source->FileSize > 0;
+    return isFilled || !data.cache ? data.source : data.cache->get(m_path);
 }
 
 const _tvk_metadatentry* TemplateContext::metadata()
@@ -103,13 +98,16 @@ const _tvk_metadatentry* TemplateContext::metadata()
     return info() ? info()->Metadata : nullptr;
 }
 
-const IPTC_DATA& TemplateContext::iptc()
+QString TemplateContext::iptcText(int dataset)
 {
+    const QString given = data.iptc ? IptcHelper::getValue(*data.iptc, dataset) : QString();
+    if (!given.isEmpty())
+        return given;
     if (!m_iptc) {
         m_iptc = std::make_unique<IPTC_DATA>();
         IptcHelper::get(metadata(), m_iptc.get(), 1);
     }
-    return *m_iptc;
+    return IptcHelper::getValue(*m_iptc, dataset);
 }
 
 const XmpMeta& TemplateContext::xmp()
@@ -131,41 +129,12 @@ QString TemplateContext::comment()
     return fromCodePage(info()->Comment, metaOptions.commentCodePage);
 }
 
-QString TemplateContext::exifText(int tag)
+QString TemplateContext::exifText(int tag, int groups)
 {
-    char* const text = EXIFSearch(metadata(), tvkExifIfd0 | tvkExifPhoto, tag);
+    char* const text = EXIFSearch(metadata(), groups, tag);
     const QString result = QString::fromUtf8(text).trimmed();
     free(text);
     return result;
-}
-
-bool TemplateContext::exifNumber(int group, int tag, double* value)
-{
-    const int littleEndian = 1;
-    if (!m_exif)
-        m_exif = EXIFExtract(metadata(), littleEndian);
-    for (int i = 0; m_exif && i < m_exif->Count; ++i) {
-        const _tvk_exifentry& entry = m_exif->Entries[i];
-        if (entry.Group != group || entry.Tag != tag || entry.Count < 1)
-            continue;
-        const unsigned char* const at = entry.Length ? entry.Data : entry.Value;
-        const bool isSigned = entry.Type == exifSignedRational;
-        if ((entry.Type == exifRational || isSigned) && entry.Length >= 8) {
-            const quint32 top = qFromLittleEndian<quint32>(at), bottom = qFromLittleEndian<quint32>(at + 4);
-            *value = isSigned ? double(qint32(top)) / qint32(bottom) : double(top) / bottom;
-            return bottom != 0;
-        }
-        if (entry.Type == exifByte)
-            *value = *at;
-        else if (entry.Type == exifShort)
-            *value = qFromLittleEndian<quint16>(at);
-        else if (entry.Type == exifLong)
-            *value = qFromLittleEndian<quint32>(at);
-        else
-            return false;
-        return true;
-    }
-    return false;
 }
 
 QString TemplateContext::dateText(const QDate& date, const QTime& time, const QString& format) const

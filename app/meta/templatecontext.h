@@ -22,13 +22,12 @@ public:
     const QFileInfo& file();
     const TVK_FILEINFO* info();  // of the source, may be null
     const _tvk_metadatentry* metadata();
-    const IPTC_DATA& iptc();
     const XmpMeta& xmp();
+    QString iptcText(int dataset);
     QString annotation();
     QString comment();
 
-    QString exifText(int tag);
-    bool exifNumber(int group, int tag, double* value);
+    QString exifText(int tag, int groups = tvkExifIfd0 | tvkExifPhoto);
 
     // In the format's strftime letters, else as the data's date style asks. A date may come without a time.
     QString dateText(const QDate& date, const QTime& time, const QString& format) const;
@@ -38,5 +37,4 @@ private:
     QFileInfo m_file;
     std::unique_ptr<IPTC_DATA> m_iptc;
     std::unique_ptr<XmpMeta> m_xmp;
-    _tvk_exiftable* m_exif = nullptr;
 };

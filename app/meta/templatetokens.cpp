@@ -6,7 +6,6 @@
 #include <cmath>
 
 #include "iptcfields.h"
-#include "iptchelper.h"
 #include "options.h"
 #include "path.h"
 #include "templatecontext.h"
@@ -19,15 +18,6 @@ typedef const QString& Format;
 QString numberOrNothing(int value)
 {
     return value ? QString::number(value) : QString();
-}
-
-// One decimal at most: "2.8", "50".
-QString shortNumber(double value)
-{
-    QString text = QString::number(value, 'f', 1);
-    if (text.endsWith(".0"))
-        text.chop(2);
-    return text;
 }
 
 QString outputName(Context& c, int, Format)
@@ -188,41 +178,19 @@ QString exifText(Context& c, int tag, Format)
     return c.exifText(tag);
 }
 
-QString exifNumber(Context& c, int tag, Format)
-{
-    double value = 0;
-    return c.exifNumber(tvkExifPhoto, tag, &value) ? shortNumber(value) : QString();
-}
-
-QString exposureTime(Context& c, int tag, Format)
-{
-    double seconds = 0;
-    if (!c.exifNumber(tvkExifPhoto, tag, &seconds))
-        return {};
-    const double longestFraction = 0.25001;
-    return seconds > 0 && seconds < longestFraction ? "1/" + QString::number(1 / seconds, 'f', 0)
-                                                    : shortNumber(seconds);
-}
-
 QString sensitivity(Context& c, int, Format)
 {
     unsigned iso = 0;
     return EXIFGetISO(c.metadata(), &iso) ? QString::number(iso) : QString();
 }
 
-QString orientation(Context& c, int, Format)
-{
-    int value = 0;
-    return EXIFGetOrientation(c.metadata(), &value) ? QString::number(value) : QString();
-}
-
 QString flash(Context& c, int tag, Format)
 {
-    double value = 0;
-    if (!c.exifNumber(tvkExifPhoto, tag, &value))
+    const QString mode = c.exifText(tag);
+    if (mode.isEmpty())
         return {};
-    return qint64(value) & 1 ? QCoreApplication::translate("Info", "Flash")
-                             : QCoreApplication::translate("Info", "No flash");
+    return mode.toInt() & 1 ? QCoreApplication::translate("Info", "Flash")
+                            : QCoreApplication::translate("Info", "No flash");
 }
 
 enum { latitude, longitude };
@@ -252,11 +220,9 @@ QString degreesMinutesSeconds(Context& c, int which, Format)
 QString altitude(Context& c, int tag, Format)
 {
     const int reference = 5;
-    double metres = 0, isBelowSea = 0;
-    if (!c.exifNumber(tvkExifGps, tag, &metres))
-        return {};
-    c.exifNumber(tvkExifGps, reference, &isBelowSea);
-    return shortNumber(isBelowSea == 1 ? -metres : metres);
+    const bool isBelowSea = c.exifText(reference, tvkExifGps) == "1";
+    const QString metres = c.exifText(tag, tvkExifGps);
+    return isBelowSea && !metres.isEmpty() ? '-' + metres : metres;
 }
 
 QString locationCode(Context& c, int, Format)
@@ -269,14 +235,16 @@ QString locationCode(Context& c, int, Format)
 
 QString iptcText(Context& c, int dataset, Format)
 {
-    return IptcHelper::getValue(c.iptc(), dataset);
+    return c.iptcText(dataset);
 }
 
 QString iptcDate(Context& c, int dataset, Format format)
 {
-    const QString text = iptcText(c, dataset, format);
+    const QString text = c.iptcText(dataset);
     const QDate date = QDate::fromString(text, "yyyyMMdd");
-    return date.isValid() ? c.dateText(date, QTime(), format) : text;
+    if (date.isValid())
+        return c.dateText(date, QTime(), format);
+    return format.isEmpty() ? text : QString();
 }
 
 QString xmpText(Context& c, int, Format property)
@@ -404,13 +372,13 @@ std::vector<TemplateToken> allTokens()
             {0, "EXIF:Artist", QT_TRANSLATE_NOOP("Info", "Artist"), exifText, 315},
             {0, "EXIF:Copyright", QT_TRANSLATE_NOOP("Info", "Copyright"), exifText, 33432},
             separator,
-            {0, "EXIF:Exposure Time", QT_TRANSLATE_NOOP("Info", "Exposure time"), exposureTime, 33434},
-            {0, "EXIF:F-Number", QT_TRANSLATE_NOOP("Info", "F-number"), exifNumber, 33437},
-            {0, "EXIF:Focal Length", QT_TRANSLATE_NOOP("Info", "Focal length"), exifNumber, 37386},
+            {0, "EXIF:Exposure Time", QT_TRANSLATE_NOOP("Info", "Exposure time"), exifText, 33434},
+            {0, "EXIF:F-Number", QT_TRANSLATE_NOOP("Info", "F-number"), exifText, 33437},
+            {0, "EXIF:Focal Length", QT_TRANSLATE_NOOP("Info", "Focal length"), exifText, 37386},
             {0, "EXIF:ISO Value", QT_TRANSLATE_NOOP("Info", "ISO value"), sensitivity},
-            {0, "EXIF:Exposure Bias", QT_TRANSLATE_NOOP("Info", "Exposure bias"), exifNumber, 37380},
+            {0, "EXIF:Exposure Bias", QT_TRANSLATE_NOOP("Info", "Exposure bias"), exifText, 37380},
             {0, "EXIF:Flash", QT_TRANSLATE_NOOP("Info", "Flash"), flash, 37385},
-            {0, "EXIF:Orientation", QT_TRANSLATE_NOOP("Info", "Orientation"), orientation},
+            {0, "EXIF:Orientation", QT_TRANSLATE_NOOP("Info", "Orientation"), exifText, 274},
             separator,
             {0, "EXIF:Latitude", QT_TRANSLATE_NOOP("Info", "Latitude"), degreesMinutesSeconds, latitude},
             {0, "EXIF:Longitude", QT_TRANSLATE_NOOP("Info", "Longitude"), degreesMinutesSeconds, longitude},

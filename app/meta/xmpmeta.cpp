@@ -112,8 +112,11 @@ XmpMeta::~XmpMeta()
 
 bool XmpMeta::parse(QByteArray packet)
 {
-    while (packet.endsWith('\0'))
-        packet.chop(1);
+    // Most packets end in kilobytes of blanks, which cost the toolkit more time than the texts.
+    const int lastTag = packet.lastIndexOf("</");
+    const int end = lastTag < 0 ? -1 : packet.indexOf('>', lastTag);
+    if (end >= 0)
+        packet.truncate(end + 1);
     if (!isPacketFitForToolkit(packet))
         return false;
     packet = withLanguageGuards(packet);
@@ -124,7 +127,7 @@ bool XmpMeta::toData(_tvk_metadatentry*& list) const
 {
     const uint32_t padding = 1;  // 0 asks for two kilobytes of blanks, which may not fit into a JPEG file
     ToolkitText text;
-    if (!m_packet || m_damaged || !xmp_serialize(m_packet, text, 0, padding))
+    if (!m_packet || m_damaged || !xmp_serialize(m_packet, text, XMP_SERIAL_USECOMPACTFORMAT, padding))
         return false;
     const QByteArray packet = withoutLanguageGuards(QByteArray(text.get(), text.size()));
     // The toolkit reads some odd packets that it cannot write.

@@ -52,7 +52,7 @@ private:
             } else if (c == '"' || c == '\'') {
                 quote = c;
                 ++m_names;
-            } else {
+            } else if (c == 'x') {
                 m_namespaces += isAt("xmlns");
             }
         }

@@ -11,6 +11,7 @@ void ByteWriter::grow(size_t size)
 
 void ByteWriter::writeTo(_tvk_iostream_* stream)
 {
-    fwrite(bytes_.data(), 1, used_, stream->File);
+    if (used_ > 0)
+        fwrite(bytes_.data(), 1, used_, stream->File);
     used_ = 0;
 }

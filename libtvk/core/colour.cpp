@@ -2,12 +2,15 @@
 
 #include <lcms2.h>
 
-#include <cstdlib>
+#include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <memory>
 #include <vector>
 
+#include "exceptions.h"
 #include "fast.h"
+#include "threads.h"
 
 namespace {
 
@@ -83,21 +86,38 @@ cmsUInt32Number pixelFormat(const TVK_BITMAP* bitmap)
 
 bool fits(cmsHPROFILE profile, cmsUInt32Number format)
 {
-    return int(T_COLORSPACE(format)) == _cmsLCMScolorSpace(cmsGetColorSpace(profile));
+    return profile && int(T_COLORSPACE(format)) == _cmsLCMScolorSpace(cmsGetColorSpace(profile));
+}
+
+// convertRows(first, end) for all rows, shared among threads.
+template <class ConvertRows>
+void inParallel(const TVK_BITMAP* bitmap, const ConvertRows& convertRows)
+{
+    const int64_t height = bitmap->Height;
+    const int parts = int(std::min<int64_t>(tvkPartsFor(height * bitmap->BytesPerLine), height));
+    tvkInParallel(
+        parts, [&](int part) { convertRows(int(height * part / parts), int(height * (part + 1) / parts)); });
 }
 
 // Four-byte rows become three-byte rows in the same memory: no row ends behind the place where it began.
 template <class ConvertRow>
 void shrinkToRgb(TVK_BITMAP* bitmap, const ConvertRow& convertRow)
 {
-    const int pack = bitmap->Pack;
-    const int rowBytes = (bitmap->Width * 3 + pack - 1) / pack * pack;
-    std::vector<unsigned char> rgb(size_t(rowBytes), 0);
+    const size_t used = size_t(bitmap->Width) * 3;
+    inParallel(bitmap, [&](int first, int end) {
+        std::vector<unsigned char> rgb(used);
+        for (int y = first; y < end; ++y) {
+            convertRow(tvkRow(bitmap, y), rgb.data());
+            memcpy(tvkRow(bitmap, y), rgb.data(), used);
+        }
+    });
+    const size_t pack = bitmap->Pack, rowBytes = (used + pack - 1) / pack * pack;
     for (int y = 0; y < bitmap->Height; ++y) {
-        convertRow(tvkRow(bitmap, y), rgb.data());
-        memcpy(bitmap->Data + ptrdiff_t(y) * rowBytes, rgb.data(), size_t(rowBytes));
+        unsigned char* const row = bitmap->Data + size_t(y) * rowBytes;
+        memmove(row, tvkRow(bitmap, y), used);
+        memset(row + used, 0, rowBytes - used);
     }
-    bitmap->BytesPerLine = rowBytes;
+    bitmap->BytesPerLine = int(rowBytes);
     bitmap->Type = tvkTypeRgb;
     bitmap->BytePerPixel = bitmap->ComponentsPerPixel = 3;
 }
@@ -120,31 +140,91 @@ void onWhiteRow(const unsigned char* rgba, unsigned char* rgb, int pixels)
             rgb[3 * x + c] = (unsigned char)(255 - (255 - rgba[4 * x + c]) * rgba[4 * x + 3] / 255);
 }
 
-void storeProfile(TVK_BITMAP* bitmap, cmsHPROFILE profile)
+// CIE L*a*b* of the printing white to sRGB. The colour engine's tables for it miss pure white.
+class LabConverter {
+public:
+    LabConverter()
+    {
+        for (int i = 0; i <= steps; ++i) {
+            const double light = double(i) / steps;
+            const double level =
+                light <= 0.0031308 ? 12.92 * light : 1.055 * std::pow(light, 1 / 2.4) - 0.055;
+            levels[i] = (unsigned char)(level * 255 + 0.5);
+        }
+    }
+
+    // a and b with an offset of 128.
+    void convert(unsigned char* pixel) const
+    {
+        const float y = (float(pixel[0]) * 100 / 255 + 16) / 116;
+        const float light[3] = {0.96422f * cube(y + float(pixel[1] - 128) / 500), cube(y),
+                                0.82521f * cube(y - float(pixel[2] - 128) / 200)};
+        static const float toRgb[3][3] = {{3.1338561f, -1.6168667f, -0.4906146f},
+                                          {-0.9787684f, 1.9161415f, 0.0334540f},
+                                          {0.0719453f, -0.2289914f, 1.4052427f}};
+        for (int c = 0; c < 3; ++c) {
+            const float sum = toRgb[c][0] * light[0] + toRgb[c][1] * light[1] + toRgb[c][2] * light[2];
+            pixel[c] = levels[int(std::clamp(sum, 0.0f, 1.0f) * steps + 0.5f)];
+        }
+    }
+
+private:
+    static const int steps = 8192;
+    unsigned char levels[steps + 1];
+
+    static float cube(float value)
+    {
+        return value > 6.0f / 29 ? value * value * value : (value - 4.0f / 29) * 3 * 36 / 841;
+    }
+};
+
+bool storeProfile(TVK_BITMAP* bitmap, cmsHPROFILE profile)
 {
     cmsUInt32Number size = 0;
     if (!cmsSaveProfileToMem(profile, nullptr, &size) || size == 0)
-        return;
+        return false;
     std::vector<unsigned char> data(size);
-    if (!cmsSaveProfileToMem(profile, data.data(), &size))
-        return;
-    if (_tvk_metadatentry* const icc = tvkMetadataGet(&bitmap->Metadata, tvkMetaIcc, true))
-        tvkMetadataSet(icc, data.data(), int(size));
+    _tvk_metadatentry* const icc = tvkMetadataGet(&bitmap->Metadata, tvkMetaIcc, true);
+    return icc && cmsSaveProfileToMem(profile, data.data(), &size) &&
+           tvkMetadataSet(icc, data.data(), int(size));
+}
+
+short convertProfile(TVK_BITMAP* bitmap, Profile input, const Profile& output, int intent)
+{
+    const cmsUInt32Number format = pixelFormat(bitmap);
+    for (const auto& named : {std::make_pair(input.get(), "Input"), std::make_pair(output.get(), "Output")})
+        if (!fits(named.first, format)) {
+            fprintf(stderr, "ICC: %s profile is not operating in proper color space\n", named.second);
+            return tvkUnsuitable;
+        }
+    const Transform transform(cmsCreateTransform(input.get(), format, output.get(), format,
+                                                 cmsUInt32Number(intent),
+                                                 T_EXTRA(format) ? cmsFLAGS_COPY_ALPHA : 0));
+    // Pixels and profile change together or not at all.
+    if (!transform || !storeProfile(bitmap, output.get()))
+        return tvkUnsuitable;
+    inParallel(bitmap, [&](int first, int end) {
+        for (int y = first; y < end; ++y)
+            cmsDoTransform(transform.get(), tvkRow(bitmap, y), tvkRow(bitmap, y),
+                           cmsUInt32Number(bitmap->Width));
+    });
+    return tvkOk;
 }
 
 }  // namespace
 
-void tvkCmykToRgb(TVK_BITMAP* bitmap, bool inverted, const void* profile, int profileSize, int intent)
+void tvkCmykToRgb(TVK_BITMAP* bitmap, bool inverted, const _tvk_metadatentry* metadata,
+                  const char* otherProfile, int intent)
 {
     const int width = bitmap->Width;
-    if (profile) {
-        const Profile in(cmsOpenProfileFromMem(profile, cmsUInt32Number(profileSize)));
-        const Profile out(cmsCreate_sRGBProfile());
-        const cmsUInt32Number format = inverted ? TYPE_CMYK_8_REV : TYPE_CMYK_8;
-        Transform transform;
-        if (in && fits(in.get(), format))
-            transform.reset(
-                cmsCreateTransform(in.get(), format, out.get(), TYPE_RGB_8, cmsUInt32Number(intent), 0));
+    const cmsUInt32Number format = inverted ? TYPE_CMYK_8_REV : TYPE_CMYK_8;
+    Profile inks = embeddedProfile(metadata);
+    if (otherProfile && !fits(inks.get(), format))
+        inks = openProfile(otherProfile);
+    if (fits(inks.get(), format)) {
+        const Profile srgb(cmsCreate_sRGBProfile());
+        const Transform transform(
+            cmsCreateTransform(inks.get(), format, srgb.get(), TYPE_RGB_8, cmsUInt32Number(intent), 0));
         if (transform)
             return shrinkToRgb(bitmap, [&](const unsigned char* cmyk, unsigned char* rgb) {
                 cmsDoTransform(transform.get(), cmyk, rgb, cmsUInt32Number(width));
@@ -159,20 +239,18 @@ void tvkCmykToRgb(TVK_BITMAP* bitmap, bool inverted, const void* profile, int pr
 
 void tvkLabToRgb(TVK_BITMAP* bitmap, bool isSigned)
 {
-    const Profile lab(cmsCreateLab4Profile(nullptr)), srgb(cmsCreate_sRGBProfile());
-    const Transform transform(
-        cmsCreateTransform(lab.get(), TYPE_Lab_8, srgb.get(), TYPE_RGB_8, INTENT_RELATIVE_COLORIMETRIC, 0));
-    if (!transform)
-        return;
-    for (int y = 0; y < bitmap->Height; ++y) {
-        unsigned char* const row = tvkRow(bitmap, y);
-        if (isSigned)
-            for (int x = 0; x < bitmap->Width; ++x) {
-                row[3 * x + 1] ^= 128;
-                row[3 * x + 2] ^= 128;
+    const LabConverter converter;
+    const int offset = isSigned ? 128 : 0;
+    inParallel(bitmap, [&](int first, int end) {
+        for (int y = first; y < end; ++y) {
+            unsigned char* pixel = tvkRow(bitmap, y);
+            for (int x = 0; x < bitmap->Width; ++x, pixel += bitmap->BytePerPixel) {
+                pixel[1] ^= offset;
+                pixel[2] ^= offset;
+                converter.convert(pixel);
             }
-        cmsDoTransform(transform.get(), row, row, cmsUInt32Number(bitmap->Width));
-    }
+        }
+    });
 }
 
 void tvkDropAlpha(TVK_BITMAP* bitmap)
@@ -184,27 +262,11 @@ void tvkDropAlpha(TVK_BITMAP* bitmap)
 void tvkConvertIccProfile(TVK_BITMAP* bitmap, const char* in, const char* out, bool ignoreEmbedded, bool,
                           int intent)
 {
-    const cmsUInt32Number format = pixelFormat(bitmap);
-    if (!format)
+    if (!pixelFormat(bitmap))
         return;
-    Profile input = ignoreEmbedded ? nullptr : embeddedProfile(bitmap->Metadata);
-    if (!input)
-        input = openProfile(in);
-    const Profile output = openProfile(out);
-    if (!input || !fits(input.get(), format)) {
-        fputs("ICC: Input profile is not operating in proper color space\n", stderr);
-        return;
-    }
-    if (!output || !fits(output.get(), format)) {
-        fputs("ICC: Output profile is not operating in proper color space\n", stderr);
-        return;
-    }
-    const Transform transform(cmsCreateTransform(input.get(), format, output.get(), format,
-                                                 cmsUInt32Number(intent),
-                                                 T_EXTRA(format) ? cmsFLAGS_COPY_ALPHA : 0));
-    if (!transform)
-        return;
-    for (int y = 0; y < bitmap->Height; ++y)
-        cmsDoTransform(transform.get(), tvkRow(bitmap, y), tvkRow(bitmap, y), cmsUInt32Number(bitmap->Width));
-    storeProfile(bitmap, output.get());
+    Profile embedded = ignoreEmbedded ? nullptr : embeddedProfile(bitmap->Metadata);
+    tvkCatch([&] {
+        return convertProfile(bitmap, embedded ? std::move(embedded) : openProfile(in), openProfile(out),
+                              intent);
+    });
 }

@@ -45,7 +45,10 @@ void Layout::addDirectory(const ExifBlock& block, const ExifDirectory& directory
         links.push_back(field.entry + 8);
     }
     addPicture(block, block.find(directory, ExifThumbnailOffset), block.find(directory, ExifThumbnailLength));
-    addPicture(block, block.find(directory, ExifStripOffsets), block.find(directory, ExifStripByteCounts));
+    // Those of the main picture come from some other file, and lead nowhere.
+    if (directory.group == ExifReduced)
+        addPicture(block, block.find(directory, ExifStripOffsets),
+                   block.find(directory, ExifStripByteCounts));
 }
 
 void Layout::addPicture(const ExifBlock& block, const ExifField* offset, const ExifField* length)

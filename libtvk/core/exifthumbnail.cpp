@@ -117,8 +117,6 @@ void EXIFRebuildThumbnail(_tvk_metadatentry** list, const void* jpeg, int size)
     if (fits) {
         std::swap(present->Data, changed->Data);
         std::swap(present->Size, changed->Size);
-    } else if (present && size_t(present->Size) > mostInJpeg) {
-        EXIFRemoveThumbnail(present, 0);  // so that the rest may find its place in the file
     }
     tvkFreeMetadata(&changed);
 }

@@ -4,6 +4,7 @@
 
 #include <cerrno>
 #include <cstdlib>
+#include <memory>
 #include <mutex>
 #include <string>
 
@@ -23,19 +24,19 @@ std::string makeFolder()
     return mkdtemp(&name[0]) ? name : std::string();
 }
 
-bool copyFile(const char* from, FILE* target)
+// Closes the target.
+bool copyFile(const char* from, int target)
 {
     FILE* const source = fopen(from, "rbe");
-    if (!source)
-        return false;
     char block[1 << 16];
-    size_t size;
-    bool good = true;
+    size_t size = 0;
+    bool good = source;
     while (good && (size = fread(block, 1, sizeof block, source)) > 0)
-        good = fwrite(block, 1, size, target) == size;
+        good = write(target, block, size) == ssize_t(size);
     good = good && !ferror(source);
-    fclose(source);
-    return good;
+    if (source)
+        fclose(source);
+    return !close(target) && good;
 }
 
 }  // namespace
@@ -62,24 +63,27 @@ void tvkFileDeleteA(const char* path)
     unlink(path);
 }
 
+// A replaced file hands on its rights, and a link to it stays a link.
 int tvkFileRename(const char* from, const char* to)
 {
-    if (!rename(from, to))
+    const std::unique_ptr<char, decltype(&free)> linked(realpath(to, nullptr), free);
+    const std::string target = linked ? linked.get() : to;
+    struct stat facts;
+    const bool known = !stat(linked ? target.c_str() : from, &facts);
+    if (linked && known)
+        chmod(from, facts.st_mode & 0777);
+    if (!rename(from, target.c_str()))
         return 0;
     if (errno != EXDEV)
         return -1;
     // Another file system: the copy grows beside the target, which stays whole until the copy is complete.
-    std::string part = std::string(to) + ".XXXXXX";
+    std::string part = target + ".XXXXXX";
     const int handle = mkstemp(&part[0]);
     if (handle < 0)
         return -1;
-    struct stat facts;
-    if (!stat(from, &facts))
+    if (known)
         fchmod(handle, facts.st_mode & 0777);
-    FILE* const target = fdopen(handle, "wb");
-    bool good = copyFile(from, target);
-    good &= !fclose(target);
-    if (!good || rename(part.c_str(), to)) {
+    if (!copyFile(from, handle) || rename(part.c_str(), target.c_str())) {
         unlink(part.c_str());
         return -1;
     }

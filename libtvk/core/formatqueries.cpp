@@ -6,16 +6,10 @@
 
 namespace {
 
-bool sameCharacter(char pattern, char c)
-{
-    const auto lower = [](char l) { return l >= 'A' && l <= 'Z' ? char(l + 32) : l; };
-    return pattern == '?' || lower(pattern) == lower(c);
-}
-
 bool matches(const char* pattern, size_t length, const char* extension)
 {
     for (size_t i = 0; i < length; ++i)
-        if (!extension[i] || !sameCharacter(pattern[i], extension[i]))
+        if (!extension[i] || (pattern[i] != '?' && tvkLowerCase(pattern[i]) != tvkLowerCase(extension[i])))
             return false;
     return !extension[length];
 }

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "colour.h"
+#include "exceptions.h"
 #include "exif.h"
 #include "formattable.h"
 #include "texts.h"
@@ -68,6 +68,9 @@ void finish(_ld_fileio* context, int format)
     if (info->PictureFlags & tvkPictureIncomplete)
         tvkAddInfoText(info, "Damaged", "Only a part of the picture could be read", 0);
     closeExifTable(context);
+    // CMYK pictures have become sRGB: the profile of their inks would spoil them in every other program.
+    if (info->ColorModel == ModelCmyk)
+        tvkRemoveMetadata(&context->Metadata, tvkMetaIcc);
     info->Metadata = context->Metadata;
     context->Metadata = nullptr;
     if (!context->Bitmap)
@@ -88,17 +91,20 @@ bool keepsDamaged(const _ld_fileio& context, short result)
 
 short settle(_ld_fileio* context, short result)
 {
+    if (context->Stopped)
+        return tvkStopped;
     if (result == tvkInfoOnly)
         return context->Bitmap ? short(tvkCorrupt) : short(tvkOk);
     if (result == tvkReadError && !context->Started)
         return tvkNotRecognised;
-    if (keepsDamaged(*context, result)) {
+    const bool damaged = keepsDamaged(*context, result);
+    if (damaged)
         context->PictureFlags |= tvkPictureIncomplete;
-        return tvkOk;
-    }
-    if (result == tvkOk && context->Bitmap && !context->Bitmap->Data)
-        return tvkCorrupt;
-    return result;
+    else if (result != tvkOk)
+        return result;
+    if (context->Failure)
+        return context->Failure;
+    return context->Bitmap && !context->Bitmap->Data ? short(tvkCorrupt) : short(tvkOk);
 }
 
 short tryReader(const Request& request, int index)
@@ -117,7 +123,7 @@ short tryReader(const Request& request, int index)
     if (request.bitmap)
         *request.bitmap = {};
 
-    const short answer = format.Load(request.stream, &context);
+    const short answer = tvkCatch([&] { return format.Load(request.stream, &context); });
     ExitReadBlock(&context, 0, 0, nullptr);
     const short result = settle(&context, answer);
     if (result == tvkOk) {
@@ -200,10 +206,11 @@ short tvkLoad(const char* path, TVK_BITMAP* bitmap, const TVK_LOAD_PARAMS* param
     return result;
 }
 
-short tvkFileInformation(const char* path, int format, unsigned flags, TVK_FILEINFO* info)
+short tvkFileInformation(const char* path, int format, unsigned flags, TVK_FILEINFO* info, int page)
 {
     TVK_LOAD_PARAMS params;
     tvkDefaultLoadParams(&params);
     params.Flags = flags | tvkLoadMainPicture;
+    params.ImageWanted = page;
     return run(path, format, params, nullptr, info);
 }

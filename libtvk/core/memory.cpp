@@ -17,7 +17,8 @@ const int keptBlocks = 0;
 #else
 const int keptBlocks = 4;  // the picture, its smaller copy, and two that a packing writer needs
 #endif
-const size_t smallestKept = 1 << 20;  // below, malloc itself keeps the memory
+const size_t smallestKept = 1 << 20;   // below, malloc itself keeps the memory
+const size_t largestKept = 160 << 20;  // a photo of 50 megapixels; more would be missing elsewhere
 
 // The blocks that a thread has released last. They go with the thread.
 struct KeptBlocks {
@@ -25,8 +26,8 @@ struct KeptBlocks {
 
     ~KeptBlocks()
     {
-        for (unsigned char* block : blocks)
-            free(block);
+        for (unsigned char*& block : blocks)
+            free(std::exchange(block, nullptr));  // pictures of the main thread may be released later still
     }
 
     // The smallest block that fits, unless it wastes more than half of itself. When there is none, the
@@ -78,7 +79,8 @@ unsigned char* tvkPixelsAllock(int64_t size)
 
 void tvkPixelsFree(unsigned char* pixels)
 {
-    if (keptBlocks && pixels && malloc_usable_size(pixels) >= smallestKept)
+    const size_t size = keptBlocks && pixels ? malloc_usable_size(pixels) : 0;
+    if (size >= smallestKept && size <= largestKept)
         kept.keep(pixels);
     else
         free(pixels);

@@ -40,6 +40,8 @@ enum tvkRowFlags : uint32_t {
     FlagAlphaIfUsed = 0x2000000,  // the fourth byte is alpha only when some pixel has it non-zero
 };
 
+// A reader that takes it from the orientation that a camera or program has stored sets
+// tvkPictureOrientationDone in PictureFlags.
 enum tvkOrigin {
     OriginBottom = 0x10,   // bottom row first
     OriginRight = 0x01,    // from right to left
@@ -165,7 +167,8 @@ struct _ld_fileio {
     _tvk_metadatentry* Metadata;
     RowReceiver* Rows;  // from InitializeReadBlock to ExitReadBlock
     bool Started;       // InitializeReadBlock has accepted the picture
-    int RowsDelivered;
+    int RowsDelivered;  // with separate planes, the rows of each
+    short Failure;      // of ExitReadBlock, which answers nothing
 };
 
 struct _sv_fileio {
@@ -322,6 +325,8 @@ void* my_dlopen_plugin(const char* name, int addSuffix);
 // not.
 int tvkHasPlugin(const char* name);
 
+// Letters from A to Z, in every language that the user may have.
+char tvkLowerCase(char c);
 int MyStricmp(const char* a, const char* b);
 void MyStrlwr(char* text);
 char* MyStrdup(const char* text);

@@ -26,8 +26,8 @@ short tvkUnpackBits(ByteReader& in, unsigned char* row, int rowBytes)
 
 short PlaneUnPackbits(_tvk_iostream_* stream, unsigned char* row, int rowBytes)
 {
-    // Reads ahead and gives back what belongs to the next row.
-    ByteReader in(stream, size_t(rowBytes) + size_t(rowBytes) / 2 + 2);
+    // Reads ahead, for the least economical writer, and gives back what belongs to the next row.
+    ByteReader in(stream, size_t(rowBytes) * 2 + 2);
     const short result = tvkUnpackBits(in, row, rowBytes);
     tvkStreamSeekFromCurrent(stream, -int64_t(in.left()));
     return result;

@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <climits>
 #include <mutex>
 #include <string>
 
@@ -11,7 +12,7 @@
 namespace {
 
 std::mutex guard;
-std::string programFolder;  // with its closing "/"
+std::string programFolder;  // with its closing "/"; empty until asked for
 std::string pluginFolder;   // the one set, or found
 
 std::string withSlash(std::string path)
@@ -21,9 +22,22 @@ std::string withSlash(std::string path)
     return path;
 }
 
+std::string folderOf(const std::string& path)
+{
+    return path.substr(0, path.rfind('/') + 1);
+}
+
+std::string runningProgram()
+{
+    char path[PATH_MAX] = "/";
+    return readlink("/proc/self/exe", path, sizeof path - 1) > 0 ? path : "/";
+}
+
 // Beside the program, or where an installed program has it.
 std::string findFolder()
 {
+    if (programFolder.empty())
+        programFolder = folderOf(runningProgram());
     const std::string beside = programFolder + "Plugins/";
     const std::string installed = programFolder + "../lib/ravinex/Plugins/";
     return access(beside.c_str(), X_OK) && !access(installed.c_str(), X_OK) ? installed : beside;
@@ -74,9 +88,9 @@ bool isInstalled(const char* file)
 void tvkSetExeArg(const char* programPath)
 {
     const std::lock_guard<std::mutex> lock(guard);
-    const std::string path = programPath;
-    const size_t slash = path.rfind('/');
-    programFolder = slash == std::string::npos ? "./" : path.substr(0, slash + 1);
+    // A relative path would lead to the folder that the user happens to be in: libraries from there must not
+    // run.
+    programFolder = *programPath == '/' ? folderOf(programPath) : std::string();
 }
 
 void tvkSetPluginsPathname(const char* path)

@@ -2,7 +2,8 @@
 #include <algorithm>
 #include <memory>
 
-#include "colour.h"
+#include "exceptions.h"
+#include "finishrows.h"
 #include "memory.h"
 #include "rowlayout.h"
 #include "texts.h"
@@ -20,8 +21,10 @@ struct RowReceiver {
     _ld_info info;
     RowLayout layout;
     TVK_BITMAP* bitmap = nullptr;
+    int planes = 1;  // or samples, of which the layout takes one at a time
     int nextRow = 0;
-    int bufferSize = 0;
+    PixelBlock buffer;
+    int64_t bufferSize = 0;
     bool inParts = false;  // a row arrives in several calls, as planes or tiles
     bool bottomUp = false, mirrored = false;
     bool inPlace = false;    // the reader has put the rows of the next call into the bitmap itself
@@ -32,12 +35,15 @@ struct RowReceiver {
     int reduceBy = 1;
     int openRow = -1, rowsInSum = 0;
     std::vector<uint32_t> sums;
+
+    ~RowReceiver();
 };
 
 namespace {
 
 const int spareBytes = 1024;  // for codecs that write a little past a row
 const int largestSide = 399999;
+const int largestReduction = 256;  // what the sums hold
 
 int resolution(int dpi, int other)
 {
@@ -67,10 +73,18 @@ void fillInformation(_ld_fileio* context, const _ld_info& info)
     facts->Ydpi = int16_t(resolution(info.Ydpi, info.Xdpi));
     facts->Origin = info.Origin;
     facts->Compression = info.Compression;
-    facts->ColorModel = info.ColorModel;
+    const bool inks = info.Flags & (FlagCmyk | FlagInvertedCmyk);
+    facts->ColorModel = inks && !info.ColorModel ? int16_t(ModelCmyk) : info.ColorModel;
     tvkSetText(facts->CompressionText, tvkCompressionText(info));
-    tvkSetText(facts->ColorModelText, tvkColorModelText(info.ColorModel));
+    tvkSetText(facts->ColorModelText, tvkColorModelText(facts->ColorModel));
     tvkSetText(facts->Description, info.Description);
+    if (info.Origin & OriginColumns) {
+        std::swap(facts->Width, facts->Height);
+        std::swap(facts->Xdpi, facts->Ydpi);
+    }
+    // Bottom row first is mostly just the format's order and says nothing about the camera.
+    if (info.Origin & (OriginColumns | OriginRight))
+        context->PictureFlags |= tvkPictureOrientationDone;
 }
 
 // Blocks of N x N pixels become one pixel, N as large as the wanted size allows.
@@ -79,33 +93,32 @@ int findReduction(const _ld_fileio* context, const RowReceiver& rows)
     const TVK_LOAD_PARAMS& wanted = context->Params;
     if (!(wanted.Flags & tvkLoadReduced) || wanted.WantedWidth <= 0 || wanted.WantedHeight <= 0)
         return 1;
-    if (rows.info.Flags & (FlagNoReduce | FlagTiled) || rows.inParts || rows.info.Origin & OriginColumns)
+    // A mean without weights needs to know first whether the alpha counts.
+    if (rows.info.Flags & (FlagNoReduce | FlagAlphaIfUsed) || rows.inParts ||
+        rows.info.Origin & OriginColumns)
         return 1;
     if (rows.layout.Type != tvkTypeRgb && rows.layout.Type != tvkTypeRgba)  // indexes have no mean
         return 1;
     return std::clamp(std::min(rows.info.Width / wanted.WantedWidth, rows.info.Height / wanted.WantedHeight),
-                      1, 4096);
+                      1, largestReduction);
 }
 
-bool allocateRows(_ld_fileio* context, RowReceiver* rows)
+bool allocateRows(const _ld_fileio* context, RowReceiver* rows)
 {
     const _ld_info& info = rows->info;
     const int width = info.Width / rows->reduceBy, height = info.Height / rows->reduceBy;
-    const int pack = context->Params.RowAlignment;
-    if (!tvkAllockRaw(rows->bitmap, rows->layout.Type, pack, width, height))
+    if (!tvkAllockRaw(rows->bitmap, rows->layout.Type, context->Params.RowAlignment, width, height))
         return false;
     const int64_t converted = int64_t(info.Width) * std::max(rows->layout.PixelBytes, 1);
-    const int64_t bytes =
-        std::max(converted, int64_t(tvkStoredRowBytes(info))) * std::max(info.RowsPerBlock, 1);
-    unsigned char* const buffer = bytes <= tvkMemoryLimit ? tvkPixelsAllock(bytes + spareBytes) : nullptr;
-    if (!buffer) {
-        tvkFree(rows->bitmap);
+    const int64_t rowBytes =
+        std::max({converted, int64_t(tvkStoredRowBytes(info)), tvkStoredBytes(info, info.Width)});
+    rows->bufferSize = rowBytes * std::max(info.RowsPerBlock, 1);
+    rows->buffer.reset(tvkPixelsAllock(rows->bufferSize + spareBytes));
+    if (!rows->buffer)
         return false;
-    }
-    memset(buffer, 0, size_t(bytes) + spareBytes);
-    TVK_FORBID(buffer + bytes, spareBytes);
-    rows->info.Buffer = buffer;
-    rows->bufferSize = int(bytes);
+    memset(rows->buffer.get(), 0, size_t(rows->bufferSize) + spareBytes);
+    TVK_FORBID(rows->buffer.get() + rows->bufferSize, spareBytes);
+    rows->info.Buffer = rows->buffer.get();
     rows->seen.assign(size_t(height), false);
     rows->scratch.resize(size_t(converted) + 8);
     if (rows->reduceBy > 1)
@@ -214,12 +227,14 @@ void placeRow(RowReceiver* rows, int plane, int fileRow, const unsigned char* st
     mirrorRow(part, pixels, layout.PixelBytes);
 }
 
+// A row of a plane counts as a part of a row.
 short countRow(_ld_fileio* context)
 {
+    const RowReceiver& rows = *context->Rows;
     ++context->RowsDelivered;
     const TVK_LOAD_PARAMS& params = context->Params;
-    if (params.Progress &&
-        params.Progress(context->RowsDelivered, context->Rows->info.Height, params.ProgressData))
+    const int done = context->RowsDelivered / (rows.layout.Merges ? rows.planes : 1), all = rows.info.Height;
+    if (params.Progress && params.Progress(std::min(done, all), all, params.ProgressData))
         context->Stopped = true;
     return context->Stopped ? tvkStopped : tvkOk;
 }
@@ -231,220 +246,81 @@ void clearMissingRows(const RowReceiver& rows)
             memset(tvkRow(rows.bitmap, y), 0, size_t(rows.bitmap->BytesPerLine));
 }
 
-// ---- The palette ----
-
-unsigned char paletteLevel(const unsigned char* values, int index, int bits, bool highBytes)
+int planesInRow(const _ld_info& info)
 {
-    if (bits > 8) {
-        const unsigned value = values[2 * index] | values[2 * index + 1] << 8;
-        return (unsigned char)(highBytes ? value >> 8 : value);
-    }
-    return bits < 8 ? (unsigned char)(values[index] * 255 / ((1 << bits) - 1)) : values[index];
+    return info.Flags & FlagSeparatePlanes ? 1 : info.NumberOfPlanes;
 }
 
-// Colours of home computers: words with 3 or 4 bits a channel, the STE with the lowest bit on top.
-void readAtariPalette(int kind, const unsigned char* words, int count, unsigned char* map)
+int64_t describedRowBytes(const _ld_info& info)
 {
-    for (int i = 0; i < count; ++i) {
-        const int word = words[2 * i] << 8 | words[2 * i + 1];
-        for (int c = 0; c < 3; ++c) {
-            const int nibble = word >> (8 - 4 * c) & 15;
-            const int level = kind & PaletteAtariSte ? (nibble << 1 & 14) | nibble >> 3 : nibble;
-            map[256 * c + i] = (unsigned char)(kind & PaletteAtariSt ? (nibble & 7) * 255 / 7 : level * 17);
-        }
-    }
+    if (info.ComponentsPerPixel > 0)
+        return tvkStoredBytes(info, info.Width);
+    // Some readers unpack the pixels themselves and give the length of the file's packed row.
+    const int plane = info.Flags & FlagBytePerPixel && info.BitsPerPlane < 8
+                          ? std::max(info.BytesPerPlane, info.Width)
+                          : info.BytesPerPlane;
+    return int64_t(plane) * planesInRow(info);
 }
 
-void readPalette(int kind, int bits, const unsigned char* palette, int count, unsigned char* map)
+bool isPossible(const _ld_info& info)
 {
-    if (kind & (PaletteAtariSt | PaletteAtariSte | PaletteAtariTt))
-        return readAtariPalette(kind, palette, count, map);
-    const int channels = kind & (PaletteRgba | PaletteAbgr | PaletteBgra) ? 4 : 3;
-    int places[4] = {0, 1, 2, 3};
-    if (kind & (PaletteBgr | PaletteBgra))
-        std::swap(places[0], places[2]);
-    else if (kind & PaletteAbgr)
-        std::reverse(places, places + 4);
-    bool highBytes = false;
-    for (int i = 0; bits > 8 && i < count * channels; ++i)
-        highBytes |= palette[2 * i + 1] != 0;
-    for (int i = 0; i < count; ++i)
-        for (int c = 0; c < channels; ++c) {
-            const int place = kind & PaletteSeparate ? places[c] * count + i : i * channels + places[c];
-            map[256 * c + i] = paletteLevel(palette, place, bits, highBytes);
-        }
-    // Many files leave the fourth byte at 0: it is alpha only when it differs between colours.
-    if (channels == 4) {
-        const unsigned char* const alpha = map + 768;
-        map[tvkColorMapHasAlpha] =
-            std::any_of(alpha, alpha + count, [&](unsigned char a) { return a != alpha[0]; });
-    }
-}
-
-void invertBits(TVK_BITMAP* bitmap)
-{
-    for (int y = 0; y < bitmap->Height; ++y) {
-        unsigned char* const row = tvkRow(bitmap, y);
-        for (int i = 0; i < (bitmap->Width + 7) / 8; ++i)
-            row[i] = (unsigned char)~row[i];
-    }
-}
-
-void mapLevels(TVK_BITMAP* bitmap, const unsigned char levels[256])
-{
-    for (int y = 0; y < bitmap->Height; ++y) {
-        unsigned char* const row = tvkRow(bitmap, y);
-        for (int x = 0; x < bitmap->Width; ++x)
-            row[x] = levels[row[x]];
-    }
-}
-
-bool isColour(const unsigned char* map, int index, int level)
-{
-    return map[index] == level && map[256 + index] == level && map[512 + index] == level;
-}
-
-// One bit becomes one byte a pixel, for pictures whose two colours are not black and white.
-bool widenBits(TVK_BITMAP* bitmap)
-{
-    TVK_BITMAP wide;
-    if (!tvkAllockRaw(&wide, tvkTypeGrey, bitmap->Pack, bitmap->Width, bitmap->Height))
+    if (info.Width < 1 || info.Width > largestSide || info.Height < 1 || info.Height > largestSide)
         return false;
-    for (int y = 0; y < wide.Height; ++y)
-        for (int x = 0; x < wide.Width; ++x)
-            tvkRow(&wide, y)[x] = (unsigned char)tvkGetBitAtBuffer(tvkRow(bitmap, y), x);
-    tvkFree(bitmap);
-    *bitmap = wide;
-    return true;
+    if (info.NumberOfPlanes < 1 || info.BitsPerPlane < 1 || info.NumberOfPlanes * info.BitsPerPlane > 32)
+        return false;
+    const int64_t rowBytes = describedRowBytes(info);
+    if (info.BytesPerPlane < 0 || rowBytes > tvkMemoryLimit / 2)
+        return false;
+    // Some formats leave out the last byte of a row when it is not full.
+    return info.Flags & FlagTiled || info.BytesPerPlane == 0 ||
+           rowBytes + info.NumberOfPlanes >= tvkStoredBytes(info, info.Width);
 }
 
-void finishIndexes(const RowReceiver& rows, int kind, int bits, const unsigned char* palette)
+short startRows(_ld_fileio* context, _ld_info* info)
 {
-    TVK_BITMAP* const bitmap = rows.bitmap;
-    const int depth = std::min(rows.info.NumberOfPlanes * rows.info.BitsPerPlane, 8);
-    const int count = 1 << depth;
-    if (!palette) {
-        const bool inverted = kind & PaletteInvertBits;
-        if (bitmap->Type == tvkTypeBit) {
-            if (inverted)
-                invertBits(bitmap);
-            return;
-        }
-        if (depth == 8 && !inverted)
-            return;
-        unsigned char levels[256];
-        for (int i = 0; i < 256; ++i) {
-            const int level = std::min(i, count - 1) * 255 / (count - 1);
-            levels[i] = (unsigned char)(inverted ? 255 - level : level);
-        }
-        mapLevels(bitmap, levels);
-        if (rows.info.TransparentIndex >= 0)
-            bitmap->TransparentIndex = levels[rows.info.TransparentIndex & 255];
-        return;
-    }
-    unsigned char map[tvkColorMapSize] = {};
-    readPalette(kind, bits, palette, count, map);
-    if (bitmap->Type == tvkTypeBit) {
-        const bool plain = !map[tvkColorMapHasAlpha] && bitmap->TransparentIndex < 0;
-        if (plain && isColour(map, 0, 0) && isColour(map, 1, 255))
-            return;
-        if (plain && isColour(map, 0, 255) && isColour(map, 1, 0))
-            return invertBits(bitmap);
-        const int16_t transparent = bitmap->TransparentIndex;
-        if (!widenBits(bitmap))
-            return;
-        bitmap->TransparentIndex = transparent;
-    }
-    bitmap->ColorMap = static_cast<unsigned char*>(tvkColorMapAllock(tvkTypePalette));
-    if (!bitmap->ColorMap)
-        return;
-    memcpy(bitmap->ColorMap, map, sizeof map);
-    bitmap->Type = tvkTypePalette;
-    bitmap->ColorUsed = int16_t(count);
-}
+    std::unique_ptr<RowReceiver> rows(new RowReceiver);
+    if (!isPossible(*info) || !tvkFindRowLayout(*info, &rows->layout))
+        return tvkNotRecognised;
+    if (info->BytesPerPlane == 0)
+        info->BytesPerPlane = int(tvkStoredBytes(*info, info->Width) / planesInRow(*info));
+    fillInformation(context, *info);
+    context->Started = true;
+    if (!context->Bitmap)
+        return tvkInfoOnly;
 
-// ---- Colours ----
+    // A reader may have tried another picture of the file before.
+    ExitReadBlock(context, 0, 0, nullptr);
+    tvkFree(context->Bitmap);
+    context->RowsDelivered = 0;
+    context->Failure = tvkOk;
 
-bool usesAlpha(const TVK_BITMAP* bitmap)
-{
-    for (int y = 0; y < bitmap->Height; ++y) {
-        const unsigned char* const row = tvkRow(bitmap, y);
-        for (int x = 0; x < bitmap->Width; ++x)
-            if (row[4 * x + 3])
-                return true;
-    }
-    return false;
-}
-
-void makeOpaque(TVK_BITMAP* bitmap)
-{
-    for (int y = 0; y < bitmap->Height; ++y)
-        for (int x = 0; x < bitmap->Width; ++x)
-            tvkRow(bitmap, y)[4 * x + 3] = 255;
-}
-
-void finishCmyk(_ld_fileio* context, const RowReceiver& rows)
-{
-    const TVK_LOAD_PARAMS& params = context->Params;
-    const bool managed = params.IccFlags & 1 && !(context->PictureFlags & tvkPicturePreview);
-    const _tvk_metadatentry* const icc = managed ? tvkHasIccProfile(context->Metadata) : nullptr;
-    std::unique_ptr<ByteReader> named;
-    if (managed && !icc && params.IccDefaultCmyk && params.IccDefaultCmykProfile) {
-        tvkStreamName name;
-        tvkStreamNameSet(&name, params.IccDefaultCmykProfile);
-        if (_tvk_iostream_* const file = tvkStreamOpen(&name, tvkStreamRead)) {
-            named = std::make_unique<ByteReader>(file);
-            tvkStreamClose(file);
-        }
-    }
-    const void* const profile = icc ? icc->Data : named ? named->data() : nullptr;
-    const int size = icc ? icc->Size : named ? int(named->size()) : 0;
-    tvkCmykToRgb(rows.bitmap, rows.info.Flags & FlagInvertedCmyk, profile, size, params.IccIntent);
-    // The pixels are sRGB now: the profile of the inks would spoil them in every other program.
-    tvkRemoveMetadata(&context->Metadata, tvkMetaIcc);
-}
-
-void finishColours(_ld_fileio* context, const RowReceiver& rows)
-{
-    TVK_BITMAP* const bitmap = rows.bitmap;
-    if (bitmap->Type == tvkTypeCmyk)
-        finishCmyk(context, rows);
-    else if (bitmap->Type == tvkTypeRgb && rows.info.Flags & (FlagLabPhotoshop | FlagLabTiff))
-        tvkLabToRgb(bitmap, rows.info.Flags & FlagLabTiff);
-    if (bitmap->Type != tvkTypeRgba)
-        return;
-    if (rows.info.Flags & FlagAlphaIfUsed && !usesAlpha(bitmap))
-        makeOpaque(bitmap);
-    if (context->Params.Flags & tvkLoadWithoutAlpha)
-        tvkDropAlpha(bitmap);
-}
-
-// ---- Orientation ----
-
-// Columns that were stored as rows stand up again; then the two mirror bits count.
-void turnUpright(_ld_fileio* context, const RowReceiver& rows)
-{
-    const int origin = rows.info.Origin;
-    if (origin)
-        context->PictureFlags |= tvkPictureOrientationDone;
-    if (!(origin & OriginColumns))
-        return;
-    const bool right = origin & OriginRight, bottom = origin & OriginBottom;
-    if (tvkRotate(rows.bitmap, nullptr, bottom ? -90 : 90, nullptr, nullptr, nullptr))
-        return;
-    if (right == bottom)
-        tvkFlipHorizontal(rows.bitmap, nullptr, nullptr);
-    std::swap(context->Info->Width, context->Info->Height);
-    std::swap(context->Info->Xdpi, context->Info->Ydpi);
+    rows->info = *info;
+    rows->bitmap = context->Bitmap;
+    rows->planes = std::max(info->NumberOfPlanes, info->ComponentsPerPixel);
+    rows->inParts = rows->layout.Merges || info->Flags & FlagTiled;
+    const bool turned = info->Origin & OriginColumns;
+    rows->bottomUp = !turned && info->Origin & OriginBottom;
+    rows->mirrored = !turned && info->Origin & OriginRight;
+    rows->reduceBy = findReduction(context, *rows);
+    if (!allocateRows(context, rows.get()))
+        return tvkNoMemory;
+    if (rows->bitmap->Type & (tvkTypeBit | tvkTypeGrey))
+        rows->bitmap->TransparentIndex = info->TransparentIndex;
+    info->Buffer = rows->info.Buffer;
+    context->Rows = rows.release();
+    return tvkOk;
 }
 
 }  // namespace
 
+RowReceiver::~RowReceiver()
+{
+    TVK_PERMIT(buffer.get(), buffer ? size_t(bufferSize) + spareBytes : 0);
+}
+
 int tvkStoredRowBytes(const _ld_info& info)
 {
-    if (info.ComponentsPerPixel > 0)
-        return int(tvkStoredBytes(info, info.Width));
-    return info.Flags & FlagSeparatePlanes ? info.BytesPerPlane : info.NumberOfPlanes * info.BytesPerPlane;
+    return int(describedRowBytes(info));
 }
 
 void LoadInfoInit(_ld_info* info)
@@ -460,40 +336,10 @@ void LoadInfoInit(_ld_info* info)
 
 short InitializeReadBlock(_ld_fileio* context, _ld_info* info)
 {
-    const int depth = info->NumberOfPlanes * info->BitsPerPlane;
-    if (info->Width < 1 || info->Width > largestSide || info->Height < 1 || info->Height > largestSide)
-        return tvkNotRecognised;
-    if (info->NumberOfPlanes < 1 || info->BitsPerPlane < 1 || depth > 32)
-        return tvkNotRecognised;
-    const int planesInRow = info->Flags & FlagSeparatePlanes ? 1 : info->NumberOfPlanes;
-    if (info->BytesPerPlane == 0)
-        info->BytesPerPlane = int(tvkStoredBytes(*info, info->Width) / planesInRow);
-    std::unique_ptr<RowReceiver> rows(new RowReceiver);
-    rows->info = *info;
-    if (!tvkFindRowLayout(*info, &rows->layout))
-        return tvkNotRecognised;
-    const int64_t needed = tvkStoredBytes(*info, info->Width);
-    const int64_t described = int64_t(info->BytesPerPlane) * planesInRow;
-    if (!(info->Flags & FlagTiled) && info->ComponentsPerPixel == 0 && described < needed)
-        return tvkNotRecognised;  // the rows would be read past their end
-    fillInformation(context, *info);
-    context->Started = true;
-    if (!context->Bitmap)
-        return tvkInfoOnly;
-
-    rows->bitmap = context->Bitmap;
-    rows->inParts = rows->layout.Merges || info->Flags & FlagTiled;
-    const bool turned = info->Origin & OriginColumns;
-    rows->bottomUp = !turned && info->Origin & OriginBottom;
-    rows->mirrored = !turned && info->Origin & OriginRight;
-    rows->reduceBy = findReduction(context, *rows);
-    if (!allocateRows(context, rows.get()))
-        return tvkNoMemory;
-    if (rows->bitmap->Type & (tvkTypeBit | tvkTypeGrey))
-        rows->bitmap->TransparentIndex = info->TransparentIndex;
-    info->Buffer = rows->info.Buffer;
-    context->Rows = rows.release();
-    return tvkOk;
+    const short answer = tvkCatch([&] { return startRows(context, info); });
+    if (answer > tvkOk && context->Bitmap)
+        tvkFree(context->Bitmap);
+    return answer;
 }
 
 short ReadTiledBlock(_ld_fileio* context, int plane, int row, int count, int firstColumn, int pixels)
@@ -502,23 +348,21 @@ short ReadTiledBlock(_ld_fileio* context, int plane, int row, int count, int fir
         return tvkStopped;
     RowReceiver* const rows = context->Rows;
     const _ld_info& info = rows->info;
-    const int planes = std::max<int>(info.NumberOfPlanes, info.ComponentsPerPixel);
-    if (plane < 0 || plane >= planes || !rows->layout.Merges)
+    if (plane < 0 || plane >= rows->planes)
         plane = 0;
+    const int64_t used = tvkStoredBytes(info, pixels);
     const bool wholeRow = firstColumn == 0 && pixels == info.Width;
-    const int64_t stride = wholeRow ? tvkStoredRowBytes(info) : tvkStoredBytes(info, pixels);
+    const int64_t stride = wholeRow ? tvkStoredRowBytes(info) : used;
     const int shown = std::min(pixels, info.Width - firstColumn);
     if (row < 0 || row >= info.Height)
         row = rows->nextRow;
     for (int i = 0; i < count; ++i) {
-        if (firstColumn < 0 || shown <= 0 || (i + 1) * stride > rows->bufferSize)
+        if (firstColumn < 0 || shown <= 0 || i * stride + used > rows->bufferSize)
             return tvkOk;
         placeRow(rows, plane, row, info.Buffer + i * stride, firstColumn, shown);
         row = row + 1 < info.Height ? row + 1 : 0;
         rows->nextRow = row;
-        const bool complete =
-            firstColumn + pixels >= info.Width && (!rows->layout.Merges || plane == planes - 1);
-        if (complete)
+        if (firstColumn + pixels >= info.Width)
             if (const short stop = countRow(context))
                 return stop;
     }
@@ -528,9 +372,10 @@ short ReadTiledBlock(_ld_fileio* context, int plane, int row, int count, int fir
 unsigned char* tvkRowPlace(_ld_fileio* context, size_t* step)
 {
     RowReceiver* const rows = context->Rows;
-    rows->inPlace = tvkIsCopy(rows->layout) && rows->reduceBy == 1 && !rows->inParts && !rows->bottomUp &&
-                    !rows->mirrored;
-    *step = size_t(rows->inPlace ? rows->bitmap->BytesPerLine : tvkStoredRowBytes(rows->info));
+    const int rowBytes = tvkStoredRowBytes(rows->info);
+    rows->inPlace = tvkIsCopy(rows->layout) && rowBytes <= rows->bitmap->BytesPerLine &&
+                    rows->reduceBy == 1 && !rows->inParts && !rows->bottomUp && !rows->mirrored;
+    *step = size_t(rows->inPlace ? rows->bitmap->BytesPerLine : rowBytes);
     return rows->inPlace ? tvkRow(rows->bitmap, rows->nextRow) : rows->info.Buffer;
 }
 
@@ -565,17 +410,19 @@ void ExitReadBlock(_ld_fileio* context, int paletteKind, int paletteBits, const 
     if (!rows)
         return;
     context->Rows = nullptr;
+    if (context->Stopped)
+        return;
     closeSums(rows.get());
     clearMissingRows(*rows);
-    if (rows->bitmap->Type & (tvkTypeBit | tvkTypeGrey))
-        finishIndexes(*rows, paletteKind, paletteBits, static_cast<const unsigned char*>(palette));
-    else
-        finishColours(context, *rows);
+    context->Failure = tvkCatch([&] {
+        const short failure = tvkFinishPixels(context, rows->info, paletteKind, paletteBits,
+                                              static_cast<const unsigned char*>(palette));
+        return failure || !(rows->info.Origin & OriginColumns)
+                   ? failure
+                   : tvkTurnColumns(rows->bitmap, rows->info.Origin);
+    });
     rows->bitmap->Xdpi = context->Info->Xdpi;
     rows->bitmap->Ydpi = context->Info->Ydpi;
-    turnUpright(context, *rows);
-    TVK_PERMIT(rows->info.Buffer, rows->bufferSize + spareBytes);
-    tvkPixelsFree(rows->info.Buffer);
 }
 
 int tvkCheck(_ld_fileio* context)

@@ -103,6 +103,8 @@ void mergeBytePlane(const RowLayout& layout, const _ld_info& info, int plane, St
 void joinBytePlanes(const RowLayout& layout, const _ld_info& info, int, Stored stored, unsigned char* row,
                     int pixels)
 {
+    if (info.NumberOfPlanes < layout.PixelBytes)
+        memset(row, 0, size_t(pixels) * layout.PixelBytes);
     for (int plane = 0; plane < info.NumberOfPlanes; ++plane)
         mergeBytePlane(layout, info, plane, stored + ptrdiff_t(plane) * info.BytesPerPlane, row, pixels);
 }
@@ -131,7 +133,7 @@ void expandWords(const RowLayout&, const _ld_info& info, int, Stored stored, uns
     WordChannel red = {10, 5}, green = {5, 5}, blue = {0, 5};
     if (info.Flags & Flag565)
         red = {11, 5}, green = {5, 6};
-    else if (info.Flags & Flag555Bgr)
+    else if (info.Flags & Flag555Bgr && info.BitsPerPlane == 15)
         red = {0, 5}, blue = {10, 5};
     else if (info.Flags & Flag4444)
         red = {12, 4}, green = {8, 4}, blue = {4, 4};
@@ -168,23 +170,6 @@ void joinGreyAndAlpha(const RowLayout&, const _ld_info& info, int, Stored stored
     }
 }
 
-// The place of each stored channel among red, green, blue and alpha.
-void setOrder(RowLayout* layout, const _ld_info& info, int channels)
-{
-    static const int bgr[] = {2, 1, 0, 3}, abgr[] = {3, 2, 1, 0}, argb[] = {3, 0, 1, 2};
-    const int* order = nullptr;
-    if (channels == 3 && info.Flags & (FlagBgr | FlagBgra))
-        order = bgr;
-    else if (channels == 4 && info.Flags & FlagBgr)
-        order = abgr;
-    else if (channels == 4 && info.Flags & FlagArgb)
-        order = argb;
-    else if (channels == 4 && info.Flags & FlagBgra)
-        order = bgr;
-    if (order)
-        std::copy(order, order + 4, layout->Order);
-}
-
 bool isPlain(const RowLayout& layout)
 {
     return layout.Order[0] == 0 && layout.Order[1] == 1 && layout.Order[2] == 2;
@@ -195,7 +180,8 @@ void setTrueColour(RowLayout* layout, const _ld_info& info, int channels)
     const bool cmyk = info.Flags & (FlagCmyk | FlagInvertedCmyk);
     layout->Type = channels < 4 ? tvkTypeRgb : cmyk ? tvkTypeCmyk : tvkTypeRgba;
     layout->PixelBytes = channels < 4 ? 3 : 4;
-    setOrder(layout, info, channels);
+    const int* const order = tvkChannelOrder(info.Flags, channels, info.NumberOfPlanes > 1);
+    std::copy(order, order + 4, layout->Order);
 }
 
 bool findSampleLayout(const _ld_info& info, RowLayout* layout)
@@ -223,6 +209,8 @@ bool findPlaneLayout(const _ld_info& info, RowLayout* layout)
         layout->PixelBytes = 1;
     } else if (depth == 24 || depth == 32) {
         setTrueColour(layout, info, depth / 8);
+    } else if (planes == 2 && bits == 8) {  // two bands of a satellite or microscope: red and green
+        setTrueColour(layout, info, 3);
     } else {
         return false;
     }
@@ -268,6 +256,17 @@ bool findChunkyLayout(const _ld_info& info, RowLayout* layout)
 
 }  // namespace
 
+const int* tvkChannelOrder(uint32_t flags, int channels, bool planes)
+{
+    static const int rgba[] = {0, 1, 2, 3}, bgra[] = {2, 1, 0, 3}, abgr[] = {3, 2, 1, 0},
+                     argb[] = {3, 0, 1, 2};
+    if (flags & FlagBgr)
+        return channels == 4 && !planes ? abgr : bgra;
+    if (flags & FlagBgra)
+        return bgra;
+    return channels == 4 && flags & FlagArgb ? argb : rgba;
+}
+
 bool tvkFindRowLayout(const _ld_info& info, RowLayout* layout)
 {
     if (info.ComponentsPerPixel > 0)
@@ -285,6 +284,8 @@ int64_t tvkStoredBytes(const _ld_info& info, int64_t pixels)
     const bool separate = info.Flags & FlagSeparatePlanes;
     if (info.ComponentsPerPixel > 0)
         return pixels * (info.BitsPerPlane > 8 ? 2 : 1) * (separate ? 1 : info.ComponentsPerPixel);
+    if (info.Flags & FlagAtariPlanes && info.NumberOfPlanes > 1)
+        return (pixels + 15) / 16 * 2 * info.NumberOfPlanes;
     const int bits = info.Flags & FlagBytePerPixel && info.BitsPerPlane < 8 ? 8
                      : info.BitsPerPlane > 8 && info.BitsPerPlane <= 16     ? 16
                                                                             : info.BitsPerPlane;

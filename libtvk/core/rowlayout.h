@@ -13,6 +13,8 @@ struct RowLayout {
                     unsigned char* row, int pixels) = nullptr;
 };
 
+// The place of each stored channel among red, green, blue and alpha.
+const int* tvkChannelOrder(uint32_t flags, int channels, bool planes);
 // False for depths that no loop knows.
 bool tvkFindRowLayout(const _ld_info& info, RowLayout* layout);
 // Stored rows are the bitmap's rows.

@@ -1,7 +1,8 @@
 // Handing a bitmap to the writer of its format.
-#include <algorithm>
+#include <memory>
 #include <string>
 
+#include "exceptions.h"
 #include "formattable.h"
 
 struct tvkPageFile {
@@ -43,29 +44,32 @@ const char* commentOf(const TVK_BITMAP* bitmap)
     return bitmap->Comment && *bitmap->Comment ? bitmap->Comment : nullptr;
 }
 
-_sv_fileio describe(const char* path, const TVK_BITMAP* bitmap, const TVK_SAVE_PARAMS& params)
-{
-    _sv_fileio context = {};
-    context.Type =
-        bitmap->Type & (tvkTypeBit | tvkTypeGrey | tvkTypePalette) ? bitmap->Type : int(tvkTrueColourTypes);
-    context.SourceType = bitmap->Type;
-    context.BitsPerPixel = deliveredBits(bitmap);
-    context.Width = bitmap->Width;
-    context.Height = bitmap->Height;
-    context.Xdpi = bitmap->Xdpi;
-    context.Ydpi = bitmap->Ydpi;
-    context.ColorUsed = bitmap->ColorUsed;
-    context.TransparentIndex = bitmap->TransparentIndex;
-    context.ColorMapHasAlpha = bitmap->ColorMap && bitmap->ColorMap[tvkColorMapHasAlpha];
-    context.BitsPerComponent = int16_t(bitmap->BitsPerComponent);
-    context.ComponentsPerPixel = int16_t(bitmap->ComponentsPerPixel);
-    context.Comment = commentOf(bitmap);
-    context.Metadata = bitmap->Metadata;
-    context.Params = params;
-    context.Path = path;
-    context.Bitmap = bitmap;
-    return context;
-}
+struct SaveContext : _sv_fileio {
+    SaveContext(const char* path, const TVK_BITMAP* bitmap, const TVK_SAVE_PARAMS& params) : _sv_fileio()
+    {
+        const bool indexed = bitmap->Type & (tvkTypeBit | tvkTypeGrey | tvkTypePalette);
+        Type = indexed ? bitmap->Type : int(tvkTrueColourTypes);
+        SourceType = bitmap->Type;
+        BitsPerPixel = deliveredBits(bitmap);
+        Width = bitmap->Width;
+        Height = bitmap->Height;
+        Xdpi = bitmap->Xdpi;
+        Ydpi = bitmap->Ydpi;
+        ColorUsed = bitmap->ColorUsed;
+        TransparentIndex = bitmap->TransparentIndex;
+        ColorMapHasAlpha = bitmap->ColorMap && bitmap->ColorMap[tvkColorMapHasAlpha];
+        BitsPerComponent = int16_t(bitmap->BitsPerComponent);
+        ComponentsPerPixel = int16_t(bitmap->ComponentsPerPixel);
+        Comment = commentOf(bitmap);
+        Metadata = bitmap->Metadata;
+        Params = params;
+        Path = path;
+        Bitmap = bitmap;
+    }
+    ~SaveContext() { ExitWriteBlock(this); }
+    SaveContext(const SaveContext&) = delete;
+    SaveContext& operator=(const SaveContext&) = delete;
+};
 
 std::string withExtension(const std::string& path, const _tvk_format& format, const char* suffix)
 {
@@ -97,15 +101,15 @@ short tvkSave(const char* path, const TVK_BITMAP* bitmap, const TVK_SAVE_PARAMS*
     const _tvk_format* const format = tvkFormatAt(params->Format);
     if (!format || !format->Save)
         return tvkNoFormat;
-    const char* suffix;
-    if (const short refusal = accept(*format, bitmap, &suffix))
-        return refusal;
-    const std::string name =
-        params->Flags & tvkSaveFixExtension ? withExtension(path, *format, suffix) : path;
-    _sv_fileio context = describe(name.c_str(), bitmap, *params);
-    const short result = format->Save(name.c_str(), &context);
-    ExitWriteBlock(&context);
-    return result;
+    return tvkCatch([&] {
+        const char* suffix;
+        if (const short refusal = accept(*format, bitmap, &suffix))
+            return refusal;
+        const std::string name =
+            params->Flags & tvkSaveFixExtension ? withExtension(path, *format, suffix) : path;
+        SaveContext context(name.c_str(), bitmap, *params);
+        return format->Save(name.c_str(), &context);
+    });
 }
 
 short tvkSaveOnePage(const tvkPageWriter& writer, const char* path, _sv_fileio* context)
@@ -113,7 +117,7 @@ short tvkSaveOnePage(const tvkPageWriter& writer, const char* path, _sv_fileio* 
     void* handle = nullptr;
     if (const short refusal = writer.Create(path, 1, &context->Params, &handle))
         return refusal;
-    const short result = writer.AddPicture(handle, context);
+    const short result = tvkCatch([&] { return writer.AddPicture(handle, context); });
     const short closed = writer.Close(handle);
     return result ? result : closed;
 }
@@ -124,33 +128,37 @@ short tvkFileCreate(tvkPageFile** file, const char* path, int pages, const TVK_S
     const _tvk_format* const format = tvkFormatAt(params->Format);
     if (!format || !format->Pages)
         return tvkNoFormat;
-    void* handle = nullptr;
-    if (const short result = format->Pages->Create(path, pages, params, &handle))
+    return tvkCatch([&] {
+        std::unique_ptr<tvkPageFile> made(
+            new tvkPageFile{format->Pages, format, *params, path, nullptr, pages});
+        const short result = format->Pages->Create(path, pages, params, &made->handle);
+        if (result == tvkOk)
+            *file = made.release();
         return result;
-    *file = new tvkPageFile{format->Pages, format, *params, path, handle, pages};
-    return tvkOk;
+    });
 }
 
 short tvkFileAddPicture(tvkPageFile* file, const TVK_BITMAP* bitmap, const TVK_SAVE_PARAMS* params)
 {
     if (file->pagesLeft < 1)
         return tvkWriteError;
-    const char* suffix;
-    if (const short refusal = accept(*file->format, bitmap, &suffix))
-        return refusal;
-    _sv_fileio context = describe(file->path.c_str(), bitmap, params ? *params : file->params);
-    const short result = file->writer->AddPicture(file->handle, &context);
-    ExitWriteBlock(&context);
-    if (result == tvkOk)
-        --file->pagesLeft;
-    return result;
+    return tvkCatch([&] {
+        const char* suffix;
+        if (const short refusal = accept(*file->format, bitmap, &suffix))
+            return refusal;
+        SaveContext context(file->path.c_str(), bitmap, params ? *params : file->params);
+        const short result = file->writer->AddPicture(file->handle, &context);
+        if (result == tvkOk)
+            --file->pagesLeft;
+        return result;
+    });
 }
 
 short tvkFileClose(tvkPageFile* file)
 {
     if (!file)
         return tvkOk;
-    const short result = file->writer->Close(file->handle);
+    const short result = tvkCatch([&] { return file->writer->Close(file->handle); });
     delete file;
     return result;
 }

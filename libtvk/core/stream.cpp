@@ -107,9 +107,17 @@ _tvk_iostream_* tvkStreamOpen(const tvkStreamName* name, int mode)
     FILE* const file = name->File ? name->File : name->Path ? openPath(name->Path, mode) : nullptr;
     if (!file)
         return nullptr;
-    _tvk_iostream_* const stream = new _tvk_iostream_;
+    char* const path = MyStrdup(name->Path ? name->Path : "");
+    _tvk_iostream_* const stream = static_cast<_tvk_iostream_*>(calloc(1, sizeof *stream));
+    if (!path || !stream) {
+        free(stream);
+        free(path);
+        if (!name->File)
+            fclose(file);
+        return nullptr;
+    }
     stream->File = file;
-    stream->Path = MyStrdup(name->Path ? name->Path : "");
+    stream->Path = path;
     stream->Size = mode == tvkStreamWrite ? 0 : sizeOf(file);
     stream->Owned = !name->File;
     return stream;
@@ -122,8 +130,15 @@ short tvkStreamClose(_tvk_iostream_* stream)
     bool failed = ferror(stream->File) != 0;
     failed |= (stream->Owned ? fclose(stream->File) : fflush(stream->File)) != 0;
     free(stream->Path);
-    delete stream;
+    free(stream);
     return failed ? tvkWriteError : tvkOk;
+}
+
+OwnedStream tvkCreateFile(const char* path)
+{
+    tvkStreamName name;
+    tvkStreamNameSet(&name, path);
+    return OwnedStream(tvkStreamOpen(&name, tvkStreamWrite));
 }
 
 MemoryStream::MemoryStream(const void* data, size_t size) : stream_(nullptr)
@@ -245,7 +260,11 @@ int tvkStreamScanString(_tvk_iostream_* stream, char* text, int size, char delim
 {
     int length = 0;
     int c = nextAfterSpace(stream->File);
-    while (c != EOF && c != delimiter && isPrintable(c) && length + 1 < size) {
+    while (c != EOF && c != delimiter && isPrintable(c)) {
+        if (length + 1 >= size) {
+            ungetc(c, stream->File);
+            break;
+        }
         text[length++] = char(c);
         c = getc(stream->File);
     }

@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdio>
+#include <memory>
 
 enum tvkStreamMode { tvkStreamRead = 17, tvkStreamWrite = 18, tvkStreamReadText = 33 };
 
@@ -25,6 +26,14 @@ void tvkStreamNameSet(tvkStreamName* name, const char* path, FILE* file = nullpt
 _tvk_iostream_* tvkStreamOpen(const tvkStreamName* name, int mode);
 // Answers tvkWriteError when anything written, now or earlier, did not reach the file.
 short tvkStreamClose(_tvk_iostream_* stream);
+
+struct StreamCloser {
+    void operator()(_tvk_iostream_* stream) const { tvkStreamClose(stream); }
+};
+// Closes itself when something goes wrong; else tvkStreamClose(stream.release()) says how the writing went.
+typedef std::unique_ptr<_tvk_iostream_, StreamCloser> OwnedStream;
+// Null when the file cannot be created.
+OwnedStream tvkCreateFile(const char* path);
 
 // Bytes in memory that are read like a file. They must outlive it.
 class MemoryStream {

@@ -4,28 +4,24 @@
 
 #include "module.h"
 
-namespace {
-
-char lower(char c)
+char tvkLowerCase(char c)
 {
     return c >= 'A' && c <= 'Z' ? char(c + 32) : c;
 }
 
-}  // namespace
-
 int MyStricmp(const char* a, const char* b)
 {
-    while (*a && lower(*a) == lower(*b)) {
+    while (*a && tvkLowerCase(*a) == tvkLowerCase(*b)) {
         ++a;
         ++b;
     }
-    return static_cast<unsigned char>(lower(*a)) - static_cast<unsigned char>(lower(*b));
+    return static_cast<unsigned char>(tvkLowerCase(*a)) - static_cast<unsigned char>(tvkLowerCase(*b));
 }
 
 void MyStrlwr(char* text)
 {
     for (; *text; ++text)
-        *text = lower(*text);
+        *text = tvkLowerCase(*text);
 }
 
 char* MyStrdup(const char* text)

@@ -8,10 +8,15 @@
 
 namespace {
 
-bool isTextStart(const char* text)
+// All of UTF-8 and of the old 8-bit character sets; a zero byte is no text.
+bool isPrintable(char first)
 {
-    const unsigned char first = (unsigned char)*text;
-    return first == '\n' || first == '\r' || first >= 32;
+    return (unsigned char)first >= 32;
+}
+
+size_t lengthOf(const char* text, int most)
+{
+    return most > 0 ? strnlen(text, size_t(most)) : strlen(text);
 }
 
 // Entries of this kind are kept as they are, with their namespace name.
@@ -46,31 +51,30 @@ void appendData(_tvk_metadatentry* entry, const void* data, int size)
     joined[entry->Size] = 0;
 }
 
-std::string readText(_tvk_iostream_* stream, int length)
+// Hands add() the text that lies in the stream and moves behind it.
+template <class Add>
+void takeText(_tvk_iostream_* stream, int length, bool wanted, const Add& add)
 {
-    ByteReader reader(stream, size_t(std::max(length, 0)));
-    const char* const text = reinterpret_cast<const char*>(reader.data());
-    return text ? std::string(text, strnlen(text, reader.left())) : std::string();
+    length = std::max(length, 0);  // lengths come from files: never go back
+    if (!wanted) {
+        tvkStreamSeekFromCurrent(stream, length);
+        return;
+    }
+    const ByteReader text(stream, size_t(length));
+    if (text.left() > 0)
+        add(reinterpret_cast<const char*>(text.data()), int(text.left()));
 }
 
 }  // namespace
 
 const char* tvkCompressionText(const _ld_info& info)
 {
-    static const char* const names[] = {"Uncompressed",
-                                        "RLE",
-                                        "LZW",
-                                        "JPEG",
-                                        "ZIP",
-                                        "Sgi RLE",
-                                        "CCITT RLE",
-                                        "CCITT Group 3",
-                                        "CCITT Group 3-2D",
-                                        "CCITT Group 4",
-                                        "Wavelet",
-                                        "Lossless",
-                                        "BC1",
-                                        "BC3"};
+    // clang-format off
+    static const char* const names[] = {
+        "Uncompressed", "RLE", "LZW", "JPEG", "ZIP", "Sgi RLE", "CCITT RLE", "CCITT Group 3",
+        "CCITT Group 3-2D", "CCITT Group 4", "Wavelet", "Lossless", "BC1", "BC3",
+    };
+    // clang-format on
     if (info.Compression == CompressionOther)
         return info.CompressionText;
     const bool known = info.Compression >= 0 && info.Compression < int(sizeof names / sizeof *names);
@@ -86,12 +90,13 @@ const char* tvkColorModelText(int model)
 
 void tvkAddInfoText(TVK_FILEINFO* info, const char* key, const char* text, int length)
 {
-    if (info->InfoCount >= tvkMaxInfoTexts || !isTextStart(text))
+    if (info->InfoCount >= tvkMaxInfoTexts || !isPrintable(*text))
         return;
-    const std::string value(text, length > 0 ? strnlen(text, size_t(length)) : strlen(text));
-    const std::string whole = key && *key ? std::string(key) + ": " + value : value;
-    if (char* const copy = MyStrdup(whole.c_str()))
-        info->Infos[info->InfoCount++] = copy;
+    const bool named = key && *key;
+    char* whole;
+    if (asprintf(&whole, "%s%s%.*s", named ? key : "", named ? ": " : "", int(lengthOf(text, length)),
+                 text) >= 0)
+        info->Infos[info->InfoCount++] = whole;
 }
 
 void AddStringInfos(_ld_fileio* context, const char* key, const char* text, int length)
@@ -102,7 +107,8 @@ void AddStringInfos(_ld_fileio* context, const char* key, const char* text, int 
 
 void AddStringInfosFromStream(_tvk_iostream_* stream, _ld_fileio* context, const char* key, int length)
 {
-    AddStringInfos(context, key, readText(stream, length).c_str(), 0);
+    takeText(stream, length, context->Params.Flags & tvkLoadTexts,
+             [&](const char* text, int size) { AddStringInfos(context, key, text, size); });
 }
 
 void AddIntegerInfos(_ld_fileio* context, const char* key, int value)
@@ -119,9 +125,9 @@ void AddRealInfos(_ld_fileio* context, const char* key, double value)
 
 void AddComment(_ld_fileio* context, const char* text, int length)
 {
-    if (!(context->Params.Flags & tvkLoadComments) || !isTextStart(text))
+    if (!(context->Params.Flags & tvkLoadComments) || !(isPrintable(*text) || *text == '\n' || *text == '\r'))
         return;
-    const size_t added = length > 0 ? strnlen(text, size_t(length)) : strlen(text);
+    const size_t added = lengthOf(text, length);
     TVK_FILEINFO* const info = context->Info;
     if (added > size_t(tvkMaxMetadataSize - info->CommentLength))
         return;
@@ -136,10 +142,8 @@ void AddComment(_ld_fileio* context, const char* text, int length)
 
 void AddCommentFromStream(_tvk_iostream_* stream, _ld_fileio* context, int length)
 {
-    if (context->Params.Flags & tvkLoadComments)
-        AddComment(context, readText(stream, length).c_str(), 0);
-    else
-        tvkStreamSeekFromCurrent(stream, length);
+    takeText(stream, length, context->Params.Flags & tvkLoadComments,
+             [&](const char* text, int size) { AddComment(context, text, size); });
 }
 
 void AddMetadata(_ld_fileio* context, int type, const void* data, int size)

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <exception>
+#include <mutex>
 #include <thread>
 #include <vector>
 
@@ -34,18 +35,30 @@ int tvkPartsFor(int64_t bytes)
 
 void tvkInParallel(int parts, const std::function<void(int)>& part)
 {
+    std::exception_ptr failure;
+    std::mutex guard;
+    const auto run = [&](int number) {
+        try {
+            part(number);
+        } catch (...) {
+            const std::lock_guard<std::mutex> lock(guard);
+            failure = std::current_exception();
+        }
+    };
     std::vector<std::thread> threads;
     int started = 1;  // the first part is the calling thread's
     try {
         threads.reserve(parts);
         for (; started < parts; ++started)
-            threads.emplace_back(part, started);
+            threads.emplace_back(run, started);
     } catch (const std::exception&) {
         // Without threads or memory left, the calling thread does the rest.
     }
-    part(0);
+    run(0);
     for (; started < parts; ++started)
-        part(started);
+        run(started);
     for (std::thread& thread : threads)
         thread.join();
+    if (failure)
+        std::rethrow_exception(failure);
 }

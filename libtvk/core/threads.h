@@ -7,5 +7,6 @@
 // Into how many parts a job over this many bytes of pixels is worth dividing, at most tvkGetOmpMaxThread().
 int tvkPartsFor(int64_t bytes);
 
-// Calls part(0) to part(parts - 1), each on a thread of its own, and returns when all are done.
+// Calls part(0) to part(parts - 1), each on a thread of its own, and returns when all are done. An exception
+// reaches the caller.
 void tvkInParallel(int parts, const std::function<void(int)>& part);

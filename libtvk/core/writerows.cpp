@@ -2,20 +2,24 @@
 #include <algorithm>
 #include <memory>
 
+#include "exceptions.h"
 #include "fast.h"
 #include "memory.h"
+#include "palettes.h"
 #include "rowlayout.h"
 
 struct RowSource {
     _sv_info info;
     const TVK_BITMAP* bitmap = nullptr;
     int nextRow = 0;
+    int rowsPerBlock = 1;
     int rowBytes = 0;              // of one row in the writer's buffer
     int channels = 0;              // of a delivered pixel: 1 for levels and indexes, 3, or 4
     int places[4] = {0, 1, 2, 3};  // of each delivered channel in the bitmap's pixel
     int pixelBytes = 0;            // of the bitmap
     unsigned char inversion = 0;
-    bool asStored = false;  // rows can be copied as they stand
+    bool mixesInks = false;  // a CMYK bitmap for a writer of RGB
+    bool asStored = false;   // rows can be copied as they stand
     bool stopped = false;
     unsigned char levels[256];          // of grey and one-bit pictures, scaled to the writer's depth
     std::vector<unsigned char> pixels;  // one row with a byte for each channel
@@ -40,18 +44,16 @@ void findPlaces(RowSource* source)
         return;
     }
     source->channels = depthOf(source->info) == 32 ? 4 : 3;
-    if (bitmap->Type == tvkTypeCmyk)
+    if (bitmap->Type == tvkTypeCmyk) {
+        // CMYK pictures hold ink; files with inverted levels hold light.
+        source->inversion = flags & FlagInvertedCmyk ? 255 : 0;
+        source->mixesInks = !(flags & (FlagCmyk | FlagInvertedCmyk));
         return;
+    }
     int red, green, blue, alpha;
     GetComponentIndex(bitmap, &red, &green, &blue, &alpha);
     const int rgba[4] = {red, green, blue, alpha};
-    static const int bgra[] = {2, 1, 0, 3}, abgr[] = {3, 2, 1, 0}, argb[] = {3, 0, 1, 2},
-                     plain[] = {0, 1, 2, 3};
-    const bool four = source->channels == 4;
-    const int* const order = flags & FlagBgr            ? (four ? abgr : bgra)
-                             : flags & FlagBgra         ? bgra
-                             : four && flags & FlagArgb ? argb
-                                                        : plain;
+    const int* const order = tvkChannelOrder(flags, source->channels, source->info.NumberOfPlanes > 1);
     for (int i = 0; i < source->channels; ++i)
         source->places[i] = rgba[order[i]];
 }
@@ -80,7 +82,7 @@ bool isCopy(const RowSource& source)
         const bool full = bitmap->Type == tvkTypePalette || bitmap->ColorUsed == 256;
         return info.BitsPerPlane == 8 && full;
     }
-    bool inOrder = source.channels == source.pixelBytes && !source.inversion;
+    bool inOrder = source.channels == source.pixelBytes && !source.inversion && !source.mixesInks;
     for (int i = 0; i < source.channels; ++i)
         inOrder &= source.places[i] == i;
     return inOrder;
@@ -111,6 +113,15 @@ void pickChannels(const RowSource& source, const unsigned char* row, unsigned ch
             for (int x = 0; x < width; ++x)
                 pixels[x * channels + c] = row[x * size + place] ^ inversion;
     }
+}
+
+void mixInks(const RowSource& source, const unsigned char* cmyk, unsigned char* pixels)
+{
+    const int* const order =
+        tvkChannelOrder(source.info.Flags, source.channels, source.info.NumberOfPlanes > 1);
+    for (int x = 0; x < source.bitmap->Width; ++x, cmyk += 4, pixels += source.channels)
+        for (int c = 0; c < source.channels; ++c)
+            pixels[c] = (unsigned char)(order[c] == 3 ? 255 : (255 - cmyk[order[c]]) * (255 - cmyk[3]) / 255);
 }
 
 void readChannels(const RowSource& source, const unsigned char* row, unsigned char* pixels)
@@ -157,6 +168,15 @@ void packLevels(const _sv_info& info, const unsigned char* pixels, unsigned char
     }
 }
 
+// Planes of single bits, interleaved in words of 16 pixels.
+void packAtariPlanes(const _sv_info& info, const unsigned char* pixels, unsigned char* out, int width)
+{
+    for (int plane = 0; plane < info.NumberOfPlanes; ++plane)
+        for (int x = 0; x < width; ++x)
+            if (pixels[x] >> plane & 1)
+                tvkSetBitAtBuffer(out, ((x >> 4) * info.NumberOfPlanes + plane) * 16 + (x & 15));
+}
+
 void splitPlanes(const _sv_info& info, const unsigned char* pixels, unsigned char* out, int width,
                  int channels)
 {
@@ -193,6 +213,8 @@ void fillRow(RowSource* source, int y, unsigned char* out)
     unsigned char* const pixels = inPlace ? out : source->pixels.data();
     if (source->channels == 1)
         readLevels(*source, row, pixels);
+    else if (source->mixesInks)
+        mixInks(*source, row, pixels);
     else
         readChannels(*source, row, pixels);
     if (info.Origin & OriginRight)
@@ -200,7 +222,9 @@ void fillRow(RowSource* source, int y, unsigned char* out)
     if (inPlace)
         return;
     memset(out, 0, size_t(source->rowBytes));
-    if (source->channels == 1)
+    if (source->channels == 1 && info.Flags & FlagAtariPlanes)
+        packAtariPlanes(info, pixels, out, width);
+    else if (source->channels == 1)
         packLevels(info, pixels, out, width);
     else if (info.NumberOfPlanes > 1 && info.BitsPerPlane == 1)
         splitBitPlanes(info, pixels, out, width, source->channels);
@@ -208,35 +232,49 @@ void fillRow(RowSource* source, int y, unsigned char* out)
         splitPlanes(info, pixels, out, width, source->channels);
 }
 
-// ---- The palette ----
-
-void writePalette(RowSource* source, _sv_info* info)
+void makePalette(RowSource* source, _sv_info* info)
 {
-    const int kind = info->PaletteKind;
-    const int count = kind & Palette256 ? 256 : 1 << std::min(depthOf(*info), 8);
-    const int valueBytes = info->PaletteBits > 8 ? 2 : 1;
-    const int channels = kind & (PaletteRgba | PaletteAbgr | PaletteBgra) ? 4 : 3;
-    int places[4] = {0, 1, 2, 3};
-    if (kind & (PaletteBgr | PaletteBgra))
-        std::swap(places[0], places[2]);
-    else if (kind & PaletteAbgr)
-        std::reverse(places, places + 4);
+    const int count = info->PaletteKind & Palette256 ? 256 : 1 << std::min(depthOf(*info), 8);
+    unsigned char ramp[tvkColorMapSize] = {};
+    for (int i = 0; i < count; ++i)
+        ramp[i] = ramp[256 + i] = ramp[512 + i] = (unsigned char)(i * 255 / (count - 1));
     const unsigned char* const map = source->bitmap->ColorMap;
     source->palette.assign(size_t(256) * 4 * 2, 0);
-    for (int i = 0; i < count; ++i)
-        for (int c = 0; c < channels; ++c) {
-            int value = i * 255 / (count - 1);
-            if (c == 3)
-                value = map && map[tvkColorMapHasAlpha] ? map[768 + i] : 255;
-            else if (map)
-                value = map[256 * c + i];
-            const int place =
-                (kind & PaletteSeparate ? places[c] * count + i : i * channels + places[c]) * valueBytes;
-            source->palette[size_t(place)] = (unsigned char)value;
-            if (valueBytes == 2)  // 255 becomes 65535
-                source->palette[size_t(place) + 1] = (unsigned char)value;
-        }
+    tvkWritePalette(info->PaletteKind, info->PaletteBits, map ? map : ramp, count, source->palette.data());
     info->Palette = source->palette.data();
+}
+
+short startRows(_sv_fileio* context, _sv_info* info)
+{
+    const int planeBits =
+        info->Flags & FlagBytePerPixel ? std::max<int>(info->BitsPerPlane, 8) : info->BitsPerPlane;
+    const int unit = info->Flags & FlagAtariPlanes ? 2 : 1;
+    const int used = tvkPaddedBytes(context->Width, planeBits, unit);
+    if (info->BytesPerPlane == 0)
+        info->BytesPerPlane = used;
+    std::unique_ptr<RowSource> source(new RowSource);
+    source->info = *info;
+    source->bitmap = context->Bitmap;
+    findPlaces(source.get());
+    const int depth = depthOf(*info);
+    if (source->channels == 1 ? depth > 8 : depth != 24 && depth != 32)
+        return tvkWrongType;
+    fillLevels(source.get());
+    source->asStored = isCopy(*source);
+    // Some writers give the length of a row of samples, not of pixels.
+    const int64_t rowBytes = info->NumberOfPlanes * int64_t(std::max(info->BytesPerPlane, used));
+    source->rowsPerBlock = std::max(info->RowsPerBlock, 1);
+    if (rowBytes * source->rowsPerBlock > tvkMemoryLimit)
+        return tvkNoMemory;
+    source->rowBytes = int(rowBytes);
+    source->pixels.resize(size_t(context->Width) * 4);
+    source->buffer.resize(size_t(rowBytes) * size_t(source->rowsPerBlock) + 64);
+    if (info->PaletteKind)
+        makePalette(source.get(), info);
+    info->Buffer = source->buffer.data();
+    ExitWriteBlock(context);
+    context->Rows = source.release();
+    return tvkOk;
 }
 
 }  // namespace
@@ -252,34 +290,7 @@ void SaveInfoInit(_sv_info* info)
 
 short InitializeWriteBlock(_sv_fileio* context, _sv_info* info)
 {
-    const int depth = depthOf(*info);
-    const int64_t used =
-        (int64_t(context->Width) * (info->Flags & FlagBytePerPixel ? 8 : info->BitsPerPlane) + 7) / 8;
-    if (info->BytesPerPlane == 0)
-        info->BytesPerPlane = int(used);
-    std::unique_ptr<RowSource> source(new RowSource);
-    source->info = *info;
-    source->bitmap = context->Bitmap;
-    findPlaces(source.get());
-    if (source->channels == 1 ? depth > 8 : depth != 24 && depth != 32)
-        return tvkWrongType;
-    // CMYK pictures hold ink; files with inverted levels hold light.
-    source->inversion = info->Flags & FlagInvertedCmyk ? 255 : 0;
-    fillLevels(source.get());
-    source->asStored = isCopy(*source);
-    const int64_t rowBytes = int64_t(info->NumberOfPlanes) * info->BytesPerPlane;
-    const int64_t size = std::max(rowBytes, used * info->NumberOfPlanes) * std::max(info->RowsPerBlock, 1);
-    if (size > tvkMemoryLimit)
-        return tvkNoMemory;
-    source->rowBytes = int(rowBytes);
-    source->pixels.resize(size_t(context->Width) * 4);
-    source->buffer.resize(size_t(size) + 64);
-    if (info->PaletteKind)
-        writePalette(source.get(), info);
-    info->Buffer = source->buffer.data();
-    ExitWriteBlock(context);
-    context->Rows = source.release();
-    return tvkOk;
+    return tvkCatch([&] { return startRows(context, info); });
 }
 
 short WriteBlock(_sv_fileio* context, int row, int count)
@@ -288,6 +299,7 @@ short WriteBlock(_sv_fileio* context, int row, int count)
     const int height = source->bitmap->Height;
     if (row >= 0)
         source->nextRow = row;
+    count = std::min(count, source->rowsPerBlock);
     for (int i = 0; i < count && source->nextRow < height; ++i, ++source->nextRow)
         fillRow(source, source->nextRow, source->buffer.data() + ptrdiff_t(i) * source->rowBytes);
     const TVK_SAVE_PARAMS& params = context->Params;
@@ -310,13 +322,11 @@ int tvkStoredTransparent(const _sv_fileio* context)
 
 short tvkWriteFile(const char* path, _sv_fileio* context, short (*write)(_tvk_iostream_*, _sv_fileio*))
 {
-    tvkStreamName name;
-    tvkStreamNameSet(&name, path);
-    _tvk_iostream_* const stream = tvkStreamOpen(&name, tvkStreamWrite);
+    OwnedStream stream = tvkCreateFile(path);
     if (!stream)
         return tvkCannotCreate;
-    const short result = write(stream, context);
-    const short closed = tvkStreamClose(stream);
+    const short result = write(stream.get(), context);
+    const short closed = tvkStreamClose(stream.release());
     return result ? result : closed;
 }
 

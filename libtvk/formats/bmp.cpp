@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "colourmasks.h"
 #include "ddsblocks.h"
 
 namespace {
@@ -92,79 +93,15 @@ void readPalette(ByteReader& in, const Header& h, unsigned char* palette)
     }
 }
 
-// The bits of each colour in a pixel.
-struct Masks {
-    uint32_t red, green, blue, alpha;
-};
-
-Masks readMasks(ByteReader& in, const Header& h)
+ColourMasks readMasks(ByteReader& in, const Header& h)
 {
     if (h.pixelsAt < masksAt + 12)
-        return h.bits == 16 ? Masks{0xF800, 0x7E0, 0x1F, 0} : Masks{0xFF0000, 0xFF00, 0xFF, 0};
+        return h.bits == 16 ? ColourMasks{0xF800, 0x7E0, 0x1F, 0} : ColourMasks{0xFF0000, 0xFF00, 0xFF, 0};
     in.seek(masksAt);
-    Masks masks = {in.le32(), in.le32(), in.le32(), 0};
+    ColourMasks masks = {in.le32(), in.le32(), in.le32(), 0};
     if (h.size >= 56 || h.pixelsAt == masksAt + 16)
         masks.alpha = in.le32();
     return masks;
-}
-
-// False when no flags describe such pixels.
-bool findFlags(const Masks& masks, int bits, uint32_t* flags)
-{
-    static const struct {
-        int bits;
-        uint32_t red, green, blue, flags;
-    } known[] = {
-        {16, 0x7C00, 0x3E0, 0x1F, Flag555},
-        {16, 0xF800, 0x7E0, 0x1F, Flag565},
-        {16, 0xF00, 0xF0, 0xF, Flag4444Low},
-        {32, 0xFF0000, 0xFF00, 0xFF, FlagBgra | FlagAlphaIfUsed},
-        {32, 0xFF000000, 0xFF0000, 0xFF00, FlagBgr | FlagAlphaIfUsed},
-        {32, 0xFF00, 0xFF0000, 0xFF000000, FlagArgb | FlagAlphaIfUsed},
-        {32, 0xFF, 0xFF00, 0xFF0000, FlagAlphaIfUsed},
-    };
-    for (const auto& row : known)
-        if (row.bits == bits && row.red == masks.red && row.green == masks.green && row.blue == masks.blue &&
-            (bits == 32 || !masks.alpha)) {
-            *flags = row.flags;
-            return true;
-        }
-    return false;
-}
-
-class Channel {
-public:
-    explicit Channel(uint32_t mask) : mask_(mask)
-    {
-        const int bits = __builtin_popcount(mask);
-        shift_ = mask ? __builtin_ctz(mask) + std::max(bits - 8, 0) : 0;
-        highest_ = mask ? (1u << std::min(bits, 8)) - 1 : 1;
-    }
-    unsigned char level(uint32_t pixel) const
-    {
-        return mask_ ? (unsigned char)(((pixel & mask_) >> shift_) * 255 / highest_) : 255;
-    }
-
-private:
-    uint32_t mask_, highest_;
-    int shift_;
-};
-
-void readMaskedRows(ByteReader& in, RowFeeder& rows, const Header& h, const Masks& masks, size_t pixelBytes)
-{
-    const Channel channels[] = {Channel(masks.red), Channel(masks.green), Channel(masks.blue),
-                                Channel(masks.alpha)};
-    const size_t used = size_t(h.width) * h.bits / 8;
-    while (const uint8_t* row = rows.done() ? nullptr : in.take(used)) {
-        for (ByteReader pixels(row, used); pixels.left() > 0;) {
-            const uint32_t pixel = h.bits == 16 ? pixels.le16() : pixels.le32();
-            unsigned char levels[4];
-            for (int c = 0; c < 4; ++c)
-                levels[c] = channels[c].level(pixel);
-            rows.put(levels, pixelBytes);
-        }
-        in.skip(-used & 3);
-    }
 }
 
 // Pixels of half a byte, the upper half first.
@@ -243,22 +180,6 @@ short readDxt(_tvk_iostream_* stream, _ld_fileio* context, int64_t base, const H
     return DDSExtract(stream, context, info, h.compression);
 }
 
-short readMasked(_tvk_iostream_* stream, _ld_fileio* context, const Header& h, const Masks& masks,
-                 _ld_info* info)
-{
-    if (!masks.red || !masks.green || !masks.blue)
-        return tvkReadError;
-    info->Flags = FlagAlphaIfUsed;
-    info->BitsPerPlane = h.bits == 32 || masks.alpha ? 32 : 24;
-    info->BytesPerPlane = 0;
-    if (const short stop = InitializeReadBlock(context, info))
-        return stop;
-    RowFeeder rows(context, *info);
-    ByteReader in(stream);
-    readMaskedRows(in, rows, h, masks, size_t(info->BitsPerPlane / 8));
-    return rows.result();
-}
-
 }  // namespace
 
 short LoadBmpData(_tvk_iostream_* stream, _ld_fileio* context, const char* description, int64_t base)
@@ -277,9 +198,9 @@ short LoadBmpData(_tvk_iostream_* stream, _ld_fileio* context, const char* descr
         return readDxt(stream, context, base, h, &info);
     fseeko(stream->File, base + h.pixelsAt, SEEK_SET);
     if (h.compression == BitFields && h.bits != 24) {
-        const Masks masks = readMasks(head, h);
-        if (!findFlags(masks, h.bits, &info.Flags))
-            return readMasked(stream, context, h, masks, &info);
+        const ColourMasks masks = readMasks(head, h);
+        info.Flags = FlagAlphaIfUsed;
+        return masks.hasColours() ? tvkLoadMaskedPixels(stream, context, masks, &info) : short(tvkReadError);
     }
     if (const short stop = InitializeReadBlock(context, &info))
         return stop;

@@ -3,6 +3,19 @@
 
 #include "../core/module.h"
 
+// What a block holds: 8 or 16 bytes.
+enum class BlockCoding {
+    Dxt1,  // colours, of which one can be transparent
+    Dxt3,  // alpha, colours
+    Dxt5,  // two alphas and their mixtures, colours
+    Grey,
+    RedGreen,
+};
+
+size_t tvkBlockBytes(BlockCoding coding);
+
 // Reads the whole picture from the blocks at the stream's position. The info has its size and description.
-// DXT1 and DXT5 are known by their names; everything else is read as DXT3.
+short tvkLoadBlocks(_tvk_iostream_* stream, _ld_fileio* context, _ld_info* info, BlockCoding coding);
+
+// The same for callers that know a name: "DXT1" and "DXT5"; everything else is read as DXT3.
 short DDSExtract(_tvk_iostream_* stream, _ld_fileio* context, _ld_info* info, uint32_t fourCC);

@@ -10,7 +10,7 @@ const int largestSide = 256;
 const int directoryHeadSize = 6, entrySize = 16;
 
 struct IcoFile {
-    _tvk_iostream_* stream;
+    OwnedStream stream;
     int pictures;
 };
 
@@ -50,15 +50,13 @@ void putIndexes(const unsigned char* pixels, int width, int bits, int transparen
 
 short IcoCreate(const char* path, int pages, const TVK_SAVE_PARAMS*, void** handle)
 {
-    tvkStreamName name;
-    tvkStreamNameSet(&name, path);
-    _tvk_iostream_* const stream = tvkStreamOpen(&name, tvkStreamWrite);
+    OwnedStream stream = tvkCreateFile(path);
     if (!stream)
         return tvkCannotCreate;
     ByteWriter directory;
     directory.fill(0, size_t(directoryHeadSize) + size_t(pages) * entrySize);
-    directory.writeTo(stream);
-    *handle = new IcoFile{stream, 0};
+    directory.writeTo(stream.get());
+    *handle = new IcoFile{std::move(stream), 0};
     return tvkOk;
 }
 
@@ -100,9 +98,9 @@ short IcoAddPicture(void* handle, _sv_fileio* context)
     entry.le16(bits);
     entry.le32(uint32_t(picture.size()));
     entry.le32(uint32_t(ftello(file->stream->File)));
-    picture.writeTo(file->stream);
+    picture.writeTo(file->stream.get());
     fseeko(file->stream->File, directoryHeadSize + entrySize * file->pictures++, SEEK_SET);
-    entry.writeTo(file->stream);
+    entry.writeTo(file->stream.get());
     fseeko(file->stream->File, 0, SEEK_END);
     return tvkOk;
 }
@@ -116,8 +114,8 @@ short IcoClose(void* handle)
     head.le16(1);
     head.le16(file->pictures);
     fseeko(file->stream->File, 0, SEEK_SET);
-    head.writeTo(file->stream);
-    return tvkStreamClose(file->stream);
+    head.writeTo(file->stream.get());
+    return tvkStreamClose(file->stream.release());
 }
 
 const tvkPageWriter icoPages = {IcoCreate, IcoAddPicture, IcoClose};

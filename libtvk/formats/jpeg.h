@@ -48,7 +48,7 @@ struct JpegSave {
     _sv_fileio* Context;
     _sv_info Info;
     JpegEncoder Encoder;
-    _tvk_iostream_* Stream = nullptr;  // when it is the handle's own
+    OwnedStream Stream;  // of SaveJpegBegin
 };
 short SaveJpegBegin(const char* path, _sv_fileio* context, JpegSave** handle);
 short SaveJpegWrite(JpegSave* handle, const unsigned char* row);

@@ -228,15 +228,12 @@ short SaveJpegBegin(const char* path, _sv_fileio* context, JpegSave** handle)
     *handle = nullptr;
     if (!isAccepted(*context))
         return tvkWrongType;
-    tvkStreamName name;
-    tvkStreamNameSet(&name, path);
     std::unique_ptr<JpegSave> save(new JpegSave(context));
-    save->Stream = tvkStreamOpen(&name, tvkStreamWrite);
+    save->Stream = tvkCreateFile(path);
     if (!save->Stream)
         return tvkCannotCreate;
-    if (const short refused = start(save.get(), save->Stream)) {
+    if (const short refused = start(save.get(), save->Stream.get())) {
         ExitWriteBlock(context);
-        tvkStreamClose(save->Stream);
         return refused;
     }
     *handle = save.release();
@@ -259,6 +256,6 @@ short SaveJpegEnd(JpegSave* handle)
     const short result = save->Encoder.jpeg.next_scanline == save->Encoder.jpeg.image_height
                              ? finish(save.get())
                              : short(tvkWriteError);
-    const short closed = tvkStreamClose(save->Stream);
+    const short closed = tvkStreamClose(save->Stream.release());
     return result ? result : closed;
 }

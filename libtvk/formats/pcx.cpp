@@ -218,23 +218,21 @@ bool fits(const _sv_fileio& context)
 const uint32_t dcxMark = 987654321;
 
 struct DcxFile {
-    _tvk_iostream_* stream;
+    OwnedStream stream;
     std::vector<uint32_t> places;
 };
 
 short DcxCreate(const char* path, int pages, const TVK_SAVE_PARAMS*, void** handle)
 {
     const int mostPages = 1023;
-    tvkStreamName name;
-    tvkStreamNameSet(&name, path);
-    _tvk_iostream_* const stream = pages <= mostPages ? tvkStreamOpen(&name, tvkStreamWrite) : nullptr;
+    OwnedStream stream = pages <= mostPages ? tvkCreateFile(path) : nullptr;
     if (!stream)
         return tvkCannotCreate;
     ByteWriter table;
     table.le32(dcxMark);
     table.fill(0, (size_t(pages) + 1) * 4);
-    table.writeTo(stream);
-    *handle = new DcxFile{stream, {}};
+    table.writeTo(stream.get());
+    *handle = new DcxFile{std::move(stream), {}};
     return tvkOk;
 }
 
@@ -244,7 +242,7 @@ short DcxAddPicture(void* handle, _sv_fileio* context)
     if (!fits(*context))
         return tvkWrongType;
     const uint32_t place = uint32_t(ftello(file->stream->File));
-    const short result = SavePcxData(file->stream, context);
+    const short result = SavePcxData(file->stream.get(), context);
     if (result == tvkOk)
         file->places.push_back(place);
     return result;
@@ -257,8 +255,8 @@ short DcxClose(void* handle)
     for (const uint32_t place : file->places)
         table.le32(place);
     fseeko(file->stream->File, 4, SEEK_SET);
-    table.writeTo(file->stream);
-    return tvkStreamClose(file->stream);
+    table.writeTo(file->stream.get());
+    return tvkStreamClose(file->stream.release());
 }
 
 const tvkPageWriter dcxPages = {DcxCreate, DcxAddPicture, DcxClose};

@@ -12,8 +12,7 @@
 // an operation fails, both are as before.
 #pragma once
 
-#include <new>
-
+#include "../core/exceptions.h"
 #include "../core/memory.h"
 #include "../tvk.h"
 
@@ -41,12 +40,10 @@ short tvkCutToBytes(TVK_BITMAP* from, TVK_BITMAP* to);
 template <class Work>
 short tvkTry(const Work& work)
 {
-    try {
+    return tvkCatch([&] {
         work();
-    } catch (const std::bad_alloc&) {
-        return tvkNoMemory;
-    }
-    return tvkOk;
+        return short(tvkOk);
+    });
 }
 
 template <class Work>

@@ -311,6 +311,21 @@ TEST(Xmp, ForeignPropertiesAndOtherLanguagesSurvive)
     EXPECT_EQ(found["XMP-dc:Title-fr"].toString(), "Mer");
 }
 
+// An editor's settings may fill nearly all the room that a JPEG file has for a packet.
+TEST(Xmp, APacketHardlyGrows)
+{
+    QByteArray settings;
+    for (int i = 0; i < 1000; ++i)
+        settings += " own:setting" + QByteArray::number(i) + "='1'";
+    QByteArray packet = xmpPacket("");
+    packet.replace("rdf:about=''", "rdf:about=''" + settings);
+    List list(tvkMetaXmp, packet);
+    XmpMeta xmp(list.head);
+    xmp.setRating(3);
+    EXPECT_TRUE(xmp.toData(list.head));
+    EXPECT_LT(list.data(tvkMetaXmp).size(), packet.size() * 1.2);
+}
+
 // The toolkit reads this namespace and writes it without care.
 TEST(Xmp, AReadablePacketStaysReadable)
 {
@@ -375,11 +390,10 @@ TEST(IptcAndXmp, StayInStep)
         const char *caption, *keywords, *headline, *status;  // of IPTC afterwards
         const char *xmpCaption, *xmpKeywords, *xmpHeadline;
     } cases[] = {
-        {IptcHelper::IptcOnly, "New", "both;iptc;added", "", "Status", "xmp", "both;xmp;iptc;added", "xmp"},
-        {IptcHelper::IptcAndXmp, "New", "both;iptc;added", "", "Status", "New", "both;xmp;iptc;added", "xmp"},
+        {IptcHelper::IptcOnly, "New", "both;iptc;added", "", "Status", "xmp", "both;iptc;added", "xmp"},
+        {IptcHelper::IptcAndXmp, "New", "both;iptc;added", "", "Status", "New", "both;iptc;added", "xmp"},
         {IptcHelper::XmpOnly, "iptc", "gone;both;iptc", "", "Status", "New", "both;xmp;added", "xmp"},
-        {IptcHelper::XmpAndIptc, "New", "both;iptc;xmp;added", "xmp", "Status", "New", "both;xmp;added",
-         "xmp"},
+        {IptcHelper::XmpAndIptc, "New", "both;xmp;added", "xmp", "Status", "New", "both;xmp;added", "xmp"},
     };
     for (const auto& test : cases) {
         List list;
@@ -411,19 +425,32 @@ TEST(IptcAndXmp, StayInStep)
     }
 }
 
+// Many programs write keywords into XMP alone.
+TEST(IptcAndXmp, AnAddedKeywordReplacesNoOthers)
+{
+    List list(tvkMetaXmp, xmpPacket(bag("dc:subject", {"a", "b"})));
+    Record record(list.head);
+    IptcHelper::setValue(record, 25, "new", true);
+    IptcHelper::update(&list.head, record, IptcHelper::IptcOnly, true);
+    EXPECT_EQ(Record(list.head)[25], "new");
+    EXPECT_EQ(XmpMeta(list.head).getTag("dc.subject"), "a;b;new");
+}
+
 // A checksum in the file tells for which state of the IPTC texts the XMP holds good.
 TEST(IptcAndXmp, AreDeclaredSynchronized)
 {
-    List list(tvkMetaIptc,
-              photoshop + resource(0x0425, QByteArray(16, 0)) +
-                  resource(0x0404, dataset(2, 0, QByteArray("\0\4", 2)) + dataset(2, 120, "Old")));
-    EXPECT_TRUE(readByExiftool(list)["ExifTool:Warning"].toString().startsWith("IPTCDigest is not current"));
-    Record record(list.head);
-    record.set(120, "New");
-    IptcHelper::update(&list.head, record, IptcHelper::IptcAndXmp, true);
-    const QJsonObject found = readByExiftool(list);
-    EXPECT_FALSE(found.contains("ExifTool:Warning")) << qPrintable(found["ExifTool:Warning"].toString());
-    EXPECT_EQ(found["IPTC:Caption-Abstract"].toString(), "New");
+    for (const bool isReadable : {true, false}) {
+        List list(tvkMetaIptc,
+                  photoshop + resource(0x0425, QByteArray(16, 0)) +
+                      resource(0x0404, dataset(2, 0, QByteArray("\0\4", 2)) + dataset(2, 120, "Old")));
+        list.add(tvkMetaXmp, isReadable ? xmpPacket("") : "garbage");
+        Record record(list.head);
+        record.set(120, "New");
+        IptcHelper::update(&list.head, record, IptcHelper::IptcAndXmp, true);
+        const QJsonObject found = readByExiftool(list);
+        EXPECT_EQ(found["IPTC:Caption-Abstract"].toString(), "New");
+        EXPECT_EQ(found["File:CurrentIPTCDigest"] == found["Photoshop:IPTCDigest"], isReadable);
+    }
 }
 
 TEST(Description, KeepsTheLinesOfOtherFiles)
@@ -438,6 +465,7 @@ TEST(Description, KeepsTheLinesOfOtherFiles)
     };
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     file.write(
+        "\xef\xbb\xbf"
         "a.jpg  At the sea\r\n\"b c.jpg\" M\xc3\xbcnchen\x04\xc2\r\nold.jpg Caf\xe9\r\nlast.jpg no line end");
     file.close();
 
@@ -453,6 +481,7 @@ TEST(Description, KeepsTheLinesOfOtherFiles)
     EXPECT_TRUE(comments.set("b c.jpg", "", false));
     EXPECT_FALSE(comments.set("a \"b\".jpg", "cannot be written", false));
     EXPECT_EQ(content(),
+              "\xef\xbb\xbf"
               "a.jpg two lines\r\nold.jpg Caf\xe9\r\nlast.jpg no line end\n\"new one.jpg\" New\r\n");
     EXPECT_EQ(Description(folder.path()).get("new one.jpg"), "New");
 

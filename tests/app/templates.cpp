@@ -45,6 +45,7 @@ public:
         IptcHelper::setValue(iptc, 90, "..", false);
         IptcHelper::setValue(iptc, 105, "a <b>", false);
         IptcHelper::setValue(iptc, 55, "20231224", false);
+        IptcHelper::setValue(iptc, 30, "a/b", false);
         IPTCCreate(&list, &iptc);
         IPTCFree(&iptc);
 
@@ -182,6 +183,13 @@ TEST_F(Templates, Values)
         {"{XMP:dc.title} {xmp:xmp.Rating}{XMP:no.such}", "Title 3"},
         {"{Rating} {Rating (number)}", "Average 3"},
     });
+    IPTC_DATA given = {};
+    given.Utf8 = true;
+    IptcHelper::setValue(given, 105, "{Filename}", false);
+    data.iptc = &given;
+    expect({{"{IPTC:Headline} {IPTC:Keywords}", "{Filename} sea;sun"}});
+    IPTCFree(&given);
+    data.iptc = nullptr;
     data.ratingAndLabel = 0x0401;
     data.flags |= templateEscapeTags | templateIsTagged | templateHasAnnotation;
     data.annotation = "1 < 2";
@@ -200,6 +208,7 @@ TEST_F(Templates, OutputNames)
         {"{IPTC:City}/{IPTC:City}", "_/_"},
         {"{EXIF:Date taken [Y/m]}/{EXIF:Date taken}", "2024/01/2024-01-31_09-08-07"},
         {"../{Comment}/./a/{Filename}", "a/img_007.x"},
+        {"{IPTC:Released Date [Y/m]}{IPTC:Released Date}", "a-b"},
         {"/{Comment}", "img_007.x"},
         {"", "img_007.x"},
     });

@@ -1,0 +1,41 @@
+// Everything that one run needs. The run works on a copy.
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+#include "../core/tvksettings.h"
+#include "processbase.h"
+
+// The numbers are stored in scripts and settings.
+enum OverwriteMode { overwriteReplace, overwriteAsk, overwriteSkip, overwriteRename };
+enum CaseMode {
+    caseUnchanged,
+    caseLower,
+    caseUpper,
+    caseNameLower,
+    caseNameUpper,
+    caseExtensionLower,
+    caseExtensionUpper,
+    caseNameWords,  // and the extension in lower case
+};
+
+struct ConvertJob {
+    QStringList inputs;
+    TVKLoadSettings load;
+    TVKSaveSettings save;
+    ActionList actions;
+    int format = -1;  // -1 keeps each file's own
+    // Empty for beside the source; a bare name for a folder beside it.
+    QString folder;
+    QString nameTemplate;
+    int caseMode = caseUnchanged;
+    int startIndex = 1;
+    int overwriteMode = overwriteReplace;
+    bool keepDate = false, keepMetadata = true, keepColorProfile = true;
+    bool deleteSource = false, useRecycleBin = true;
+    bool multipage = false;  // pages of one file stay together where the format can
+    bool allPages = false;
+    bool keepFolders = false, keepParentFolder = false;
+    bool keepExtension = false;
+};

@@ -1,0 +1,121 @@
+#include "convertplan.h"
+
+#include <QFile>
+#include <algorithm>
+
+#include "../core/loadpicture.h"
+#include "../meta/template.h"
+
+namespace {
+
+// Numbers too: a file that is no picture does not get one.
+bool needsInfo(const ConvertJob& job)
+{
+    const QString& name = job.nameTemplate;
+    return job.format < 0 || job.allPages || job.keepExtension || name.contains('#') || name.contains('$') ||
+           TemplateNeedReadInfo(name);
+}
+
+short failureOf(const QString& path)
+{
+    TvkFileInfo unused;
+    const short failure = tvkFileInformation(QFile::encodeName(path), -1, 0, &unused);
+    return failure ? failure : short(tvkNotRecognised);
+}
+
+}  // namespace
+
+int outputFormat(const ConvertJob& job, int sourceFormat)
+{
+    if (job.format >= 0)
+        return job.format;
+    return tvkFormatIsWritable(sourceFormat) ? sourceFormat : tvkFormatGetIndex("png");
+}
+
+ConvertPlan::ConvertPlan(const ConvertJob& job, OutputNames::Ask ask) : m_job(job), m_ask(std::move(ask)) {}
+
+bool ConvertPlan::next(ConvertItem& item)
+{
+    const QMutexLocker lock(&m_lock);
+    if (!m_names)
+        m_names.emplace(m_job, m_ask);
+    if (!m_source && !openSource())
+        return false;
+
+    ConvertSource& source = *m_source;
+    item = {m_source, source.failure ? OutputName() : nameOutput(), m_nextPage,
+            source.isJoined ? source.pages : 1};
+    m_nextPage += item.pageCount;
+    ++source.openItems;
+    source.isHandedOut = m_nextPage >= source.pages;
+    if (source.isHandedOut)
+        m_source.reset();
+    return !item.output.isCancelled;
+}
+
+bool ConvertPlan::finish(const ConvertItem& item)
+{
+    const QMutexLocker lock(&m_lock);
+    return --item.source->openItems == 0 && item.source->isHandedOut;
+}
+
+void ConvertPlan::rename(OutputName& output)
+{
+    const QMutexLocker lock(&m_lock);
+    m_names->rename(output);
+}
+
+void ConvertPlan::addWritten(const QString& path)
+{
+    const QMutexLocker lock(&m_lock);
+    m_names->addWritten(path);
+}
+
+bool ConvertPlan::isListedAgain(int input)
+{
+    const QMutexLocker lock(&m_lock);
+    return m_names->isListedAgain(input);
+}
+
+bool ConvertPlan::openSource()
+{
+    if (m_nextInput >= m_job.inputs.size())
+        return false;
+    m_source = std::make_shared<ConvertSource>();
+    ConvertSource& source = *m_source;
+    source.index = m_nextInput++;
+    source.path = m_job.inputs[source.index];
+    m_nextPage = 0;
+    m_info.clear();
+
+    if (m_job.keepDate)
+        source.attributes = MyFileAttribute(source.path);
+    if (needsInfo(m_job) && !readInfo())
+        source.failure = failureOf(source.path);
+    if (m_job.allPages)
+        source.pages = std::max(m_info.NumberOfImages, 1);
+    source.format = outputFormat(m_job, m_info.Format);
+    source.isJoined = source.pages > 1 && m_job.multipage && tvkSupportMultiPage(source.format);
+    return true;
+}
+
+bool ConvertPlan::readInfo()
+{
+    TvkFileInfo page;
+    if (!TVK::loadInfo(m_source->path, &page, true, m_nextPage))
+        return false;
+    TVK::turnInfoUpright(&page, m_job.load);
+    m_info = page;
+    return true;
+}
+
+OutputName ConvertPlan::nameOutput()
+{
+    if (m_nextPage > 0 && TemplateNeedReadInfo(m_job.nameTemplate))
+        readInfo();                // a damaged page is named by the one before
+    TVK_FILEINFO result = m_info;  // the texts and lists stay those of the source
+    for (const auto& action : m_job.actions)
+        if (m_info.isFilled())
+            action.first->updateFileInfo(result, action.second);
+    return m_names->getOutputFilename(m_source->index, m_info, result, m_source->format);
+}

@@ -1,0 +1,352 @@
+#include "convertthread.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+#include <QtConcurrent>
+#include <algorithm>
+
+#include "../core/loadpicture.h"
+#include "../core/savepicture.h"
+#include "../meta/path.h"
+#include "../platform/trash.h"
+
+namespace {
+
+const short reported = -1;  // a failure that the user has been told
+
+QString translate(const char* context, const char* text)
+{
+    return QCoreApplication::translate(context, text);
+}
+
+SafeWrite::IfExists ifExists(const OutputName& name)
+{
+    return name.mayReplace ? SafeWrite::Replace : SafeWrite::Keep;
+}
+
+// Sizes travel as integers.
+int inBytes(qint64 size)
+{
+    return int(std::min<qint64>(size, INT_MAX));
+}
+
+}  // namespace
+
+struct ConvertThread::Page {
+    TVK_BITMAP bitmap = {};
+    TvkFileInfo info;
+
+    ~Page() { tvkFree(&bitmap); }
+};
+
+ConvertThread::ConvertThread(const ConvertJob& job, QObject* parent)
+    : QThread(parent), m_job(job), m_plan(m_job, [this](const QString& path) { return ask(path); })
+{
+    qRegisterMetaType<MapInfo>("ConvertThread::MapInfo");
+}
+
+ConvertThread::~ConvertThread()
+{
+    stop();
+    wait();
+    m_pool.waitForDone();
+}
+
+void ConvertThread::stop()
+{
+    m_stop = true;
+    setOverwriteResult(answerCancel);
+}
+
+int ConvertThread::ask(const QString& path)
+{
+    QMutexLocker lock(&m_questionLock);
+    m_answer.reset();
+    if (!m_stop)
+        emit overwriteQuestion(path);
+    while (!m_stop && !m_answer)
+        m_answered.wait(&m_questionLock);
+    if (m_stop || m_answer == answerCancel) {
+        m_stop = true;
+        return answerCancel;
+    }
+    return *m_answer;
+}
+
+void ConvertThread::setOverwriteResult(int answer)
+{
+    const QMutexLocker lock(&m_questionLock);
+    m_answer = answer;
+    m_answered.wakeAll();
+}
+
+ConvertThread::Counts ConvertThread::counts() const
+{
+    const QMutexLocker lock(&m_countLock);
+    return m_counts;
+}
+
+QFuture<bool> ConvertThread::concurrentInitialize()
+{
+    return QtConcurrent::run(&m_pool, [this] { return canRunConcurrently(); });
+}
+
+// Documents of several pages are written by one thread, and questions come one after another.
+bool ConvertThread::canRunConcurrently() const
+{
+    const int pdf = tvkFormatGetIndex("pdf");
+    const bool joinsPages = m_job.multipage && m_job.allPages;
+    if (m_job.overwriteMode == overwriteAsk || (m_job.format >= 0 && m_job.format == pdf))
+        return false;
+    if (m_job.format >= 0 && !(joinsPages && tvkSupportMultiPage(m_job.format)))
+        return true;
+    for (const QString& path : m_job.inputs) {
+        TvkFileInfo info;
+        if (m_stop || !TVK::loadInfo(path, &info, false))
+            continue;
+        const int format = outputFormat(m_job, info.Format);
+        if (format == pdf || (joinsPages && info.NumberOfImages > 1 && tvkSupportMultiPage(format)))
+            return false;
+    }
+    return true;
+}
+
+void ConvertThread::concurrentExecute(int threadCount)
+{
+    // One picture on each processor is faster than several processors on one picture.
+    const int libraryThreads = tvkGetOmpMaxThread();
+    tvkSetOmpMaxThread(1);
+    m_isConcurrent = true;
+    m_activeThreads = std::max(threadCount, 1);
+    m_pool.setMaxThreadCount(m_activeThreads);
+    m_timer.start();
+    for (int i = m_activeThreads; i > 0; --i) {
+        QtConcurrent::run(&m_pool, [this, libraryThreads] {
+            work();
+            if (--m_activeThreads > 0)
+                return;
+            tvkSetOmpMaxThread(libraryThreads);
+            emit concurrentFinished();
+        });
+    }
+}
+
+void ConvertThread::run()
+{
+    m_timer.start();
+    work();
+}
+
+void ConvertThread::work()
+{
+    auto output = std::make_unique<SafeWrite>();
+    ConvertItem item;
+    while (!m_stop && m_plan.next(item)) {
+        convert(item, output);
+        if (m_plan.finish(item))
+            finish(*item.source);
+    }
+}
+
+void ConvertThread::tell(const ConvertSource& source, const QString& text)
+{
+    emit info(shownIndex(source), source.path, text);
+}
+
+void ConvertThread::convert(const ConvertItem& item, std::unique_ptr<SafeWrite>& output)
+{
+    ConvertSource& source = *item.source;
+    if (m_isConcurrent)
+        emit load(-1, source.path);
+    const short result = writePages(item, *output);
+    if (result) {
+        source.isWhole = false;
+        if (result != reported)
+            emit saved(shownIndex(source), item.output.path, {}, result);
+        return;
+    }
+    if (item.output.isSource && source.pages > item.pageCount) {
+        source.replacementName = item.output;
+        source.replacement = std::move(output);
+        output = std::make_unique<SafeWrite>();
+        return;
+    }
+    place(source, item.output, *output);
+}
+
+short ConvertThread::writePages(const ConvertItem& item, SafeWrite& output)
+{
+    const ConvertSource& source = *item.source;
+    if (source.failure) {
+        emit loaded(shownIndex(source), source.path, {}, source.failure);
+        return reported;
+    }
+    if (item.output.refusal)
+        return refuse(source, item.output);
+    if (!output.begin(item.output.path))
+        return tvkCannotCreate;
+
+    std::unique_ptr<TVK::PageFile> file;
+    for (int i = 0; i < item.pageCount; ++i) {
+        Page page;
+        if (!loadPage(item, item.firstPage + i, page))
+            return item.pageCount > 1 && !m_stop ? short(tvkReadError) : reported;
+        const TvkSaveParams params = saveParams(source, page);
+        if (item.pageCount == 1)
+            return TVK::save(output, page.bitmap, params);
+        if (!file)
+            file = TVK::create(output, item.pageCount, params);
+        if (!file)
+            return tvkCannotCreate;
+        if (const short failure = file->add(page.bitmap, params))
+            return failure;
+    }
+    return file->close();
+}
+
+bool ConvertThread::loadPage(const ConvertItem& item, int number, Page& page)
+{
+    ConvertSource& source = *item.source;
+    const int index = shownIndex(source);
+    TvkLoadParams params(source.path, m_job.load, false);
+    params.Flags |= tvkLoadTexts | tvkLoadMetadata;
+    params.ImageWanted = number;
+    params.IccFlags |= 1;  // CMYK pictures become RGB
+    if (m_job.save.useOriginalJPEGQuality)
+        params.Flags |= tvkLoadJpegQuality;
+    if (const short failure = TVK::load(source.path, page.bitmap, params, &page.info)) {
+        emit loaded(index, source.path, {}, failure);
+        return false;
+    }
+    TVK::checkEXIFOrientation(&page.bitmap, &page.info, true, false, nullptr, nullptr, nullptr, m_job.load);
+
+    const TVK_BITMAP& bitmap = page.bitmap;
+    emit loaded(index, source.path,
+                {{"page", page.info.NumberOfImages > 1 ? number + 1 : -1},
+                 {"width", bitmap.Width},
+                 {"height", bitmap.Height},
+                 {"bpp", bitmap.BitsPerComponent * bitmap.ComponentsPerPixel}},
+                tvkOk);
+    if (page.info.BitsPerComponent > 8)
+        tell(source,
+             translate("Convert", "WARNING: The picture will be converted to RGB with 8bits per component"));
+    {
+        const QMutexLocker lock(&m_countLock);
+        ++m_counts.extractedPages;
+    }
+    if (page.info.NumberOfImages > source.pages || page.info.PictureFlags & tvkPictureIncomplete) {
+        source.isWhole = false;
+        if (m_job.deleteSource)
+            tell(source, translate("Convert", "The file holds more than was converted, and is kept"));
+    }
+    return applyActions(item, &page.bitmap);
+}
+
+// False when the run is to stop.
+bool ConvertThread::applyActions(const ConvertItem& item, TVK_BITMAP* bitmap)
+{
+    ConvertSource& source = *item.source;
+    const ProcessContext context = {item.output.number, QFileInfo(item.output.path).fileName()};
+    for (const auto& [action, params] : m_job.actions) {
+        if (m_stop)
+            return false;
+        if (action->process(source.path, bitmap, params, context))
+            continue;
+        source.isWhole = false;
+        tell(source,
+             translate("Convert", "The action \"%1\" failed").arg(translate("Convert", action->name())));
+    }
+    return !m_stop;
+}
+
+TvkSaveParams ConvertThread::saveParams(const ConvertSource& source, const Page& page) const
+{
+    TvkSaveParams params;
+    m_job.save.setDefaultParams(params, source.format, page.bitmap.Type, page.info.JpegQuality);
+    params.Flags &= ~tvkSaveKeepIcc;
+    if (m_job.keepColorProfile)
+        params.Flags |= tvkSaveKeepIcc;
+    params.KeepExif = params.KeepIptc = params.KeepXmp = m_job.keepMetadata;
+    return params;
+}
+
+short ConvertThread::refuse(const ConvertSource& source, const OutputName& name)
+{
+    if (name.refusal == tvkCannotCreate)
+        return name.refusal;
+    const QString& path = name.refusal == outputExists ? source.path : name.path;
+    emit saved(shownIndex(source), path, {}, name.refusal);
+    const QMutexLocker lock(&m_countLock);
+    ++m_counts.skipped;
+    return reported;
+}
+
+// Moves a complete output to its name.
+void ConvertThread::place(ConvertSource& source, OutputName name, SafeWrite& output)
+{
+    const int inputSize = inBytes(QFileInfo(source.path).size());
+    if (m_job.keepDate)
+        source.attributes.copyTo(output.path(), MyFileAttribute::AllTimes);
+    if (name.isSource && !source.isWhole)
+        rename(name, output);
+    short result = output.commit(ifExists(name), m_job.deleteSource);
+    while (result == outputExists && rename(name, output))
+        result = output.commit(ifExists(name), m_job.deleteSource);
+    if (result) {
+        source.isWhole = false;
+        emit saved(shownIndex(source), name.path, {}, result);
+        return;
+    }
+
+    m_plan.addWritten(name.path);
+    source.isReplaced = source.isReplaced || name.isSource;
+    {
+        const QMutexLocker lock(&m_countLock);
+        ++m_counts.saves;
+        if (name.mayReplace && !(name.isSource && m_job.deleteSource))
+            ++m_counts.overwritten;
+        if (!m_firstNumber || name.number < m_firstNumber) {
+            m_firstNumber = name.number;
+            splitPath(name.path, &m_counts.firstFolder, nullptr);
+        }
+    }
+    emit saved(shownIndex(source), name.path,
+               {{"isize", inputSize}, {"osize", inBytes(QFileInfo(name.path).size())}}, tvkOk);
+}
+
+bool ConvertThread::rename(OutputName& name, SafeWrite& output)
+{
+    m_plan.rename(name);
+    return !name.refusal && output.rename(name.path);
+}
+
+// After the last output of a source.
+void ConvertThread::finish(ConvertSource& source)
+{
+    if (source.replacement && (source.isWhole || !m_stop))
+        place(source, source.replacementName, *source.replacement);
+    source.replacement.reset();
+    if (source.isWhole && !source.isReplaced)
+        release(source);
+
+    const qint64 total = m_job.inputs.size();
+    qint64 done;
+    {
+        const QMutexLocker lock(&m_countLock);
+        done = ++m_finishedInputs;
+    }
+    emit progress(int(done * 100 / total), int(total - done), int((total - done) * m_timer.elapsed() / done));
+}
+
+// Everything in the source has been written elsewhere.
+void ConvertThread::release(const ConvertSource& source)
+{
+    {
+        const QMutexLocker lock(&m_countLock);
+        m_counts.convertedSources += source.path;
+    }
+    if (!m_job.deleteSource || m_plan.isListedAgain(source.index))
+        return;
+    if (!RemoveFileOrRecycle(source.path, m_job.useRecycleBin))
+        tell(source, translate("Convert", "The source file could not be deleted"));
+}

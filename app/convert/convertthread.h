@@ -1,0 +1,102 @@
+// Carries out a conversion job, on a thread of its own or on several.
+//
+// No picture is lost: an output gets its name only when it is complete, and a source is replaced or deleted
+// only after everything in it has been written.
+#pragma once
+
+#include <QElapsedTimer>
+#include <QFuture>
+#include <QMap>
+#include <QThread>
+#include <QThreadPool>
+#include <QWaitCondition>
+
+#include "convertplan.h"
+
+struct TvkSaveParams;
+
+class ConvertThread : public QThread {
+    Q_OBJECT
+
+public:
+    typedef QMap<QByteArray, int> MapInfo;
+
+    struct Counts {
+        int extractedPages = 0;  // pictures loaded
+        int saves = 0;           // files written
+        int overwritten = 0;     // files from before the run that some of them replaced
+        int skipped = 0;
+        QString firstFolder;  // of the first output, ends with "/"
+        // Nothing in these files is missing in the outputs. The run deletes them when the job says so; when
+        // its outputs are still to be packed or sent, delete them afterwards.
+        QStringList convertedSources;
+    };
+
+    explicit ConvertThread(const ConvertJob& job, QObject* parent = nullptr);
+    ~ConvertThread() override;  // stops, and waits for the work under way
+
+    // A run on one thread begins with start and ends with finished. One on several threads begins with
+    // concurrentExecute, which takes only jobs that concurrentInitialize accepts, and ends with
+    // concurrentFinished.
+    QFuture<bool> concurrentInitialize();
+    void concurrentExecute(int threadCount);
+
+    void setOverwriteResult(int answer);  // an OverwriteAnswer to overwriteQuestion
+    Counts counts() const;
+
+public slots:
+    void stop();  // does not wait
+
+signals:
+    // The index is that of the input, or -1 in a run on several threads.
+    void load(int index, const QString& path);  // only on several threads: the work on an output begins
+    // "page" from 1, or -1 when there is only one; "width", "height", "bpp".
+    void loaded(int index, const QString& path, const ConvertThread::MapInfo& facts, int result);
+    // "isize" and "osize" in bytes. Skipped inputs come with their own path.
+    void saved(int index, const QString& path, const ConvertThread::MapInfo& facts, int result);
+    void overwriteQuestion(const QString& path);
+    void progress(int percent, int inputsLeft, int millisecondsLeft);
+    void concurrentFinished();
+    void info(int index, const QString& path, const QString& text);
+
+protected:
+    void run() override;
+
+private:
+    struct Page;
+
+    int ask(const QString& path);
+    bool canRunConcurrently() const;
+    void work();
+    int shownIndex(const ConvertSource& source) const { return m_isConcurrent ? -1 : source.index; }
+    void tell(const ConvertSource& source, const QString& text);
+
+    void convert(const ConvertItem& item, std::unique_ptr<SafeWrite>& output);
+    short writePages(const ConvertItem& item, SafeWrite& output);
+    bool loadPage(const ConvertItem& item, int number, Page& page);
+    bool applyActions(const ConvertItem& item, TVK_BITMAP* bitmap);
+    TvkSaveParams saveParams(const ConvertSource& source, const Page& page) const;
+    short refuse(const ConvertSource& source, const OutputName& name);
+    void place(ConvertSource& source, OutputName name, SafeWrite& output);
+    bool rename(OutputName& name, SafeWrite& output);
+    void finish(ConvertSource& source);
+    void release(const ConvertSource& source);
+
+    const ConvertJob m_job;
+    ConvertPlan m_plan;
+    std::atomic<bool> m_stop{false};
+    bool m_isConcurrent = false;
+    QElapsedTimer m_timer;
+
+    QMutex m_questionLock;
+    QWaitCondition m_answered;
+    std::optional<int> m_answer;
+
+    mutable QMutex m_countLock;  // of these three
+    Counts m_counts;
+    int m_firstNumber = 0;  // of the output that the first folder belongs to
+    int m_finishedInputs = 0;
+
+    std::atomic<int> m_activeThreads{0};
+    QThreadPool m_pool;
+};

@@ -1,0 +1,86 @@
+#include "dlgconvertthread.h"
+
+DlgConvertThread::DlgConvertThread(QObject* parent) : QThread(parent)
+{
+    qRegisterMetaType<Bitmap>("Bitmap");
+}
+
+DlgConvertThread::~DlgConvertThread()
+{
+    {
+        const QMutexLocker lock(&m_lock);
+        m_stop = m_quit = true;
+        m_changed.wakeAll();
+    }
+    wait();
+}
+
+void DlgConvertThread::apply(const QString& fileName, const Bitmap& picture, const ActionList& actions)
+{
+    const QMutexLocker lock(&m_lock);
+    m_request = {fileName, picture, actions};
+    m_isRequested = !picture.isNull();
+    m_stop = true;
+    if (isRunning())
+        m_changed.wakeAll();
+    else if (m_isRequested)
+        start(LowPriority);
+}
+
+void DlgConvertThread::stop()
+{
+    const QMutexLocker lock(&m_lock);
+    m_isRequested = false;
+    m_stop = true;
+    waitWhileBusy();
+}
+
+void DlgConvertThread::waitAndStop()
+{
+    const QMutexLocker lock(&m_lock);
+    waitWhileBusy();
+}
+
+void DlgConvertThread::waitWhileBusy()
+{
+    while (m_isBusy || m_isRequested)
+        m_changed.wait(&m_lock);
+}
+
+void DlgConvertThread::run()
+{
+    QMutexLocker lock(&m_lock);
+    while (!m_quit) {
+        if (!m_isRequested) {
+            m_changed.wait(&m_lock);
+            continue;
+        }
+        const Request request = m_request;
+        m_isRequested = m_stop = false;
+        m_isBusy = true;
+        lock.unlock();
+        const Bitmap result = process(request);
+        if (!result.isNull())
+            emit processFinished(result);
+        lock.relock();
+        m_isBusy = false;
+        m_changed.wakeAll();
+    }
+}
+
+// Null when it was stopped.
+Bitmap DlgConvertThread::process(const Request& request) const
+{
+    if (request.actions.isEmpty())
+        return m_stop ? Bitmap() : request.picture;
+    const Bitmap result = request.picture.copy();
+    if (result.isNull())
+        return {};
+    const ProcessContext context = {0, "OUTPUT_FILENAME.EXT"};
+    for (const auto& [action, params] : request.actions) {
+        if (m_stop)
+            return {};
+        action->process(request.fileName, result.bitmap(), params, context);
+    }
+    return m_stop ? Bitmap() : result;
+}

@@ -1,0 +1,45 @@
+// Applies the actions to one picture in the background, for the preview. The latest request counts.
+#pragma once
+
+#include <QMutex>
+#include <QThread>
+#include <QWaitCondition>
+#include <atomic>
+
+#include "../core/bitmap.h"
+#include "processbase.h"
+
+class DlgConvertThread : public QThread {
+    Q_OBJECT
+
+public:
+    explicit DlgConvertThread(QObject* parent = nullptr);
+    ~DlgConvertThread() override;
+
+    // Ends the pass under way without a result. A null picture starts none.
+    void apply(const QString& fileName, const Bitmap& picture, const ActionList& actions);
+    void stop();         // the pass under way ends without a result
+    void waitAndStop();  // the pass under way ends by itself
+
+signals:
+    void processFinished(const Bitmap& picture);
+
+protected:
+    void run() override;
+
+private:
+    struct Request {
+        QString fileName;
+        Bitmap picture;
+        ActionList actions;
+    };
+
+    Bitmap process(const Request& request) const;
+    void waitWhileBusy();
+
+    QMutex m_lock;  // of everything below
+    QWaitCondition m_changed;
+    Request m_request;
+    bool m_isRequested = false, m_isBusy = false, m_quit = false;
+    std::atomic<bool> m_stop{false};  // also read without the lock
+};

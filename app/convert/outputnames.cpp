@@ -1,0 +1,296 @@
+#include "outputnames.h"
+
+#include <sys/stat.h>
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QRegularExpression>
+
+#include "../core/safewrite.h"
+#include "../meta/path.h"
+#include "../meta/template.h"
+
+namespace {
+
+// Scripts from another system may hold such folders. Here they would lie below the current one.
+bool isWindowsPath(const QString& folder)
+{
+    static const QRegularExpression start("^([A-Za-z]:([\\\\/]|$)|\\\\\\\\)");
+    return start.match(folder).hasMatch();
+}
+
+QString asFolder(const QString& path)
+{
+    return path.endsWith('/') ? path : path + '/';
+}
+
+QString withoutLastLevel(const QString& folder)
+{
+    const int levelStart = folder.lastIndexOf('/', -2) + 1;
+    return levelStart > 1 ? folder.left(levelStart) : folder;
+}
+
+QString commonFolder(const QStringList& paths)
+{
+    QString common = paths[0].left(paths[0].lastIndexOf('/') + 1);
+    for (const QString& path : paths)
+        while (!path.startsWith(common))
+            common = common.left(common.lastIndexOf('/', -2) + 1);
+    return common;
+}
+
+QString join(const QString& folder, const QString& name, const QString& extension)
+{
+    return folder + name + (extension.isEmpty() ? "" : '.' + extension);
+}
+
+// Every word with a capital.
+QString wordCase(QString name)
+{
+    const QString wordEnds = "!()._";
+    QChar before = ' ';
+    for (QChar& c : name) {
+        if (c.unicode() > 127 || c.isLetter())
+            c = before.isSpace() || wordEnds.contains(before) ? c.toUpper() : c.toLower();
+        before = c;
+    }
+    return name;
+}
+
+void applyCase(int mode, QString& name, QString& extension)
+{
+    switch (mode) {
+        case caseLower:
+        case caseNameLower:
+            name = name.toLower();
+            break;
+        case caseUpper:
+        case caseNameUpper:
+            name = name.toUpper();
+            break;
+        case caseNameWords:
+            name = wordCase(name);
+            break;
+    }
+    if (mode == caseLower || mode == caseExtensionLower || mode == caseNameWords)
+        extension = extension.toLower();
+    else if (mode == caseUpper || mode == caseExtensionUpper)
+        extension = extension.toUpper();
+}
+
+}  // namespace
+
+QString computeBasePathname(const ConvertJob& job)
+{
+    if (!job.keepFolders || job.inputs.isEmpty() || (job.inputs.size() == 1 && !job.keepParentFolder))
+        return {};
+    const QString common = commonFolder(job.inputs);
+    const QString base = job.keepParentFolder ? withoutLastLevel(common) : common;
+    return base == "/" ? QString() : base;
+}
+
+OutputNames::OutputNames(const ConvertJob& job, Ask ask)
+    : m_job(job),
+      m_ask(std::move(ask)),
+      m_basePath(computeBasePathname(job)),
+      m_overwriteMode(job.overwriteMode)
+{
+    for (int i = 0; i < job.inputs.size(); ++i) {
+        m_inputs.insert(key(job.inputs[i]), i);
+        FileId id;
+        if (getFileId(job.inputs[i], id))
+            m_inputFiles[id] = i;
+    }
+}
+
+OutputName OutputNames::getOutputFilename(int input, const TVK_FILEINFO& source, const TVK_FILEINFO& result,
+                                          int format)
+{
+    OutputName output;
+    output.number = ++m_count;
+    if (isWindowsPath(m_job.folder)) {
+        output.path = m_job.folder;
+        output.refusal = tvkCannotCreate;
+        return output;
+    }
+
+    QString sourceFolder, sourceExtension;
+    splitPathname(m_job.inputs[input], &sourceFolder, &output.base, &sourceExtension);
+    output.folder = outputFolder(sourceFolder);
+    output.extension = tvkFormatGetDefaultSuffix(format);
+    if (!m_job.nameTemplate.isEmpty()) {
+        if (m_job.keepExtension && source.Format == format && !sourceExtension.isEmpty())
+            output.extension = sourceExtension;
+        evaluateTemplate(output, input, source, result);
+    }
+    applyCase(m_job.caseMode, output.base, output.extension);
+    QDir().mkpath(output.folder);
+    output.path = join(output.folder, output.base, output.extension);
+
+    switch (policyFor(output, input)) {
+        case answerCancel:
+            output.isCancelled = true;
+            break;
+        case answerNo:
+            output.refusal = outputExists;
+            break;
+        case answerRename:
+            rename(output);
+            break;
+        default:
+            takePlace(output);
+    }
+    return output;
+}
+
+QString OutputNames::outputFolder(const QString& sourceFolder) const
+{
+    const QString& folder = m_job.folder;
+    const bool isBelowBase = !m_basePath.isEmpty() && sourceFolder.startsWith(m_basePath);
+    const QString below = isBelowBase ? sourceFolder.mid(m_basePath.size()) : QString();
+    if (folder.isEmpty())
+        return sourceFolder;
+    if (folder.startsWith('/'))
+        return asFolder(folder) + below;
+    if (isBelowBase)
+        return m_basePath + asFolder(folder) + below;
+    if (folder.contains('/'))
+        return asFolder(folder);
+    return m_basePath.isEmpty() ? asFolder(sourceFolder + folder) : sourceFolder;
+}
+
+void OutputNames::evaluateTemplate(OutputName& output, int input, const TVK_FILEINFO& source,
+                                   const TVK_FILEINFO& result)
+{
+    const QString& path = m_job.inputs[input];
+    TemplateData data(path, nullptr);
+    data.dateStyle = templateOutputName;
+    data.counter = output.number + m_job.startIndex - 1;
+    data.source = &source;
+    data.destination = &result;
+    QString name;
+    TemplateGetString(m_job.nameTemplate, name, QString(), path, data);
+    name.replace(':', '-').replace('\\', '-');
+
+    static const QRegularExpression counter("\\$+");
+    const QRegularExpressionMatch digits = counter.match(name);
+    if (digits.hasMatch() && m_job.nameTemplate.contains('$')) {
+        const QString number = QString::number(++m_folderCounts[output.folder]);
+        name.replace(digits.capturedStart(), digits.capturedLength(),
+                     number.rightJustified(digits.capturedLength(), '0'));
+    }
+
+    QString folders;
+    if (m_job.nameTemplate.contains('/'))
+        splitPath(name, &folders, &name);
+    output.folder += folders;
+    output.base = name.replace('/', '-');
+}
+
+int OutputNames::policyFor(const OutputName& output, int input)
+{
+    if (isTaken(output.path, input))
+        return m_overwriteMode == overwriteSkip ? answerNo : answerRename;
+    FileId present;
+    if (!getFileId(output.path, present) || (m_job.deleteSource && m_inputFiles.count(present)))
+        return answerYes;
+    switch (m_overwriteMode) {
+        case overwriteAsk:
+            break;
+        case overwriteSkip:
+            return answerNo;
+        case overwriteRename:
+            return answerRename;
+        default:
+            return answerYes;
+    }
+    const int answer = m_ask(output.path);
+    if (answer == answerYesToAll)
+        m_overwriteMode = overwriteReplace;
+    return answer;
+}
+
+void OutputNames::takePlace(OutputName& output)
+{
+    FileId present;
+    output.mayReplace = getFileId(output.path, present);
+    output.isSource = output.mayReplace && m_inputFiles.count(present);
+    if (output.isSource && !QFileInfo(output.path).isWritable())
+        output.refusal = outputReadOnly;
+    m_given.insert(key(output.path));
+    if (output.mayReplace)
+        m_givenFiles.insert(present);
+}
+
+void OutputNames::rename(OutputName& output)
+{
+    output.mayReplace = output.isSource = false;
+    const QString path = makeRenamedPath(output.folder, output.base, output.extension);
+    if (path.isEmpty()) {
+        output.refusal = outputExists;
+        return;
+    }
+    output.path = path;
+    m_given.insert(key(path));
+}
+
+QString OutputNames::makeRenamedPath(const QString& folder, const QString& name, const QString& extension)
+{
+    const int mostNumbers = 9998, noInput = -1;
+    int& number = m_renamed[join(folder, name, extension)];
+    while (number < mostNumbers) {
+        const QString path = join(folder, name + '_' + QString::number(++number), extension);
+        FileId present;
+        if (!isTaken(path, noInput) && !getFileId(path, present))
+            return path;
+    }
+    return {};
+}
+
+void OutputNames::addWritten(const QString& path)
+{
+    FileId id;
+    if (getFileId(path, id))
+        m_givenFiles.insert(id);
+}
+
+bool OutputNames::isListedAgain(int input) const
+{
+    FileId id;
+    if (!getFileId(m_job.inputs[input], id))
+        return false;
+    const auto last = m_inputFiles.find(id);
+    return last != m_inputFiles.end() && last->second > input;
+}
+
+bool OutputNames::getFileId(const QString& path, FileId& id)
+{
+    struct stat facts;
+    if (stat(QFile::encodeName(path), &facts))
+        return false;
+    id = {facts.st_dev, facts.st_ino};
+    return true;
+}
+
+bool OutputNames::isTaken(const QString& path, int input) const
+{
+    const QString name = key(path);
+    if (m_given.contains(name) || m_inputs.value(name, input) != input)
+        return true;
+    FileId present;
+    if (!getFileId(path, present))
+        return false;
+    const auto owner = m_inputFiles.find(present);
+    return m_givenFiles.count(present) || (owner != m_inputFiles.end() && owner->second != input);
+}
+
+QString OutputNames::key(const QString& path) const
+{
+    QString folder, name;
+    splitPath(path, &folder, &name);
+    QString& real = m_folders[folder];
+    if (real.isEmpty())
+        real = QDir(folder).canonicalPath();
+    return real + '/' + name;
+}

@@ -1,0 +1,87 @@
+#include "fileinfo.h"
+
+#include <QFile>
+
+#include "fileformat.h"
+#include "rawfiles.h"
+#include "svg.h"
+#include "tvksettings.h"
+#include "xmpsidecar.h"
+
+TvkFileInfo::TvkFileInfo(const TvkFileInfo& other) : TvkFileInfo()
+{
+    *this = other;
+}
+
+TvkFileInfo& TvkFileInfo::operator=(const TvkFileInfo& other)
+{
+    if (this == &other)
+        return *this;
+    clear();
+    if (other.isFilled())
+        tvkFileInformationCopy(this, &other);
+    return *this;
+}
+
+void TvkFileInfo::clear()
+{
+    if (isFilled())
+        tvkFileInformationFree(this);
+    reset();
+}
+
+void TvkFileInfo::reset()
+{
+    static_cast<TVK_FILEINFO&>(*this) = {};
+    FileSize = -1;
+    Format = -1;
+}
+
+namespace TVK {
+
+bool loadInfo(const QString& path, TVK_FILEINFO* info, bool withMetadata, int page)
+{
+    const unsigned kind = MySingleton<FileFormat>::instance().format(path);
+    if (kind & KindSvg && loadSvgInfo(path, info))
+        return true;
+    if (kind & KindMovies)
+        return false;
+
+    const TVKLoadSettings& settings = MySingleton<TVKSettings>::instance().load;
+    unsigned flags = 0;
+    if (settings.RAWFlag == 0 && isRawFile(path))
+        flags |= tvkLoadRawPreviewFacts;
+    if (settings.RAWUseLibRaw)
+        flags |= tvkLoadRawOtherDecoder;
+    if (withMetadata)
+        flags |= tvkLoadComments | tvkLoadMetadata;
+    if (tvkFileInformation(QFile::encodeName(path), -1, flags, info, page))
+        return false;
+    if (withMetadata && addXmpSidecar(path, XmpSidecars(), &info->Metadata))
+        info->PictureFlags |= tvkPictureXmpSidecar;
+    return true;
+}
+
+bool loadInfoByExt(const QString& path, TVK_FILEINFO* info, bool withMetadata)
+{
+    const unsigned flags = tvkLoadByExtension | (withMetadata ? tvkLoadComments | tvkLoadMetadata : 0);
+    return !tvkFileInformation(QFile::encodeName(path), -1, flags, info);
+}
+
+int getBestIcon(const QString& path)
+{
+    TvkFileInfo info;
+    return tvkFileInformation(QFile::encodeName(path), -1, tvkLoadBestIcon, &info) ? -1 : info.BestIcon;
+}
+
+bool isPDFSupported()
+{
+    return tvkFormatIsReadable(tvkFormatGetIndex("pdf"));
+}
+
+bool checkPDF(const QString& path)
+{
+    return MySingleton<FileFormat>::instance().format(path) != KindPostScript || isPDFSupported();
+}
+
+}  // namespace TVK

@@ -1,0 +1,208 @@
+#include "helper.h"
+
+#include <sys/stat.h>
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QFileDialog>
+#include <QMessageBox>
+#include <QSettings>
+#include <algorithm>
+#include <set>
+#include <vector>
+
+#include "../../libtvk/tvk.h"
+#include "../meta/codepages.h"
+#include "fileformat.h"
+#include "generalsettings.h"
+#include "singleton.h"
+
+namespace {
+
+typedef std::vector<TVK_FORMATINFO> Formats;
+
+// Which of them the user wants to write; an empty list means all.
+QStringList writtenFormats()
+{
+    return MySingleton<GeneralSettings>::instance().store().value("General/formats").toStringList();
+}
+
+Formats readableFormats()
+{
+    Formats formats;
+    TVK_FORMATINFO info;
+    for (int i = 0; i < tvkCount(); ++i) {
+        if (!tvkFormatGetInfo(i, &info) && info.Readable)
+            formats.push_back(info);
+    }
+    std::stable_sort(formats.begin(), formats.end(), Helper::SortItem);
+    return formats;
+}
+
+// The most used ones come first, and again at their place among all.
+Formats writableFormats()
+{
+    const QStringList wanted = writtenFormats();
+    const int fewFormats = 4;
+    Formats first, formats;
+    TVK_FORMATINFO info;
+    if (wanted.isEmpty() || wanted.size() > fewFormats) {
+        for (const char* const name : {"bmp", "jpeg", "png", "tiff", "webp"}) {
+            if ((wanted.isEmpty() || wanted.contains(name)) &&
+                !tvkFormatGetInfo(tvkFormatGetIndex(name), &info) && info.Writable)
+                first.push_back(info);
+        }
+    }
+    for (int i = 0; i < tvkCount(); ++i) {
+        if (!tvkFormatGetInfo(i, &info) && info.Writable && (wanted.isEmpty() || wanted.contains(info.Name)))
+            formats.push_back(info);
+    }
+    std::stable_sort(formats.begin(), formats.end(), Helper::SortItem);
+    formats.insert(formats.begin(), first.begin(), first.end());
+    return formats;
+}
+
+QString filterEntry(const TVK_FORMATINFO& format)
+{
+    // The dialog takes what stands in the last parentheses as patterns.
+    QString description = format.Description;
+    description.replace('(', '[').replace(')', ']').replace('&', '-').replace('\'', ' ');
+    QStringList patterns;
+    for (const char* const extension : format.Extensions) {
+        if (!*extension)
+            break;
+        patterns += QString("*.") + extension;
+    }
+    if (patterns.isEmpty())
+        return description;
+    return QString("%1 - %2 (%3)")
+        .arg(QString(format.Extensions[0]).toUpper(), description, patterns.join(' '));
+}
+
+QString text(const char* english)
+{
+    return QCoreApplication::translate("Misc", english);
+}
+
+QString openFilter()
+{
+    FormatFilters filters;
+    return text("All Files") + " (*);;" + getFormatFilter(filters, false);
+}
+
+// The dialog has asked for the name as it was typed.
+bool mayReplace(QWidget* parent, const QString& path)
+{
+    return !QFileInfo::exists(path) ||
+           QMessageBox::question(parent, text("Overwrite file?"),
+                                 text("A file called %1 already exists.Do you want to overwrite it?")
+                                     .arg(QDir::toNativeSeparators(path))) == QMessageBox::Yes;
+}
+
+typedef std::set<std::pair<dev_t, ino_t>> Folders;
+
+void listFolder(const QString& folder, Folders& open, QStringList* files)
+{
+    struct stat facts;
+    if (stat(QFile::encodeName(folder), &facts))
+        return;
+    // A link may lead back into a folder that is being listed.
+    const auto [entry, isNew] = open.insert({facts.st_dev, facts.st_ino});
+    if (!isNew)
+        return;
+    const FileFormat& kinds = MySingleton<FileFormat>::instance();
+    const QDir::SortFlags order = QDir::Name | QDir::IgnoreCase;
+    for (const QFileInfo& file : QDir(folder).entryInfoList(QDir::Files, order)) {
+        if (kinds.isFormat(file.fileName(), KindPicture))
+            files->append(file.filePath());
+    }
+    for (const QFileInfo& inner : QDir(folder).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot, order))
+        listFolder(inner.filePath(), open, files);
+    open.erase(entry);
+}
+
+}  // namespace
+
+QString getFormatFilter(FormatFilters& filters, bool writable)
+{
+    QStringList entries;
+    for (const TVK_FORMATINFO& format : writable ? writableFormats() : readableFormats()) {
+        entries += filterEntry(format);
+        filters[entries.last()] = format.Index;
+    }
+    return entries.join(";;");
+}
+
+QString getOpenImageFilename(QWidget* parent, const QString& folder)
+{
+    return QFileDialog::getOpenFileName(parent, text("Open Image"), folder, openFilter());
+}
+
+QStringList getOpenImageFilenames(QWidget* parent, const QString& folder)
+{
+    return QFileDialog::getOpenFileNames(parent, text("Open Image(s)"), folder, openFilter());
+}
+
+QStringList listFolderFiles(const QString& folder)
+{
+    QStringList files;
+    Folders open;
+    listFolder(folder, open, &files);
+    return files;
+}
+
+bool Helper::SortItem(const TVK_FORMATINFO& a, const TVK_FORMATINFO& b)
+{
+    const char *const first = a.Extensions[0], *const second = b.Extensions[0];
+    if (!*first || !*second)
+        return *first || (!*second && strcmp(a.Description, b.Description) < 0);
+    return strcmp(first, second) < 0;
+}
+
+QString Helper::getSaveFilename(QWidget* parent, const QString& path, int& format)
+{
+    FormatFilters filters;
+    const QString filter = getFormatFilter(filters, true);
+    QString chosen = filters.key(format);
+    QString name = QFileDialog::getSaveFileName(parent, text("Save File"), path.left(path.lastIndexOf('.')),
+                                                filter, &chosen);
+    format = filters.value(chosen, -1);
+    const QString extension = tvkFormatGetDefaultSuffix(format);
+    if (extension.isEmpty() || name.isEmpty() || name.endsWith(extension, Qt::CaseInsensitive))
+        return name;
+    const int dot = name.lastIndexOf('.');
+    if (dot > name.lastIndexOf('/'))
+        name.truncate(dot);
+    name += '.' + extension;
+    return mayReplace(parent, name) ? name : QString();
+}
+
+QTextCodec* Helper::getCodec(int codePage)
+{
+    return codecForPage(codePage);
+}
+
+QString Helper::convert(const char* text, int codePage)
+{
+    return fromCodePage(text, codePage);
+}
+
+QByteArray Helper::convert(const QString& text, int codePage)
+{
+    return toCodePage(text, codePage);
+}
+
+QString Helper::elide(const QString& path, int length)
+{
+    if (path.size() <= length)
+        return QDir::toNativeSeparators(path);
+    const QStringList names = path.split(path.contains('/') ? '/' : '\\', Qt::SkipEmptyParts);
+    QString head, tail;
+    int first = 0, last = names.size();
+    do
+        head += names.value(first++) + '/';
+    while (head.size() < length / 2 && first < last);
+    while (tail.size() < length / 2 && last > first)
+        tail.prepend(names[--last] + '/');
+    return last > first ? head + ".../" + tail : QDir::toNativeSeparators(path);
+}

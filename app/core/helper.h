@@ -1,0 +1,35 @@
+// File dialogs for pictures, code pages, and the listing and shortening of paths.
+#pragma once
+
+#include <QMap>
+#include <QString>
+#include <QStringList>
+
+class QTextCodec;
+class QWidget;
+struct TVK_FORMATINFO;
+
+typedef QMap<QString, int> FormatFilters;  // entry of a file dialog's filter, format index
+
+QString getFormatFilter(FormatFilters& filters, bool writable);
+QString getOpenImageFilename(QWidget* parent, const QString& folder);
+QStringList getOpenImageFilenames(QWidget* parent, const QString& folder);
+
+// The pictures in the folder and in all folders below it.
+QStringList listFolderFiles(const QString& folder);
+
+class Helper {
+public:
+    // Formats by their first extension; those without one come last, by description.
+    static bool SortItem(const TVK_FORMATINFO& a, const TVK_FORMATINFO& b);
+
+    // The format is the one to begin with, then the chosen one, or -1.
+    static QString getSaveFilename(QWidget* parent, const QString& path, int& format);
+
+    // Texts under the code-page numbers of codepages.h.
+    static QTextCodec* getCodec(int codePage);
+    static QString convert(const char* text, int codePage);
+    static QByteArray convert(const QString& text, int codePage);
+
+    static QString elide(const QString& path, int length);
+};

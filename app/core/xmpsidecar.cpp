@@ -1,0 +1,85 @@
+#include "xmpsidecar.h"
+
+#include <QFileInfo>
+
+#include "../../libtvk/tvk.h"
+#include "../meta/path.h"
+#include "fileformat.h"
+#include "rawfiles.h"
+#include "singleton.h"
+
+namespace {
+
+const qint64 largestSidecar = 64 << 20;
+const unsigned movies = KindMpeg | KindQuickTime | KindAvi | KindVideo;
+
+bool isWanted(const QString& path, const XmpSidecars& kinds)
+{
+    const FileFormat& formats = MySingleton<FileFormat>::instance();
+    const QString extension = formats.extension(path);
+    if (extension == "jpeg" || extension == "jpg" || extension == "jif")
+        return kinds.jpeg;
+    if (extension == "png")
+        return kinds.png;
+    if (TVK::isRawFile(path))
+        return kinds.cameraRaw;
+    return formats.isFormat(path, movies) ? kinds.movies : kinds.others;
+}
+
+// Empty when there is none.
+QString sidecarOf(const PathParts& picture)
+{
+    const QString base = picture.folder + picture.base;
+    for (const QString& stem : {base, base + '.' + picture.extension}) {
+        for (const char* const end : {".xmp", ".XMP"}) {
+            if (QFileInfo(stem + end).isFile())
+                return stem + end;
+        }
+    }
+    return {};
+}
+
+// Pictures of different formats can share a base name, and the packet may tell which of them it is for.
+bool isFor(const QString& packet, const PathParts& picture)
+{
+    const QString key = "xmpMM:PreservedFileName=\"";
+    const int start = packet.indexOf(key);
+    if (start < 0)
+        return true;
+    const int nameStart = start + key.size();
+    const QString name = packet.mid(nameStart, packet.indexOf('"', nameStart) - nameStart);
+    return !QString(name)
+                .replace("&amp;", "&")
+                .compare(picture.base + '.' + picture.extension, Qt::CaseInsensitive);
+}
+
+}  // namespace
+
+namespace TVK {
+
+bool addXmpSidecar(const QString& path, const XmpSidecars& kinds, _tvk_metadatentry** list)
+{
+    const PathParts picture(path);
+    if (!picture.extension.compare("xmp", Qt::CaseInsensitive) || !isWanted(path, kinds))
+        return false;
+    QFile file(sidecarOf(picture));
+    if (file.fileName().isEmpty() || file.size() > largestSidecar || !file.open(QIODevice::ReadOnly))
+        return false;
+    const QString packet = QString::fromUtf8(file.readAll());
+    if (packet.isEmpty() || !isFor(packet, picture))
+        return false;
+
+    const QByteArray data = packet.toUtf8();
+    _tvk_metadatentry* entry = nullptr;
+    if (!tvkMetadataGet(&entry, tvkMetaXmp, true))
+        return false;
+    if (!tvkMetadataSet(entry, data.constData(), data.size())) {
+        tvkFreeMetadata(&entry);
+        return false;
+    }
+    entry->Next = *list;
+    *list = entry;
+    return true;
+}
+
+}  // namespace TVK

@@ -1,3 +1,0 @@
-#include "options.h"
-
-MetaOptions metaOptions;

@@ -1,0 +1,108 @@
+// Converts a folder of pictures as the program does, to be timed beside other programs.
+//
+//     bench-convert [OPTION...] IN OUT
+//     -t THREADS                  on several threads; without it the run takes files one after another
+//     -f FORMAT[:NAME=VALUE,...]  the output format with its options, named as in scripts
+//     -a ACTION[:NAME=VALUE,...]  an action with its parameters, named as in scripts; may come again
+//
+// To half their size, with all the values that the action reads:
+//     bench-convert -t 8 -f jpeg:quality=90 -a Resize:$VALUES IN OUT
+//     VALUES=mode=0,unit=1,width=50,height=50,resample=7,ratio=1,orientation=0,enlarge=0,gamma_correct=0
+#include <QCommandLineParser>
+#include <QCoreApplication>
+#include <QDir>
+#include <cstdio>
+
+#include "app/convert/convertthread.h"
+#include "app/convert/registry.h"
+#include "app/core/fileformat.h"
+#include "app/meta/xmpmeta.h"
+
+namespace {
+
+struct Named {
+    QString name;
+    ParamList params;
+};
+
+Named parse(const QString& text)
+{
+    Named result = {text.section(':', 0, 0), {}};
+    for (const QString& param : text.section(':', 1).split(',', Qt::SkipEmptyParts))
+        result.params[param.section('=', 0, 0)] = param.section('=', 1);
+    return result;
+}
+
+[[noreturn]] void fail(const QString& text)
+{
+    fprintf(stderr, "bench-convert: %s\n", qUtf8Printable(text));
+    exit(2);
+}
+
+ConvertJob makeJob(const QCommandLineParser& line, const ActionRegistry& actions)
+{
+    ConvertJob job;
+    const QDir in(line.positionalArguments()[0]);
+    for (const QString& name : in.entryList(QDir::Files))
+        job.inputs += in.absoluteFilePath(name);
+    job.folder = QDir(line.positionalArguments()[1]).absolutePath();
+    job.nameTemplate = "{Filename}";
+    if (line.isSet("f")) {
+        const Named format = parse(line.value("f"));
+        job.format = tvkFormatGetIndex(format.name.toLatin1());
+        if (!tvkFormatIsWritable(job.format) || !job.save.importFormat(format.name, format.params))
+            fail("cannot write " + format.name);
+    }
+    for (const QString& text : line.values("a")) {
+        const Named action = parse(text);
+        const ProcessBase* const found = findAction(actions, action.name);
+        if (!found)
+            fail("no action " + action.name);
+        job.actions.append({found, action.params});
+    }
+    return job;
+}
+
+int run(const ConvertJob& job, int threads)
+{
+    ConvertThread thread(job);
+    QEventLoop loop;
+    int failures = 0;
+    const auto count = [&](int, const QString& path, const ConvertThread::MapInfo&, int result) {
+        if (result)
+            fprintf(stderr, "%s: %d\n", qUtf8Printable(path), result);
+        failures += result != 0;
+    };
+    QObject::connect(&thread, &ConvertThread::loaded, &loop, count);
+    QObject::connect(&thread, &ConvertThread::saved, &loop, count);
+    QObject::connect(&thread, &ConvertThread::finished, &loop, &QEventLoop::quit);
+    QObject::connect(&thread, &ConvertThread::concurrentFinished, &loop, &QEventLoop::quit);
+    if (threads > 0 && thread.concurrentInitialize().result())
+        thread.concurrentExecute(threads);
+    else
+        thread.start();
+    loop.exec();
+    return failures ? 1 : 0;
+}
+
+}  // namespace
+
+int main(int count, char** arguments)
+{
+    QCoreApplication application(count, arguments);
+    QCommandLineParser line;
+    line.addOptions({{"t", "Threads", "threads"}, {"f", "Format", "format"}, {"a", "Action", "action"}});
+    line.process(application);
+    if (line.positionalArguments().size() != 2)
+        fail("two folders are needed");
+
+    tvkInitLibraryEx(true);
+    MySingleton<TVKSettings>::instance();
+    MySingleton<FileFormat>::instance();
+    XmpMeta::initStatic();
+    const ActionRegistry actions = createActions();
+    const int result = run(makeJob(line, actions), line.value("t").toInt());
+    XmpMeta::exitStatic();
+    tvkExitLibrary();
+    return result;
+}

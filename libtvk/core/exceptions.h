@@ -1,0 +1,23 @@
+#pragma once
+
+#include <exception>
+#include <new>
+#include <stdexcept>
+
+#include "../tvk.h"
+
+// What work() answers. Where the standard library gives up, that is a result code too: neither the library's
+// callers nor codecs written in C expect exceptions.
+template <class Work>
+short tvkCatch(const Work& work)
+{
+    try {
+        return work();
+    } catch (const std::bad_alloc&) {
+        return tvkNoMemory;
+    } catch (const std::length_error&) {
+        return tvkNoMemory;
+    } catch (const std::exception&) {
+        return tvkCorrupt;
+    }
+}

@@ -1,0 +1,97 @@
+// Numbers that stand in TIFF files. The types of fields and their byte order are those of core/exifwalk.h.
+#pragma once
+
+enum TiffTag {
+    TiffNewSubfileType = 254,
+    TiffImageWidth = 256,
+    TiffImageLength = 257,
+    TiffBitsPerSample = 258,
+    TiffCompressionTag = 259,
+    TiffPhotometricTag = 262,
+    TiffFillOrder = 266,
+    TiffDocumentName = 269,
+    TiffImageDescription = 270,
+    TiffMake = 271,
+    TiffModel = 272,
+    TiffStripOffsets = 273,
+    TiffOrientation = 274,
+    TiffSamplesPerPixel = 277,
+    TiffRowsPerStrip = 278,
+    TiffStripByteCounts = 279,
+    TiffMaxSampleValue = 281,
+    TiffXResolution = 282,
+    TiffYResolution = 283,
+    TiffPlanarConfiguration = 284,
+    TiffXPosition = 286,
+    TiffYPosition = 287,
+    TiffT4Options = 292,
+    TiffResolutionUnit = 296,
+    TiffSoftware = 305,
+    TiffDateTime = 306,
+    TiffArtist = 315,
+    TiffHostComputer = 316,
+    TiffPredictor = 317,
+    TiffColorMap = 320,
+    TiffTileWidth = 322,
+    TiffTileLength = 323,
+    TiffTileOffsets = 324,
+    TiffTileByteCounts = 325,
+    TiffSubDirectories = 330,
+    TiffExtraSamples = 338,
+    TiffSampleFormat = 339,
+    TiffJpegTables = 347,
+    TiffJpegInterchangeFormat = 513,
+    TiffJpegInterchangeLength = 514,
+    TiffYCbCrCoefficients = 529,
+    TiffYCbCrSubSampling = 530,
+    TiffXmp = 700,
+    TiffPrivateAnnotations = 32932,
+    TiffCopyright = 33432,
+    TiffIptc = 33723,
+    TiffPhotoshop = 34377,
+    TiffLsmInformation = 34412,
+    TiffExifDirectory = 34665,
+    TiffIccProfile = 34675,
+    TiffGpsDirectory = 34853,
+};
+
+enum TiffCompression {
+    TiffUncompressed = 1,
+    TiffCcittRle,
+    TiffGroup3,
+    TiffGroup4,
+    TiffLzw,
+    TiffOldJpeg,
+    TiffJpeg,
+    TiffDeflate,
+    TiffPackBits = 32773,
+    TiffThunderscan = 32809,
+    TiffOldDeflate = 32946,  // the same coding
+    TiffSgiLog = 34676,
+    TiffSgiLog24,
+};
+
+enum TiffPhotometric {
+    TiffWhiteIsZero,
+    TiffBlackIsZero,
+    TiffRgb,
+    TiffPalette,
+    TiffCmyk = 5,
+    TiffYCbCr,
+    TiffLab = 8,
+    TiffLogL = 32844,
+    TiffLogLuv,
+};
+
+enum TiffOtherValues {
+    TiffSeparatePlanes = 2,      // PlanarConfiguration
+    TiffLowBitsFirst = 2,        // FillOrder
+    TiffPredictDifferences = 2,  // Predictor
+    TiffPredictFloats = 3,       // Predictor
+    TiffFloatSamples = 3,        // SampleFormat
+    TiffNoAlpha = 0,             // ExtraSamples: nothing is known of it
+    TiffMultipliedAlpha = 1,     // ExtraSamples: the colours have been multiplied by it
+    TiffPlainAlpha = 2,          // ExtraSamples
+    TiffPerInch = 2,             // ResolutionUnit
+    TiffPerCentimetre = 3,       // ResolutionUnit
+};

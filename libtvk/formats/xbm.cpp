@@ -1,0 +1,123 @@
+// X11 bitmaps, which are pieces of a C program. The lowest bit of a number is its first pixel.
+#include <cctype>
+#include <cstdio>
+#include <string>
+
+#include "../core/module.h"
+
+namespace {
+
+struct Header {
+    int width, height;
+    bool hasWords;   // of 16 pixels instead of 8
+    size_t numbers;  // where they begin
+};
+
+// False when no array with a size before it begins in the text.
+bool readHeader(const std::string& text, Header* h)
+{
+    for (size_t begin = 0, end; begin < text.size(); begin = end + 1) {
+        end = std::min(text.find('\n', begin), text.size());
+        const std::string line = text.substr(begin, end - begin);
+        char name[256];
+        int value;
+        if (sscanf(line.c_str(), "#define %255s %d", name, &value) == 2) {
+            if (strstr(name, "_width"))
+                h->width = value;
+            else if (strstr(name, "_height"))
+                h->height = value;
+        } else if (line.find("[]") != line.npos) {
+            const size_t brace = text.find('{', begin);
+            h->hasWords = line.find("short") != line.npos;
+            h->numbers = brace + 1;
+            return brace != text.npos && h->width > 0 && h->height > 0;
+        }
+    }
+    return false;
+}
+
+// -1 when there is none.
+int readHexadecimal(ByteReader& in)
+{
+    int c = in.u8();
+    while (isspace(c) || c == ',')
+        c = in.u8();
+    if (!isxdigit(c))
+        return -1;
+    int number = 0;
+    for (; isxdigit(c) || tolower(c) == 'x'; c = in.u8())
+        number = isxdigit(c) ? (number << 4 | (isdigit(c) ? c - '0' : tolower(c) - 'a' + 10)) & 0xFFFF : 0;
+    return number;
+}
+
+void codeNumbers(const unsigned char* row, int size, ByteWriter& out)
+{
+    static const char digits[] = "0123456789abcdef";
+    for (int i = 0; i < size; ++i) {
+        const int number = BitRevTable[row[i]];
+        const char text[] = {'0', 'x', digits[number >> 4], digits[number & 15], ',', ' '};
+        out.put(text, sizeof text);
+    }
+    out.u8('\n');
+}
+
+short writeXbm(_tvk_iostream_* stream, _sv_fileio* context)
+{
+    _sv_info info;
+    SaveInfoInit(&info);
+    info.Flags = FlagInvertLevels;
+    if (const short refusal = InitializeWriteBlock(context, &info))
+        return refusal;
+    tvkStreamPrintFormat(stream, "#define x_width %d\n#define x_height %d\nstatic char x_bits[] = {\n",
+                         context->Width, context->Height);
+    const short result = tvkWriteCodedRows(stream, context, info, codeNumbers);
+    tvkStreamWriteString(stream, "}; \n");
+    return result;
+}
+
+}  // namespace
+
+short LoadXbm(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    const size_t longestHeader = 1 << 14;
+    ByteReader head(stream, longestHeader);
+    Header h = {};
+    if (!readHeader(std::string(reinterpret_cast<const char*>(head.data()), head.left()), &h))
+        return tvkNotRecognised;
+
+    _ld_info info;
+    LoadInfoInit(&info);
+    info.Width = h.width;
+    info.Height = h.height;
+    info.BytesPerPlane = tvkPaddedBytes(h.width, 1, h.hasWords ? 2 : 1);
+    tvkSetText(info.Description, "X BitMap");
+    if (const short stop = InitializeReadBlock(context, &info))
+        return stop;
+
+    RowFeeder rows(context, info);
+    rows.setPalette(PaletteInvertBits, 0, nullptr);
+    fseeko(stream->File, int64_t(h.numbers), SEEK_SET);
+    ByteReader in(stream);
+    while (!rows.done()) {
+        const int number = readHexadecimal(in);
+        if (number < 0)
+            break;
+        const unsigned char bytes[] = {BitRevTable[number & 255], BitRevTable[number >> 8]};
+        rows.put(bytes, h.hasWords ? 2 : 1);
+    }
+    return rows.result();
+}
+
+short SaveXbm(const char* path, _sv_fileio* context)
+{
+    return tvkWriteFile(path, context, writeXbm);
+}
+
+void XbmGetFormat(_tvk_savetype* types)
+{
+    tvkAccept(types, {tvkTypeBit});
+}
+
+extern const FormatRows xbmFormats = {
+    {"xbm", "X11 bitmap", "xbm,bm", LoadXbm, SaveXbm, XbmGetFormat, ByContent},
+};

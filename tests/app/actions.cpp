@@ -1,0 +1,90 @@
+// What actions make of a picture's size, and how they are written on a command line.
+#include <gtest/gtest.h>
+
+#include "app/convert/registry.h"
+
+namespace {
+
+struct Case {
+    const char* action;
+    const char* params;  // as scripts hold them
+    int width, height;
+    int newWidth, newHeight;
+    const char* commandLine;
+};
+
+void PrintTo(const Case& row, std::ostream* out)
+{
+    *out << row.action << ' ' << row.params << ", " << row.width << " x " << row.height;
+}
+
+ParamList parse(const char* text)
+{
+    ParamList params;
+    for (const QString& param : QString(text).split(' ', Qt::SkipEmptyParts))
+        params[param.section('=', 0, 0)] = param.section('=', 1);
+    return params;
+}
+
+const Case cases[] = {
+    {"Resize", "width=800 height=800 ratio=true", 4000, 3000, 800, 600,
+     "-ratio -rtype quick -resize 800 800 "},
+    {"Resize", "width=800 height=800 ratio=true mode=4 resample=7", 4000, 3000, 1067, 800,
+     "-ratio -rtype lanczos -resize 800 800 "},
+    {"Resize", "width=800 height=0 ratio=1", 10000, 5, 800, 1, "-ratio -rtype quick -resize 800 0 "},
+    {"Resize", "width=0 height=500", 400, 300, 400, 500, "-rtype quick -resize 0 500 "},
+    {"Resize", "width=800 height=600 enlarge=1", 640, 480, 640, 480,
+     "-rtype quick -rflag decr -resize 800 600 "},
+    {"Resize", "width=800 height=600 orientation=true", 600, 900, 600, 800,
+     "-rtype quick -rflag orient -resize 800 600 "},
+    {"Resize", "width=1000 mode=1", 3000, 4000, 750, 1000, "-rtype quick -resize longest 1000 "},
+    {"Resize", "width=50 mode=1 unit=1 orientation=true", 300, 400, 150, 200,
+     "-rtype quick -rflag orient -resize longest 50%% "},
+    {"Resize", "width=50 height=50 unit=1", 101, 300, 51, 150, "-rtype quick -resize 50%% 50%% "},
+    {"Resize", "width=10 height=50 unit=3 mode=5", 500, 500, 283, 283, "-rtype quick "},
+    {"Resize", "sizeM=2.0 mode=3 width=0 height=0", 4000, 3000, 1632, 1224, "-rtype quick -resize 0 0 "},
+    {"Canvas resize", "width=-100 height=-100 relative=1", 800, 600, 700, 500,
+     "-canvas #-100 #-100 top-left -bgcolor 0 0 0"},
+    {"Canvas resize", "width2=150 height2=150 unit=1 position=4 color=#ff8000", 200, 100, 300, 150,
+     "-canvas 150%% 150%% center -bgcolor 255 128 0"},
+    {"Canvas resize", "mode=1", 200, 100, 200, 200, ""},
+    {"Crop", "method=1 value_1=10 value_2=20 value_3=30 value_4=40", 800, 600, 730, 570, ""},
+    {"Crop", "value_1=10 value_2=20 value_3=30 value_4=40", 800, 600, 30, 40, "-crop 10 20 30 40"},
+    {"Set DPI", "x=300 y=300 keep=true", 72, 54, 300, 225, "-dpi 300"},
+    {"Set DPI", "x=300 y=300", 72, 54, 72, 54, "-dpi 300"},
+    {"Rotate", "angle=180 crop=true", 400, 300, 400, 300, "-rotate 180"},
+    {"Rotate", "angle=-90 crop=true", 401, 300, 300, 401, "-rotate -90"},
+    {"Rotate", "angle=-30 crop=true smooth=true", 400, 300, 260, 195, "-rotate_flag smooth -rotate -30"},
+    {"Rotate", "angle=90 orient=2", 300, 400, 300, 400, "-rotate 90"},
+    {"Mirror", "method=1", 40, 30, 40, 30, "-xflip"},
+};
+
+class Actions : public testing::TestWithParam<Case> {};
+
+TEST_P(Actions, GiveTheSize)
+{
+    const Case& row = GetParam();
+    const ActionRegistry actions = createActions();
+    const ProcessBase* const action = findAction(actions, QString(row.action).replace(' ', '_'));
+    ASSERT_TRUE(action);
+    const ParamList params = parse(row.params);
+    EXPECT_EQ(action->commandLine(params).toStdString(), row.commandLine);
+
+    TVK_BITMAP bitmap;
+    ASSERT_TRUE(tvkAllock(&bitmap, tvkTypeGrey, 4, row.width, row.height));
+    EXPECT_TRUE(action->process("x.jpg", &bitmap, params, {1, "x.jpg"}));
+    EXPECT_EQ(std::make_pair(bitmap.Width, bitmap.Height), std::make_pair(row.newWidth, row.newHeight));
+    tvkFree(&bitmap);
+
+    if (!action->changesSize())
+        return;
+    TVK_FILEINFO info = {};
+    info.Width = row.width;
+    info.Height = row.height;
+    action->updateFileInfo(info, params);
+    EXPECT_EQ(std::make_pair(info.Width, info.Height), std::make_pair(row.newWidth, row.newHeight));
+}
+
+INSTANTIATE_TEST_SUITE_P(, Actions, testing::ValuesIn(cases));
+
+}  // namespace

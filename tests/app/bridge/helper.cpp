@@ -1,0 +1,52 @@
+#include "app/core/helper.h"
+
+#include "app/core/generalsettings.h"
+#include "app/core/settingsstore.h"
+#include "app/core/singleton.h"
+#include "files.h"
+#include "libtvk/tvk.h"
+
+namespace {
+
+class Helpers : public Files {};
+
+TEST_F(Helpers, ListPicturesOfAllFolders)
+{
+    QDir folder(path(""));
+    folder.mkpath("b/d");
+    for (const char* const name : {"Z.jpg", "a.jpg", "readme.txt", ".hidden.jpg", "b/c.png", "b/d/e.jpg"})
+        write(name, "");
+    QFile::link(path(""), path("b/back"));
+    QFile::link(path("b/d"), path("link"));
+    QStringList found;
+    for (const QString& file : listFolderFiles(path("")))
+        found += folder.relativeFilePath(file);
+    EXPECT_EQ(found.join(' ').toStdString(), "a.jpg Z.jpg b/c.png b/d/e.jpg link/e.jpg");
+}
+
+TEST_F(Helpers, ShortenLongPaths)
+{
+    const QString path = "/aaaa/bbbb/cccc/dddd/eeee/ffff";
+    EXPECT_EQ(Helper::elide(path, 20).toStdString(), "aaaa/bbbb/.../eeee/ffff/");
+    EXPECT_EQ(Helper::elide(path, 40), path);
+    EXPECT_EQ(Helper::elide("/" + QString(50, 'a'), 20), "/" + QString(50, 'a'));
+}
+
+TEST_F(Helpers, OfferTheWantedFormats)
+{
+    QSettings& store = MySingleton<GeneralSettings>::instance().store();
+    store.setValue("General/formats", QStringList{"png", "jpeg"});
+    FormatFilters filters;
+    const QStringList few = getFormatFilter(filters, true).split(";;");
+    store.remove("General/formats");
+    ASSERT_EQ(few.size(), 2);
+    EXPECT_TRUE(few[0].startsWith("JPG - JPEG / JFIF (*.jpg *.jpeg ")) << few[0].toStdString();
+    EXPECT_EQ(filters[few[1]], tvkFormatGetIndex("png"));
+
+    const QStringList all = getFormatFilter(filters, true).split(";;");
+    EXPECT_EQ(filters[all[0]], tvkFormatGetIndex("bmp"));
+    EXPECT_EQ(filters[all[1]], tvkFormatGetIndex("jpeg"));
+    EXPECT_EQ(all.count(all[1]), 2);  // again at its place among all
+}
+
+}  // namespace

@@ -1,0 +1,159 @@
+// Pictures come in as their files and the user's options ask.
+#include "app/core/loadpicture.h"
+
+#include "app/core/fileinfo.h"
+#include "app/core/loadthumbnail.h"
+#include "app/core/savepicture.h"
+#include "files.h"
+#include "libtvk/core/exif.h"
+#include "tests/support/jpegfile.h"
+#include "tests/support/picture.h"
+
+namespace {
+
+class Loading : public Files {
+protected:
+    // The packet that counts for the picture.
+    std::string packetOf(const QString& name) const
+    {
+        Picture picture;
+        EXPECT_EQ(TVK::load(path(name), picture, nullptr), tvkOk);
+        const _tvk_metadatentry* const xmp = tvkMetadataGetConst(picture.Metadata, tvkMetaXmp);
+        return xmp ? std::string(reinterpret_cast<const char*>(xmp->Data), size_t(xmp->Size)) : "";
+    }
+};
+
+TEST_F(Loading, FindsTheSidecar)
+{
+    const struct {
+        QString picture;
+        std::vector<std::pair<QString, std::string>> sidecars;
+        std::string found;
+    } cases[] = {
+        {"photo.jpg", {{"photo.xmp", "a"}, {"photo.jpg.xmp", "b"}}, "a"},
+        {"photo.jpg", {{"photo.jpg.xmp", "b"}}, "b"},
+        {"photo.jpg", {{"photo.XMP", "c"}}, "c"},
+        {"photo.jpg", {{"photo.xmp", "xmpMM:PreservedFileName=\"photo.nef\""}}, ""},
+        {"a & b.jpg",
+         {{"a & b.xmp", "xmpMM:PreservedFileName=\"A &amp; B.JPG\""}},
+         "xmpMM:PreservedFileName=\"A &amp; B.JPG\""},
+        {"photo.xmp", {{"photo.xmp.xmp", "a"}}, ""},
+        {"photo.jpg", {{"photo.xmp", ""}}, ""},
+    };
+    for (const auto& example : cases) {
+        for (const auto& [name, packet] : example.sidecars)
+            write(name, packet);
+        write(example.picture, makeJpeg({}));
+        EXPECT_EQ(packetOf(example.picture), example.found) << example.picture.toStdString() << names();
+        m_folder.remove();
+        QDir().mkpath(m_folder.path());
+    }
+}
+
+// Three colours in a row above three others, with its orientation stored as EXIF or, for 0, not at all.
+Picture storedPicture(int orientation)
+{
+    Picture picture(tvkTypeRgb, {{1, 1, 1, 2, 2, 2, 3, 3, 3}, {4, 4, 4, 5, 5, 5, 6, 6, 6}});
+    _tvk_exifentry entry = {274, 3, tvkExifIfd0, 1, {(unsigned char)orientation}, 0, nullptr};
+    const _tvk_exiftable table = {false, 1, &entry};
+    picture.Metadata = ExifBuild(&table);
+    return picture;
+}
+
+std::string numbersOf(const TVK_BITMAP& picture)
+{
+    std::string numbers;
+    for (int y = 0; y < picture.Height; ++y) {
+        for (int x = 0; x < picture.Width; ++x)
+            numbers += std::to_string(colourAt(picture, x, y)[0]);
+        numbers += ' ';
+    }
+    return numbers;
+}
+
+TEST_F(Loading, TurnsPicturesUpright)
+{
+    const struct {
+        const char* seen;
+        unsigned turnCode;
+    } cases[] = {{"123 456 ", 0},    {"321 654 ", 0},  {"654 321 ", 17},  {"456 123 ", 0},
+                 {"14 25 36 ", 128}, {"41 52 63 ", 1}, {"63 52 41 ", 16}, {"36 25 14 ", 16}};
+    for (int orientation = 1; orientation <= 8; ++orientation) {
+        SCOPED_TRACE(orientation);
+        Picture picture = storedPicture(orientation);
+        TvkFileInfo info;
+        info.Width = picture.Width;
+        info.Height = picture.Height;
+        unsigned turnCode = 99;
+        EXPECT_EQ(TVK::checkEXIFOrientation(&picture, &info, true, false, &turnCode), orientation > 1);
+        EXPECT_EQ(numbersOf(picture), cases[orientation - 1].seen);
+        EXPECT_EQ(turnCode, cases[orientation - 1].turnCode);
+        EXPECT_EQ(info.Width, picture.Width);
+        int stored = 0;
+        EXPECT_TRUE(EXIFGetOrientation(picture.Metadata, &stored));
+        EXPECT_EQ(stored, 1);
+    }
+}
+
+TEST_F(Loading, TurnsNoPictureTwice)
+{
+    // The reader has turned the pixels, and says so.
+    Picture done = storedPicture(6);
+    TvkFileInfo info;
+    info.PictureFlags = tvkPictureOrientationDone;
+    EXPECT_FALSE(TVK::checkEXIFOrientation(&done, &info, true, false));
+    int stored = 0;
+    EXPECT_TRUE(EXIFGetOrientation(done.Metadata, &stored));
+    EXPECT_EQ(stored, 1);
+
+    // It has turned them, and only the size in the file tells.
+    Picture crossed = storedPicture(8);
+    info.PictureFlags = 0;
+    info.Width = 2;
+    info.Height = 3;
+    EXPECT_FALSE(TVK::checkEXIFOrientation(&crossed, &info, false, false));
+    EXPECT_EQ(numbersOf(crossed), "123 456 ");
+    EXPECT_EQ(info.Width, 3);
+}
+
+TEST_F(Loading, RendersSvgDocuments)
+{
+    write("a.svg",
+          "<svg xmlns='http://www.w3.org/2000/svg' width='80' height='40'>"
+          "<rect x='40' width='40' height='40' fill='#ff0000'/></svg>");
+    Picture picture, thumbnail;
+    TvkFileInfo info;
+    ASSERT_EQ(TVK::load(path("a.svg"), picture, &info), tvkOk);
+    EXPECT_EQ(info.Width, 80);
+    EXPECT_EQ(info.NumberOfImages, 1);
+    EXPECT_EQ(colourAt(picture, 1, 1)[3], 0);
+    EXPECT_EQ(colourAt(picture, 60, 1), (Colour{255, 0, 0, 255}));
+    ASSERT_TRUE(TVK::loadThumbnail(path("a.svg"), &thumbnail, 40, 40, TvkLoadParams(), nullptr));
+    EXPECT_EQ(colourAt(thumbnail, 1, 1), (Colour{240, 240, 240, 255}));
+
+    write("b.svg", "<svg xmlns='http://www.w3.org/2000/svg' width='1000000' height='1000000'/>");
+    Picture none;
+    EXPECT_NE(TVK::load(path("b.svg"), none, nullptr), tvkOk);
+}
+
+TEST_F(Loading, MakesThumbnailPixelsSquare)
+{
+    Picture fax;
+    paint(&fax, tvkTypeGrey, 300, 100);
+    fax.Xdpi = 200;
+    fax.Ydpi = 100;
+    TvkSaveParams params;
+    params.Format = int16_t(tvkFormatGetIndex("jpeg"));
+    ASSERT_EQ(TVK::save(path("fax.jpg"), fax, params), tvkOk);
+    TVKLoadSettings settings;
+    settings.useEmbeddedThumb = false;
+    const auto sizeFor = [&](int height) {
+        return TVK::loadThumbnail(path("fax.jpg"), 300, height, settings, nullptr).size();
+    };
+    EXPECT_EQ(sizeFor(200), QSize(300, 100));
+    settings.correctThumbnailAspect = true;
+    EXPECT_EQ(sizeFor(200), QSize(300, 200));
+    EXPECT_EQ(sizeFor(100), QSize(150, 100));
+}
+
+}  // namespace

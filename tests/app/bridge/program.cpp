@@ -1,0 +1,44 @@
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QFile>
+#include <QTemporaryDir>
+#include <memory>
+
+#include "app/core/fileformat.h"
+#include "app/core/generalsettings.h"
+#include "app/core/tvksettings.h"
+
+namespace {
+
+// The program with the library, in a home of its own.
+class Program : public testing::Environment {
+    void SetUp() override
+    {
+        qputenv("HOME", QFile::encodeName(m_home.path()));
+        qunsetenv("XDG_CONFIG_HOME");
+        m_application = std::make_unique<QApplication>(m_count, m_arguments);
+        tvkInitLibraryEx(true);
+        MySingleton<GeneralSettings>::instance();
+        MySingleton<FileFormat>::instance().load(MySingleton<GeneralSettings>::instance().store());
+        MySingleton<TVKSettings>::instance();
+    }
+    void TearDown() override
+    {
+        MySingleton<TVKSettings>::destroy();
+        MySingleton<FileFormat>::destroy();
+        MySingleton<GeneralSettings>::destroy();
+        tvkExitLibrary();
+        m_application.reset();
+    }
+
+    QTemporaryDir m_home;
+    int m_count = 1;
+    char m_name[5] = "test";
+    char* m_arguments[2] = {m_name, nullptr};
+    std::unique_ptr<QApplication> m_application;
+};
+
+testing::Environment* const program = testing::AddGlobalTestEnvironment(new Program);
+
+}  // namespace

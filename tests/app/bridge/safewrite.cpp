@@ -1,0 +1,147 @@
+// No output ever harms what was there before.
+#include "app/core/safewrite.h"
+
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <functional>
+
+#include "app/core/savepicture.h"
+#include "files.h"
+#include "tests/support/picture.h"
+
+namespace {
+
+class SafeWriting : public Files {};
+
+TEST_F(SafeWriting, PutsOnlyCompleteOutputsIntoPlace)
+{
+    write("a", "old");
+    {
+        SafeWrite output;
+        ASSERT_TRUE(output.begin(path("a")));
+        write(output.path(), "half");
+        ASSERT_TRUE(output.begin(path("a")));  // as after a failure
+        EXPECT_EQ(read(output.path()), "(no file)");
+        write(output.path(), "new");
+        EXPECT_EQ(read("a"), "old");
+        EXPECT_EQ(output.commit(), tvkOk);
+        EXPECT_EQ(read("a"), "new");
+
+        ASSERT_TRUE(output.begin(path("b")));
+        write(output.path(), "half");
+    }
+    EXPECT_EQ(names(), "a");
+}
+
+TEST_F(SafeWriting, KeepsLinksAndPermissions)
+{
+    QDir(path("")).mkdir("photos");
+    write("photos/a", "old");
+    chmod(QFile::encodeName(path("photos/a")), 0640);
+    ASSERT_TRUE(QFile::link("photos/a", path("link")));
+    SafeWrite output;
+    ASSERT_TRUE(output.begin(path("link")));
+    write(output.path(), "new");
+    EXPECT_EQ(output.commit(), tvkOk);
+    EXPECT_EQ(read("photos/a"), "new");
+    EXPECT_EQ(QFile::symLinkTarget(path("link")), path("photos/a"));
+    struct stat facts;
+    ASSERT_EQ(stat(QFile::encodeName(path("photos/a")), &facts), 0);
+    EXPECT_EQ(facts.st_mode & 0777, 0640u);
+}
+
+TEST_F(SafeWriting, LeavesNamesThatOthersHaveTaken)
+{
+    SafeWrite output;
+    ASSERT_TRUE(output.begin(path("a")));
+    write(output.path(), "new");
+    write("a", "theirs");
+    EXPECT_EQ(output.commit(SafeWrite::Keep), outputExists);
+    EXPECT_EQ(read("a"), "theirs");
+
+    ASSERT_TRUE(output.begin(path("b")));
+    write(output.path(), "new");
+    write(QFileInfo(output.path()).path() + "/b.side", "with it");
+    EXPECT_EQ(output.commit(SafeWrite::Keep, true), tvkOk);
+    EXPECT_EQ(read("b") + read("b.side"), "newwith it");
+}
+
+int stopHalfWay(int done, int total, void*)
+{
+    return done > total / 2;
+}
+int dieHalfWay(int done, int total, void*)
+{
+    return done > total / 2 ? raise(SIGKILL) : 0;
+}
+
+// Needs no other user when the tests do not run as root.
+void becomeNobody()
+{
+    const uid_t nobody = 65534;
+    if (!getuid() && setuid(nobody))
+        _exit(99);
+}
+
+struct Mishap {
+    const char* name;
+    std::function<void(const QByteArray& folder, TvkSaveParams& params)> arrange;
+    int result;  // of the save, or -1 for a process that is gone
+};
+
+const Mishap mishaps[] = {
+    {"full disk",
+     [](const QByteArray&, TvkSaveParams&) {
+         signal(SIGXFSZ, SIG_IGN);
+         const rlimit few = {5000, 5000};
+         setrlimit(RLIMIT_FSIZE, &few);
+     },
+     tvkWriteError},
+    {"stopped", [](const QByteArray&, TvkSaveParams& params) { params.Progress = stopHalfWay; }, tvkStopped},
+    {"killed", [](const QByteArray&, TvkSaveParams& params) { params.Progress = dieHalfWay; }, -1},
+    {"protected file",
+     [](const QByteArray& folder, TvkSaveParams&) {
+         chmod(folder, 0777);
+         chmod(folder + "/picture.jpg", 0444);
+         becomeNobody();
+     },
+     tvkCannotCreate},
+    {"protected folder",
+     [](const QByteArray& folder, TvkSaveParams&) {
+         chmod(folder + "/picture.jpg", 0666);
+         chmod(folder, 0555);
+         becomeNobody();
+     },
+     tvkCannotCreate},
+};
+
+TEST_F(SafeWriting, LeavesTheOldPictureWholeWhenTheSaveFails)
+{
+    Picture picture;
+    paint(&picture, tvkTypeRgb, 400, 300);
+    for (const Mishap& mishap : mishaps) {
+        SCOPED_TRACE(mishap.name);
+        write("picture.jpg", "old");
+        const pid_t child = fork();
+        if (!child) {
+            TvkSaveParams params;
+            params.Format = int16_t(tvkFormatGetIndex("jpeg"));
+            mishap.arrange(QFile::encodeName(m_folder.path()), params);
+            _exit(TVK::save(path("picture.jpg"), picture, params));
+        }
+        int status;
+        ASSERT_EQ(waitpid(child, &status, 0), child);
+        EXPECT_EQ(WIFEXITED(status) ? WEXITSTATUS(status) : -1, mishap.result);
+        EXPECT_EQ(read("picture.jpg"), "old");
+        EXPECT_TRUE(mishap.result < 0 || names() == "picture.jpg") << names();
+        chmod(QFile::encodeName(m_folder.path()), 0700);
+        m_folder.remove();
+        QDir().mkpath(m_folder.path());
+    }
+}
+
+}  // namespace

@@ -1,0 +1,128 @@
+// Pictures go out in a form that the format's writer takes.
+#include "app/core/savepicture.h"
+
+#include <QImage>
+
+#include "app/core/tvksettings.h"
+#include "files.h"
+#include "libtvk/core/exif.h"
+#include "libtvk/formats/jpegmemory.h"
+#include "tests/support/picture.h"
+
+namespace {
+
+class Saving : public Files {
+protected:
+    // What another decoder sees of it.
+    QImage saved(const char* format, const TVK_BITMAP& picture)
+    {
+        TvkSaveParams params;
+        MySingleton<TVKSettings>::instance().save.setDefaultParams(params, tvkFormatGetIndex(format),
+                                                                   picture.Type, 0);
+        const QString file = path(QString("picture.") + tvkFormatGetDefaultSuffix(params.Format));
+        EXPECT_EQ(TVK::save(file, picture, params), tvkOk);
+        return QImage(file);
+    }
+};
+
+// Its pixels are all the same.
+Picture plain(int type, const std::vector<int>& pixel)
+{
+    const int side = 16;
+    std::vector<int> row;
+    for (int x = 0; x < side; ++x)
+        row.insert(row.end(), pixel.begin(), pixel.end());
+    return Picture(type, Numbers(side, row));
+}
+
+TEST_F(Saving, FitsPicturesToTheFormat)
+{
+    const struct {
+        const char* name;
+        const char* format;
+        Picture picture;
+        QRgb seen;
+    } cases[] = {
+        {"alpha", "jpeg", plain(tvkTypeRgba, {0, 0, 0, 0}), qRgb(255, 255, 255)},
+        {"half alpha", "jpeg", plain(tvkTypeRgba, {0, 0, 0, 128}), qRgb(127, 127, 127)},
+        {"transparent index", "jpeg",
+         plain(tvkTypePalette, {1}).colours({{9, 9, 9}, {0, 0, 0}}).transparent(1), qRgb(255, 255, 255)},
+        {"other index", "jpeg", plain(tvkTypePalette, {0}).colours({{80, 80, 80}, {0, 0, 0}}).transparent(1),
+         qRgb(80, 80, 80)},
+        {"transparent level", "jpeg", plain(tvkTypeGrey, {7}).transparent(7), qRgb(255, 255, 255)},
+        {"single bits", "jpeg", plain(tvkTypeBit, {1}), qRgb(255, 255, 255)},
+        {"colours for a palette", "gif", plain(tvkTypeRgb, {80, 90, 100}), qRgb(80, 90, 100)},
+        {"alpha for a palette", "gif", plain(tvkTypeBgra, {0, 0, 0, 0}), qRgb(255, 255, 255)},
+    };
+    for (const auto& example : cases) {
+        const QImage image = saved(example.format, example.picture);
+        ASSERT_FALSE(image.isNull()) << example.name;
+        EXPECT_NEAR(qRed(image.pixel(8, 8)), qRed(example.seen), 1) << example.name;
+    }
+}
+
+TEST_F(Saving, RebuildsTheThumbnail)
+{
+    for (const QSize& size : {QSize(640, 480), QSize(300, 600)}) {
+        Picture picture;
+        paint(&picture, tvkTypeRgb, size.width(), size.height());
+        saved("jpeg", picture);
+        EXPECT_EQ(picture.Metadata, nullptr);
+
+        TVK_FILEINFO info;
+        ASSERT_EQ(tvkFileInformation(QFile::encodeName(path("picture.jpg")), -1, tvkLoadMetadata, &info),
+                  tvkOk);
+        int width = 0, height = 0;
+        EXPECT_TRUE(EXIFGetThumbSize(info.Metadata, &width, &height));
+        const QSize expected = size.scaled(size.width() > size.height() ? QSize(160, 120) : QSize(120, 160),
+                                           Qt::KeepAspectRatio);
+        EXPECT_EQ(QSize(width, height), expected);
+        tvkFileInformationFree(&info);
+    }
+}
+
+TEST_F(Saving, WritesAllPagesOrNone)
+{
+    Picture first, second;
+    paint(&first, tvkTypeRgba, 20, 20);
+    paint(&second, tvkTypePalette, 30, 10);
+    for (int format = 0; format < tvkCount(); ++format) {
+        if (!tvkSupportMultiPage(format))
+            continue;
+        SCOPED_TRACE(tvkFormatGetName(format));
+        TvkSaveParams params;
+        params.Format = int16_t(format);
+        for (const int pages : {2, 1}) {
+            write("pages", "old");
+            SafeWrite output;
+            ASSERT_TRUE(output.begin(path("pages")));
+            const auto file = TVK::create(output, pages, params);
+            ASSERT_TRUE(file);
+            EXPECT_EQ(file->add(first, params), tvkOk);
+            EXPECT_EQ(file->add(second, params) == tvkOk, pages == 2);
+            EXPECT_EQ(file->close() == tvkOk, pages == 2);
+            EXPECT_EQ(output.commit() == tvkOk, pages == 2);
+            EXPECT_EQ(read("pages") == "old", pages == 1);
+        }
+    }
+}
+
+TEST_F(Saving, CodesJpegInMemory)
+{
+    Picture picture;
+    paint(&picture, tvkTypeRgb, 47, 33);
+    std::vector<unsigned char> jpeg(size_t(picture.BytesPerLine) * 33 + 4096);
+    int size = 0;
+    ASSERT_EQ(CacheCompressJpeg(picture.Data, 47, 33, picture.BytesPerLine, 3, jpeg.data(), &size, 95), 1);
+    Picture back(tvkTypeRgb, Numbers(33, std::vector<int>(47 * 3)));
+    const auto decode = [&](int bytes, int height) {
+        return CacheDecompressJpeg(jpeg.data(), bytes, back.Data, 47, height, back.BytesPerLine);
+    };
+    EXPECT_EQ(decode(size, 33), 1);
+    EXPECT_EQ(difference(picture, back, 60), "");
+    EXPECT_EQ(decode(size - size / 4, 33), 1) << size;  // the rest is made up
+    EXPECT_EQ(decode(0, 33), 0);
+    EXPECT_EQ(decode(size, 32), 0);  // does not fit
+}
+
+}  // namespace

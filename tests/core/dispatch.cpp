@@ -1,0 +1,103 @@
+// Which reader gets a file, and what callers may ask about formats.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "libtvk/core/module.h"
+#include "tests/support/jpegfile.h"
+#include "tests/support/picture.h"
+
+namespace {
+
+struct Library : testing::Test {
+    const std::string folder = [] {
+        char name[] = "/tmp/dispatch-XXXXXX";
+        return std::string(mkdtemp(name)) + "/";
+    }();
+
+    Library() { tvkInitLibraryEx(true); }
+    ~Library() override
+    {
+        tvkExitLibrary();
+        std::filesystem::remove_all(folder);
+    }
+
+    std::string file(const char* name, const std::string& content) const
+    {
+        std::ofstream(folder + name, std::ios::binary) << content;
+        return folder + name;
+    }
+};
+
+TEST_F(Library, FindsTheReaderOfAFile)
+{
+    const std::string jpeg = makeJpeg({});
+    const struct {
+        const char *name, *forced;
+        std::string content;
+        uint32_t flags;
+        int answer;
+    } rows[] = {
+        {"a.jpg", nullptr, jpeg, tvkLoadByExtension, tvkOk},
+        {"a.JPG", nullptr, jpeg, tvkLoadByExtension, tvkOk},
+        {"a.b/c", nullptr, jpeg, 0, tvkCannotOpen},
+        {"wrong.png", nullptr, jpeg, 0, tvkOk},
+        {"wrong.png", nullptr, jpeg, tvkLoadByExtension, tvkNotRecognised},
+        {"without", nullptr, jpeg, 0, tvkOk},
+        {"a.jpg", "png", jpeg, 0, tvkNotRecognised},
+        {"text.jpg", nullptr, "no picture at all", 0, tvkNotRecognised},
+        {"empty.jpg", nullptr, "", 0, tvkCorrupt},
+        {"", nullptr, "", 0, tvkCannotOpen},  // the folder itself
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(std::string(row.name) + ", flags " + std::to_string(row.flags));
+        const std::string path = file(row.name, row.content);
+        TVK_LOAD_PARAMS params;
+        tvkDefaultLoadParams(&params);
+        params.Flags = row.flags;
+        if (row.forced)
+            params.Format = int16_t(tvkFormatGetIndex(row.forced));
+        Picture picture;
+        TVK_FILEINFO info;
+        EXPECT_EQ(tvkLoad(path.c_str(), &picture, &params, &info), row.answer);
+        EXPECT_EQ(picture.Data != nullptr, row.answer == tvkOk);
+        EXPECT_EQ(info.Format, row.answer == tvkOk ? tvkFormatGetIndex("jpeg") : -1);
+        EXPECT_EQ(info.FileSize, row.answer == tvkOk ? int64_t(row.content.size()) : 0);
+        tvkFileInformationFree(&info);
+    }
+}
+
+TEST_F(Library, DescribesItsFormats)
+{
+    const int jpeg = tvkFormatGetIndex("jpeg"), png = tvkFormatGetIndex("png");
+    TVK_FORMATINFO info;
+    ASSERT_EQ(tvkFormatGetInfo(jpeg, &info), 0);
+    EXPECT_STREQ(info.Name, "jpeg");
+    EXPECT_STREQ(info.Extensions[1], "jpeg");
+    EXPECT_STREQ(tvkFormatGetDefaultSuffix(jpeg), "jpg");
+    // CMYK has four bytes too, but no alpha: such a picture must be put on a background first.
+    EXPECT_EQ(tvkFormatSupportAlpha(jpeg), 0);
+    EXPECT_EQ(tvkFormatSupportAlpha(png), 1);
+    EXPECT_EQ(tvkFormatGetIndex("ncy"), tvkFormatGetIndex("frm") + 1);  // the first of two
+    EXPECT_EQ(tvkFormatGetIndex("JPEG"), -1);
+    for (const int outside : {-1, tvkCount()}) {
+        EXPECT_EQ(tvkFormatGetInfo(outside, &info), -1);
+        EXPECT_EQ(tvkFormatGetName(outside), nullptr);
+        EXPECT_FALSE(tvkFormatIsWritable(outside));
+        EXPECT_EQ(tvkSupportMultiPage(outside), 0);
+    }
+}
+
+// A hostile archive may hold a folder "Plugins" of its own.
+TEST(Plugins, NeverComeFromTheCurrentFolder)
+{
+    for (const char* started : {"ravinex", "./ravinex", "/opt/ravinex/ravinex"}) {
+        tvkSetExeArg(started);
+        EXPECT_EQ(*tvkPluginsGetPathname(), '/') << started;
+    }
+    EXPECT_STREQ(tvkPluginsGetPathname(), "/opt/ravinex/Plugins/");
+    tvkSetExeArg("");
+}
+
+}  // namespace

@@ -1,0 +1,411 @@
+#include <gtest/gtest.h>
+#include <algorithm>
+
+#include "cases.h"
+#include "libtvk/core/exif.h"
+#include "libtvk/core/module.h"
+#include "libtvk/formats/tiffdata.h"
+#include "tests/support/memoryfile.h"
+#include "tifffile.h"
+
+namespace {
+
+// ---- Rows of the common tables ----
+
+std::vector<Colour> greys(const std::vector<int>& levels)
+{
+    std::vector<Colour> colours;
+    for (const int level : levels)
+        colours.push_back({level, level, level, 255});
+    return colours;
+}
+
+ReaderCase reader(const char* what, const Bytes& file, int type, int width, const std::vector<Colour>& pixels)
+{
+    return {"tiff", what, file, type, width, int(pixels.size()) / width, pixels};
+}
+
+// "#" is black.
+const char faxPicture[] =
+    "...####....."
+    "..#####....."
+    "............"
+    "####......##";
+
+ReaderCase faxReader(const char* what, int compression, int options, const char* codes)
+{
+    std::vector<int> levels;
+    for (const char* dot = faxPicture; *dot; ++dot)
+        levels.push_back(*dot == '#' ? 0 : 255);
+    const Page page = {12, 4, 1, 1, TiffWhiteIsZero, uint32_t(compression)};
+    const Bytes bytes = file(page, bits(codes), {{TiffT4Options, Long, {uint32_t(options)}}});
+    return reader(what, bytes, tvkTypeBit, 12, greys(levels));
+}
+
+Bytes jpegTables(const Bytes& jpeg, bool without)
+{
+    Bytes tables = jpeg.substr(0, 2), rest = tables;
+    size_t at = 2;
+    for (char marker = 0; marker != '\xDA';) {
+        marker = jpeg[at + 1];
+        const size_t length = size_t((jpeg[at + 2] & 255) << 8 | (jpeg[at + 3] & 255)) + 2;
+        (marker == '\xDB' || marker == '\xC4' ? tables : rest) += jpeg.substr(at, length);
+        at += length;
+    }
+    return without ? rest + jpeg.substr(at) : tables + "\xFF\xD9";
+}
+
+Bytes jpegFile(bool old)
+{
+    JpegFile picture = {8, 2, 100};
+    picture.channels = 1;
+    const Bytes jpeg = makeJpeg(picture);
+    Page page = {8, 2, 8, 1, TiffBlackIsZero, TiffJpeg};
+    if (!old)
+        return file(page, jpegTables(jpeg, true), {{TiffJpegTables, jpegTables(jpeg, false), Undefined}});
+    page.compression = TiffOldJpeg;
+    TiffFile tiff;
+    return tiff.with(fieldsOf(page, {{TiffJpegInterchangeFormat, Long, {tiff.add(jpeg)}}}));
+}
+
+ReaderCase blocksBelowThePicture()
+{
+    const int width = 24;
+    Bytes blocks;
+    for (const char* const block : {"\1\2\3\4\200\200", "\5\6\7\7\200\200"})
+        for (int x = 0; x < width; x += 2)
+            blocks += block;
+    std::vector<int> levels;
+    for (int i = 0; i < 3 * width; ++i)
+        levels.push_back(i / width * 2 + i % 2 + 1);
+    return reader("colours in blocks that reach below the picture", file({width, 3, 8, 3, TiffYCbCr}, blocks),
+                  tvkTypeRgb, width, greys(levels));
+}
+
+const Field differences = {TiffPredictor, Short, {TiffPredictDifferences}};
+const Field floats = {TiffSampleFormat, Short, {TiffFloatSamples}};
+
+const CaseRows rows(
+    {},
+    {
+        reader("grey, 2 bits, white is 0", file({3, 1, 2, 1, TiffWhiteIsZero}, "\x1B"), tvkTypeGrey, 3,
+               greys({255, 170, 85})),
+        reader("palette, PackBits",
+               file({3, 1, 1, 1, TiffPalette, TiffPackBits}, Bytes("\0\x40", 2),
+                    {{TiffColorMap, Short, {0xFFFF, 0, 0, 0x8080, 0, 0}}}),
+               tvkTypePalette, 3, {{255, 0, 0, 255}, {0, 128, 0, 255}, {255, 0, 0, 255}}),
+        reader("12 bits", file({3, 1, 12}, "\x12\x34\x56\x78\x90"), tvkTypeGrey, 3,
+               greys({0x12, 0x45, 0x78})),
+        reader("10 of 16 bits",
+               file({2, 1, 16}, Bytes("\xFF\3\4\2", 4), {{TiffMaxSampleValue, Short, {1023}}}), tvkTypeGrey,
+               2, greys({255, 129})),
+        reader("16 bits with all their contrast", file({3, 1, 16}, Bytes("\0\1\200\1\0\2", 6)), tvkTypeGrey,
+               3, greys({0, 127, 255})),
+        reader("floats, Deflate with predictor",
+               file({2, 1, 32, 1, TiffBlackIsZero, TiffDeflate},
+                    deflated(Bytes("\x3F\0\xC1\x80\x80\0\0\0", 8)),
+                    {floats, {TiffPredictor, Short, {TiffPredictFloats}}}),
+               tvkTypeGrey, 2, greys({127, 255})),
+        reader("LZW with predictor",
+               file({2, 1, 8, 3, TiffRgb, TiffLzw}, lzw("\1\2\3\1\1\376"), {differences}), tvkTypeRgb, 2,
+               {{1, 2, 3, 255}, {2, 3, 1, 255}}),
+        reader("the first LZW", file({4, 1, 8, 1, TiffBlackIsZero, TiffLzw}, lzw("\7\7\7\7", true)),
+               tvkTypeGrey, 4, greys({7, 7, 7, 7})),
+        reader("four samples of 4 bits", file({1, 1, 4, 4, TiffRgb}, "\x12\x3F"), tvkTypeRgba, 1,
+               {{17, 34, 51, 255}}),
+        reader("colours multiplied by alpha",
+               file({3, 1, 8, 4, TiffRgb}, Bytes("\62\0\144\144\1\2\3\0\1\2\3\377", 12),
+                    {{TiffExtraSamples, Short, {TiffMultipliedAlpha}}}),
+               tvkTypeRgba, 3, {{127, 0, 255, 100}, {0, 0, 0, 0}, {1, 2, 3, 255}}),
+        reader("an empty fourth sample", file({1, 1, 8, 4, TiffRgb}, Bytes("\1\2\3\0", 4)), tvkTypeRgba, 1,
+               {{1, 2, 3, 255}}),
+        reader("colours in blocks of 2 x 2", file({2, 2, 8, 3, TiffYCbCr}, "\144\144\144\144\200\310"),
+               tvkTypeRgb, 2, std::vector<Colour>(4, {200, 48, 100, 255})),
+        blocksBelowThePicture(),
+        reader("ThunderScan", file({4, 1, 4, 1, TiffBlackIsZero, TiffThunderscan}, "\xC5\x8F\1"), tvkTypeGrey,
+               4, greys({85, 102, 85, 85})),
+        reader("brightness as a logarithm",
+               file({2, 1, 16, 1, TiffLogL, TiffSgiLog}, Bytes("\2\x40\x3E\x80\0", 5)), tvkTypeGrey, 2,
+               greys({255, 128})),
+        reader("colours as logarithms, 24 bits",
+               file({2, 1, 16, 3, TiffLogLuv, TiffSgiLog24}, "\xC0\x3F\xA1\xA0\x3F\xA1"), tvkTypeRgb, 2,
+               greys({255, 128})),
+        reader("JPEG with common tables", jpegFile(false), tvkTypeGrey, 8, greys(std::vector<int>(16, 100))),
+        reader("a whole JPEG file", jpegFile(true), tvkTypeGrey, 8, greys(std::vector<int>(16, 100))),
+        faxReader("fax rows without marks", TiffCcittRle, 0,
+                  "1000 011 1100 00000 0111 0011 1100 0000 001000 00 00110101 011 1110 11"),
+        faxReader("fax Group 3", TiffGroup3, 0,
+                  "000000000001 1000 011 1100  0000000000000001 0111 0011 1100  000000000001 001000"
+                  "000000000001 00110101 011 1110 11"),
+        faxReader("fax Group 3, two-dimensional", TiffGroup3, 1,
+                  "000000000001 1 1000 011 1100  000000000001 0 010 1 1  000000000001 0 0001 1"
+                  "000000000001 0 001 00110101 011 000010 1"),
+        faxReader("fax Group 4", TiffGroup4, 0,
+                  "001 1000 011 1  010 1 1  0001 1  001 00110101 011 000010 1 000000000001 000000000001"),
+    });
+
+// ---- What the tables cannot show ----
+
+struct Loaded {
+    Picture picture;
+    TVK_FILEINFO info;
+    short result;
+
+    explicit Loaded(const Bytes& file, int page = 0, uint32_t flags = 0)
+    {
+        TVK_LOAD_PARAMS params;
+        tvkDefaultLoadParams(&params);
+        params.Flags = tvkLoadComments | tvkLoadTexts | tvkLoadMetadata | flags;
+        params.ImageWanted = page;
+        result = tvkLoad(MemoryFile(file).path().c_str(), &picture, &params, &info);
+    }
+    ~Loaded() { tvkFileInformationFree(&info); }
+
+    Bytes block(int type) const
+    {
+        const _tvk_metadatentry* const entry = tvkMetadataGetConst(info.Metadata, type);
+        return entry ? Bytes(reinterpret_cast<const char*>(entry->Data), size_t(entry->Size)) : Bytes("none");
+    }
+};
+
+// ---- Every way to store the same samples ----
+
+struct Layout {
+    bool bigEndian, separate;
+    uint32_t bits, compression;
+    uint32_t tileWidth, rows;  // the first is 0 for strips
+};
+
+// Samples of 16 bits; the highest and the lowest are there.
+uint32_t sampleAt(uint32_t x, uint32_t y, uint32_t channel)
+{
+    return x + y == 0   ? 0
+           : x + y == 1 ? 0xFFFF
+                        : (x * 1021 + y * 7919 + channel * 30011 + x * y * 13) & 0xFFFF;
+}
+
+Bytes blockOf(const TiffFile& tiff, const Page& page, const Layout& layout, uint32_t left, uint32_t top,
+              uint32_t plane)
+{
+    const uint32_t width = layout.tileWidth ? layout.tileWidth : page.width;
+    const uint32_t rows = layout.tileWidth ? layout.rows : std::min(layout.rows, page.height - top);
+    const uint32_t channels = layout.separate ? 1 : page.samples;
+    const bool differences = layout.compression == TiffLzw || layout.compression == TiffDeflate;
+    Bytes block;
+    for (uint32_t y = top; y < top + rows; ++y)
+        for (uint32_t x = left; x < left + width; ++x)
+            for (uint32_t c = plane; c < plane + channels; ++c) {
+                const uint32_t shift = 16 - layout.bits;
+                uint32_t value = sampleAt(x, y, c) >> shift;
+                if (differences && x > left)
+                    value -= sampleAt(x - 1, y, c) >> shift;
+                block += tiff.number(value, int(layout.bits / 8));
+            }
+    switch (layout.compression) {
+        case TiffLzw:
+            return lzw(block);
+        case TiffDeflate:
+            return deflated(block);
+        case TiffPackBits:
+            return packedBits(block, width * channels * layout.bits / 8);
+        default:
+            return block;
+    }
+}
+
+Bytes fileOf(Page page, const Layout& layout)
+{
+    TiffFile tiff(layout.bigEndian);
+    std::vector<uint32_t> places, sizes;
+    for (uint32_t plane = 0; plane < (layout.separate ? page.samples : 1); ++plane)
+        for (uint32_t y = 0; y < page.height; y += layout.rows)
+            for (uint32_t x = 0; x < page.width; x += layout.tileWidth ? layout.tileWidth : page.width) {
+                const Bytes block = blockOf(tiff, page, layout, x, y, plane);
+                places.push_back(tiff.add(block));
+                sizes.push_back(uint32_t(block.size()));
+            }
+    page.bits = layout.bits;
+    page.compression = layout.compression;
+    const bool tiled = layout.tileWidth > 0;
+    std::vector<Field> fields =
+        fieldsOf(page, {{tiled ? TiffTileOffsets : TiffStripOffsets, Long, places},
+                        {tiled ? TiffTileByteCounts : TiffStripByteCounts, Long, sizes},
+                        {tiled ? TiffTileLength : TiffRowsPerStrip, Long, {layout.rows}},
+                        {TiffPlanarConfiguration, Short, {layout.separate ? 2u : 1u}}});
+    if (tiled)
+        fields.push_back({TiffTileWidth, Long, {layout.tileWidth}});
+    if (layout.compression == TiffLzw || layout.compression == TiffDeflate)
+        fields.push_back(differences);
+    return tiff.with(fields);
+}
+
+TEST(Tiff, ReadsTheSamePictureFromEveryLayout)
+{
+    const struct {
+        Page page;
+        int type;
+    } kinds[] = {{{61, 47, 8, 1, TiffBlackIsZero}, tvkTypeGrey},
+                 {{61, 47, 8, 4, TiffRgb}, tvkTypeRgba},
+                 {{61, 47, 8, 5, TiffCmyk}, tvkTypeRgb}};
+    const uint32_t places[][2] = {{0, 10}, {16, 16}, {128, 64}};
+    for (const auto& kind : kinds) {
+        const Loaded expected(fileOf(kind.page, {false, false, 8, TiffUncompressed, 0, 47}));
+        ASSERT_EQ(expected.picture.Type, kind.type);
+        for (uint32_t c = 0; kind.type == tvkTypeRgba && c < 4; ++c)
+            EXPECT_EQ(colourAt(expected.picture, 60, 46)[c], int(sampleAt(60, 46, c) >> 8));
+        for (const uint32_t compression : {TiffUncompressed, TiffLzw, TiffDeflate, TiffPackBits})
+            for (const uint32_t bits : {8, 16})
+                for (const auto& place : places)
+                    for (const bool bigEndian : {false, true})
+                        for (const bool separate : {false, true}) {
+                            SCOPED_TRACE(testing::Message()
+                                         << "type " << kind.type << ", compression " << compression << ", "
+                                         << bits << " bits, " << place[0] << " x " << place[1] << ", "
+                                         << bigEndian << separate);
+                            const Loaded found(fileOf(
+                                kind.page, {bigEndian, separate, bits, compression, place[0], place[1]}));
+                            ASSERT_EQ(found.result, tvkOk);
+                            // Uncompressed grey is stretched, which rounds it another way.
+                            EXPECT_EQ(difference(expected.picture, found.picture, kind.type == tvkTypeGrey),
+                                      "");
+                        }
+    }
+}
+
+TEST(Tiff, CarriesMetadata)
+{
+    const Type directoryOffset = Type(13);
+    for (const bool bigEndian : {false, true}) {
+        SCOPED_TRACE(bigEndian);
+        TiffFile tiff(bigEndian);
+        const uint32_t photo = tiff.addDirectory({{34855, Short, {400}}, {37500, "maker's own", Undefined}});
+        const uint32_t gps = tiff.addDirectory(
+            {{1, "S"}, {2, Rational, {33, 1, 51, 1, 0, 1}}, {3, "E"}, {4, Rational, {151, 1, 12, 1, 0, 1}}});
+        const Loaded loaded(
+            tiff.with(fieldsOf({1, 1}, {{TiffStripOffsets, Long, {tiff.add("x")}},
+                                        {TiffImageDescription, "Said of it"},
+                                        {TiffMake, "Abc"},
+                                        {TiffCopyright, "Somebody"},
+                                        {TiffXResolution, Rational, {11811, 100}},
+                                        {TiffYResolution, Rational, {11811, 100}},
+                                        {TiffResolutionUnit, Short, {TiffPerCentimetre}},
+                                        {TiffXmp, "<?xpacket begin='' ?>", Byte},
+                                        {TiffIptc, "\x1C\2\5 a title of 16 or more", Undefined},
+                                        {TiffIccProfile, "profile", Undefined},
+                                        {TiffExifDirectory, directoryOffset, {photo}},
+                                        {TiffGpsDirectory, Long, {gps}}})));
+        ASSERT_EQ(loaded.result, tvkOk);
+        EXPECT_STREQ(loaded.picture.Comment, "Said of it");
+        EXPECT_EQ(loaded.picture.Xdpi, 300);
+        EXPECT_EQ(loaded.block(tvkMetaXmp), "<?xpacket begin='' ?>");
+        EXPECT_EQ(loaded.block(tvkMetaIcc), "profile");
+        const Bytes iptc = loaded.block(tvkMetaIptc);
+        EXPECT_EQ(iptc.substr(0, 29), Bytes("Photoshop 3.0\0008BIM\4\4\0\0\0\0\0\x19\x1C\2\5", 29));
+
+        unsigned iso = 0;
+        double latitude = 0, longitude = 0;
+        EXPECT_TRUE(EXIFGetISO(loaded.info.Metadata, &iso));
+        EXPECT_EQ(iso, 400u);
+        EXPECT_TRUE(EXIFGetGPS(loaded.info.Metadata, &latitude, &longitude));
+        EXPECT_DOUBLE_EQ(latitude, -33.85);
+        char* const copyright = EXIFSearch(loaded.info.Metadata, tvkExifIfd0, TiffCopyright);
+        EXPECT_STREQ(copyright, "Somebody");
+        free(copyright);
+    }
+}
+
+TEST(Tiff, CountsPages)
+{
+    TiffFile tiff;
+    const Field strips[] = {{TiffStripOffsets, Long, {tiff.add("\1")}},
+                            {TiffStripOffsets, Long, {tiff.add("\2")}}};
+    const uint32_t second = tiff.addDirectory(fieldsOf({1, 1}, {strips[1]}), 10);
+    const uint32_t first = tiff.addDirectory(fieldsOf({1, 1}, {strips[0]}), second);
+    Bytes ring = tiff.startingAt(first);
+    ring.replace(second + 2 + 12 * 7, 4, tiff.number(first, 4));
+    const int shown[] = {1, 2, 1};
+    for (int page = 0; page < 3; ++page) {
+        const Loaded loaded(ring, page);
+        ASSERT_EQ(loaded.result, tvkOk);
+        EXPECT_EQ(loaded.info.NumberOfImages, 2);
+        EXPECT_EQ(colourAt(loaded.picture, 0, 0)[0], shown[page]);
+    }
+}
+
+// A file of a microscope: two channels, and a preview that is no page.
+TEST(Tiff, TakesChannelsForPages)
+{
+    TiffFile tiff;
+    Bytes facts(64, '\0');
+    facts.replace(0, 4, tiff.number(0x0400494C, 4)).replace(20, 4, tiff.number(2, 4));
+    const Page page = {1, 1, 8, 2};
+    const uint32_t preview = tiff.addDirectory(
+        fieldsOf(page, {{TiffNewSubfileType, Long, {1}}, {TiffStripOffsets, Long, {tiff.add("\3"), 0}}}));
+    const uint32_t strips[] = {tiff.add("\1"), tiff.add("\2")};
+    const Bytes microscope = tiff.startingAt(
+        tiff.addDirectory(fieldsOf(page, {{TiffPlanarConfiguration, Short, {TiffSeparatePlanes}},
+                                          {TiffStripOffsets, Long, {strips[0], strips[1]}},
+                                          {TiffLsmInformation, facts, Byte}}),
+                          preview));
+    for (int channel = 0; channel < 2; ++channel) {
+        const Loaded loaded(microscope, channel);
+        ASSERT_EQ(loaded.result, tvkOk);
+        EXPECT_EQ(loaded.info.NumberOfImages, 2);
+        EXPECT_EQ(colourAt(loaded.picture, 0, 0)[0], channel + 1);
+        EXPECT_STREQ(loaded.info.Infos[3], "DimensionChannels: 2");
+    }
+}
+
+TEST(Tiff, SaysWhyItDeclines)
+{
+    const Field make = {TiffMake, "Camera"};
+    const struct {
+        Page page;
+        std::vector<Field> more;
+        const char* reason;
+    } refused[] = {
+        {{1, 1, 8, 1, TiffBlackIsZero, 50000}, {}, "TIFF : ZSTD compression is not supported !"},
+        {{1, 1, 8, 1, TiffBlackIsZero, 9}, {}, "TIFF : Bad data compression algorithm !"},
+        {{1, 1, 8, 1, TiffBlackIsZero, 9}, {make}, ""},
+        {{1, 1, 8, 1, 4}, {}, "TIFF : Bad photometric interpretation !"},
+        {{1, 1, 10}, {}, "TIFF : Bad bits per sample!"},
+        {{1, 1, 4, 3, TiffRgb}, {}, "TIFF : Bad bits per sample!"},
+        {{1, 1, 16}, {floats}, "TIFF : Bad bits per sample!"},
+        {{1, 1, 8, 1, TiffBlackIsZero, TiffGroup4}, {}, "TIFF : Bad bits per sample!"},
+        {{1, 1, 8, 1, TiffBlackIsZero, TiffLzw}, {}, "TIFF : Bad LZW codes !"},
+    };
+    for (const auto& row : refused) {
+        const Loaded loaded(file(row.page, Bytes(8, '\0'), row.more));
+        EXPECT_EQ(loaded.result, tvkNotRecognised) << row.reason;
+        EXPECT_STREQ(loaded.info.ErrorText, row.reason);
+    }
+    EXPECT_STREQ(Loaded("II+" + Bytes(13, '\0')).info.ErrorText, "TIFF : BigTIFF files are not supported !");
+}
+
+// Damaged files give what lies in front of the damage, and never a success.
+TEST(Tiff, MissesRowsOfCutStrips)
+{
+    Bytes rows;
+    for (int i = 0; i < 400; ++i)
+        rows += char(i * i * i >> 4 | 1);
+    const std::pair<int, Bytes> strips[] = {{TiffUncompressed, rows},
+                                            {TiffLzw, lzw(rows)},
+                                            {TiffDeflate, deflated(rows)},
+                                            {TiffPackBits, packedBits(rows, 4)}};
+    for (const auto& strip : strips) {
+        SCOPED_TRACE(strip.first);
+        const uint32_t place = 200;
+        Bytes cut = TiffFile().with(fieldsOf({4, 100, 8, 1, TiffBlackIsZero, uint32_t(strip.first)},
+                                             {{TiffStripOffsets, Long, {place}}}));
+        cut.resize(place);
+        cut += strip.second.substr(0, strip.second.size() / 2);
+        EXPECT_EQ(Loaded(cut).result, tvkReadError);
+        const Loaded kept(cut, 0, tvkLoadDamaged);
+        ASSERT_EQ(kept.result, tvkOk);
+        EXPECT_TRUE(kept.info.PictureFlags & tvkPictureIncomplete);
+        EXPECT_EQ(colourAt(kept.picture, 3, 10)[0], rows[43] & 255);
+        EXPECT_EQ(colourAt(kept.picture, 3, 99)[0], 0);
+    }
+}
+
+}  // namespace
