@@ -32,7 +32,10 @@ extern const FormatRows
     jpegLsFormats,
     heifFormats,
     avifFormats,
-    exrFormats;
+    flifFormats,
+    exrFormats,
+    rawzorFormats,
+    packJpgFormats;
 
 namespace {
 
@@ -60,7 +63,10 @@ const FormatRows* const modules[] = {
     &jpegLsFormats,
     &heifFormats,  // before the next, whose files it reads better
     &avifFormats,
+    &flifFormats,
     &exrFormats,
+    &rawzorFormats,
+    &packJpgFormats,
 };
 // clang-format on
 

@@ -85,12 +85,10 @@ short writeRows(const Functions& library, void* file, _tvk_iostream_* stream, _s
 short writePicture(_tvk_iostream_* stream, _sv_fileio* context)
 {
     const Functions* const library = codec.get();
-    void* const file = library ? library->AVIsaveInit() : nullptr;
-    if (!file)
+    if (!library)
         return tvkNotRecognised;
-    const short result = writeRows(*library, file, stream, context);
-    library->AVIFsaveExit(file);
-    return result;
+    const RuntimeOwned<void> file(library->AVIsaveInit(), library->AVIFsaveExit);
+    return file ? writeRows(*library, file.get(), stream, context) : short(tvkNotRecognised);
 }
 
 int InitAvif()
@@ -108,12 +106,10 @@ void ExitAvif()
 short LoadAvif(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const Functions* const library = codec.get();
-    void* const file = library ? library->AVIloadInit(stream->Path) : nullptr;
-    if (!file)
+    if (!library)
         return tvkNotRecognised;
-    const short result = readPicture(*library, file, context);
-    library->AVIFloadExit(file);
-    return result;
+    const RuntimeOwned<void> file(library->AVIloadInit(stream->Path), library->AVIFloadExit);
+    return file ? readPicture(*library, file.get(), context) : short(tvkNotRecognised);
 }
 
 short SaveAvif(const char* path, _sv_fileio* context)

@@ -103,19 +103,20 @@ void ExitJpegLs()
 short LoadJpegLs(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const Functions* const library = codec.get();
-    charls_jpegls_decoder* const decoder = library ? library->charls_jpegls_decoder_create() : nullptr;
-    if (!decoder)
+    if (!library)
         return tvkNotRecognised;
+    const RuntimeOwned<charls_jpegls_decoder, const charls_jpegls_decoder> decoder(
+        library->charls_jpegls_decoder_create(), library->charls_jpegls_decoder_destroy);
+    if (!decoder)
+        return tvkNoMemory;
     const ByteReader stored(stream);
     ByteWriter file;
     file.put(stored.data(), stored.left());
     file.be16(endMarker);
     Picture picture;
-    const short result = readHeader(*library, decoder, file, &picture)
-                             ? loadPicture(*library, decoder, picture, context)
-                             : short(tvkNotRecognised);
-    library->charls_jpegls_decoder_destroy(decoder);
-    return result;
+    return readHeader(*library, decoder.get(), file, &picture)
+               ? loadPicture(*library, decoder.get(), picture, context)
+               : short(tvkNotRecognised);
 }
 
 // Without the library the row stays, and loading such a file tells that nobody can read it.

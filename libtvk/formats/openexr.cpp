@@ -248,16 +248,14 @@ short LoadExr(_tvk_iostream_* stream, _ld_fileio* context)
         return tvkNotRecognised;
     if (!fitsMemory(header.data))
         return tvkNoMemory;
-    ImfInputFile* const file = library->ImfOpenInputFile(stream->Path);
+    const auto close = [library](ImfInputFile* opened) { library->ImfCloseInputFile(opened); };
+    const std::unique_ptr<ImfInputFile, decltype(close)> file(library->ImfOpenInputFile(stream->Path), close);
     if (!file)
         return tvkNotRecognised;
     _ld_info info;
-    describe(header, library->ImfInputChannels(file), &info);
-    const short result = wantsPreview(header, context->Params)
-                             ? deliverPreview(header, info, context)
-                             : deliver(*library, file, header, &info, context);
-    library->ImfCloseInputFile(file);
-    return result;
+    describe(header, library->ImfInputChannels(file.get()), &info);
+    return wantsPreview(header, context->Params) ? deliverPreview(header, info, context)
+                                                 : deliver(*library, file.get(), header, &info, context);
 }
 
 extern const FormatRows exrFormats = {

@@ -40,7 +40,11 @@ bool isWebP(const void* data)
 void addMetadata(_ld_fileio* context, const WebPData& file)
 {
     const MuxFunctions* const mux = context->Params.Flags & tvkLoadMetadata ? muxLibrary.get() : nullptr;
-    WebPMux* const container = mux ? mux->WebPMuxCreateInternal(&file, 0, WEBP_MUX_ABI_VERSION) : nullptr;
+    if (!mux)
+        return;
+    const RuntimeOwned<WebPMux> owner(mux->WebPMuxCreateInternal(&file, 0, WEBP_MUX_ABI_VERSION),
+                                      mux->WebPMuxDelete);
+    const WebPMux* const container = owner.get();
     if (!container)
         return;
     WebPData chunk;
@@ -50,7 +54,6 @@ void addMetadata(_ld_fileio* context, const WebPData& file)
         AddMetadata(context, tvkMetaXmp, chunk.bytes, int(chunk.size));
     if (mux->WebPMuxGetChunk(container, "EXIF", &chunk) == WEBP_MUX_OK)
         tvkAddTiffAsExif(context, chunk.bytes, chunk.size);
-    mux->WebPMuxDelete(container);
 }
 
 bool getFeatures(const WebPFunctions& webp, const WebPData& data, WebPBitstreamFeatures* features)
@@ -107,22 +110,21 @@ short loadStill(const WebPFunctions& webp, const WebPData& data, _ld_fileio* con
 short loadFrame(const WebPFunctions& webp, const WebPData& file, _ld_fileio* context)
 {
     const DemuxFunctions* const demux = demuxLibrary.get();
+    if (!demux)
+        return tvkNotRecognised;
     WebPDemuxState state;
-    WebPDemuxer* const frames =
-        demux ? demux->WebPDemuxInternal(&file, 1, &state, WEBP_DEMUX_ABI_VERSION) : nullptr;
+    const RuntimeOwned<WebPDemuxer> frames(demux->WebPDemuxInternal(&file, 1, &state, WEBP_DEMUX_ABI_VERSION),
+                                           demux->WebPDemuxDelete);
     if (!frames)
         return tvkNotRecognised;
-    context->NumberOfImages = int(demux->WebPDemuxGetI(frames, WEBP_FF_FRAME_COUNT));
+    context->NumberOfImages = int(demux->WebPDemuxGetI(frames.get(), WEBP_FF_FRAME_COUNT));
     const int wanted = context->Params.ImageWanted;
-    WebPIterator frame;
-    short result = tvkNotRecognised;
-    if (wanted >= 0 && wanted < context->NumberOfImages &&
-        demux->WebPDemuxGetFrame(frames, wanted + 1, &frame)) {
-        result = loadStill(webp, frame.fragment, context);
-        demux->WebPDemuxReleaseIterator(&frame);
-    }
-    demux->WebPDemuxDelete(frames);
-    return result;
+    WebPIterator frame = {};
+    const RuntimeOwned<WebPIterator> owner(&frame, demux->WebPDemuxReleaseIterator);
+    if (wanted < 0 || wanted >= context->NumberOfImages ||
+        !demux->WebPDemuxGetFrame(frames.get(), wanted + 1, &frame))
+        return tvkNotRecognised;
+    return loadStill(webp, frame.fragment, context);
 }
 
 short load(_tvk_iostream_* stream, _ld_fileio* context, bool withAnimations)

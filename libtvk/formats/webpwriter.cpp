@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "../core/containerblocks.h"
+#include "../core/exceptions.h"
 #include "webp.h"
 
 namespace {
@@ -34,10 +35,28 @@ bool configure(const WebPFunctions& webp, const TVK_SAVE_PARAMS& params, WebPCon
     return webp.WebPValidateConfig(config);
 }
 
+struct CodedFile {
+    ByteWriter bytes;
+    short result = tvkOk;
+};
+
 int append(const uint8_t* data, size_t size, const WebPPicture* picture)
 {
-    static_cast<ByteWriter*>(picture->custom_ptr)->put(data, size);
-    return 1;
+    CodedFile* const file = static_cast<CodedFile*>(picture->custom_ptr);
+    file->result = tvkCatch([&] {
+        file->bytes.put(data, size);
+        return short(tvkOk);
+    });
+    return file->result == tvkOk;
+}
+
+short whyItFailed(const WebPPicture& picture)
+{
+    const WebPEncodingError error = picture.error_code;
+    if (error == VP8_ENC_ERROR_OUT_OF_MEMORY || error == VP8_ENC_ERROR_BITSTREAM_OUT_OF_MEMORY)
+        return tvkNoMemory;
+    const short result = static_cast<const CodedFile*>(picture.custom_ptr)->result;
+    return result ? result : short(tvkWriteError);
 }
 
 // libwebp's pixels are words of alpha, red, green and blue: bytes from blue on.
@@ -60,13 +79,14 @@ short fillPixels(const WebPFunctions& webp, _sv_fileio* context, WebPPicture* pi
     return tvkOk;
 }
 
-short encode(const WebPFunctions& webp, _sv_fileio* context, ByteWriter* coded)
+short encode(const WebPFunctions& webp, _sv_fileio* context, CodedFile* coded)
 {
     WebPConfig config;
     WebPPicture picture;
     if (!configure(webp, context->Params, &config) ||
         !webp.WebPPictureInitInternal(&picture, WEBP_ENCODER_ABI_VERSION))
         return tvkNotRecognised;
+    const RuntimeOwned<WebPPicture> owner(&picture, webp.WebPPictureFree);
     WebPAuxStats statistics = {};
     picture.use_argb = 1;
     picture.width = context->Width;
@@ -74,15 +94,14 @@ short encode(const WebPFunctions& webp, _sv_fileio* context, ByteWriter* coded)
     picture.writer = append;
     picture.custom_ptr = coded;
     picture.stats = &statistics;
-    short result = fillPixels(webp, context, &picture);
-    if (!result && !webp.WebPEncode(&config, &picture)) {
+    if (const short stop = fillPixels(webp, context, &picture))
+        return stop;
+    if (!webp.WebPEncode(&config, &picture)) {
         printf("ERR => %d \n", picture.error_code);
-        result = tvkWriteError;
+        return whyItFailed(picture);
     }
-    if (!result)
-        webpPrintStatistics(config, picture);
-    webp.WebPPictureFree(&picture);
-    return result;
+    webpPrintStatistics(config, picture);
+    return tvkOk;
 }
 
 void putChunk(const char (&name)[5], const tvkBlock& block, ByteWriter* out)
@@ -159,9 +178,9 @@ short writePicture(_tvk_iostream_* stream, _sv_fileio* context)
     const WebPFunctions* const webp = webpLibrary.get();
     if (!webp)
         return tvkNotRecognised;
-    ByteWriter coded;
+    CodedFile coded;
     const short result = encode(*webp, context, &coded);
-    return result ? result : writeContainer(stream, *context, coded);
+    return result ? result : writeContainer(stream, *context, coded.bytes);
 }
 
 }  // namespace
@@ -193,18 +212,18 @@ short WebPCompressData(const unsigned char* pixels, int width, int height, int s
     config.lossless = quality <= 1;
     if (!webp->WebPValidateConfig(&config))
         return tvkNotRecognised;
-    ByteWriter coded;
+    CodedFile coded;
     picture.use_argb = config.lossless;
     picture.width = width;
     picture.height = height;
     picture.writer = append;
     picture.custom_ptr = &coded;
     const bool done = webp->WebPPictureImportRGB(&picture, pixels, step) &&
-                      webp->WebPEncode(&config, &picture) && coded.size() < *size;
+                      webp->WebPEncode(&config, &picture) && coded.bytes.size() < *size;
     webp->WebPPictureFree(&picture);
     if (!done)
         return tvkWriteError;
-    memcpy(output, coded.data(), coded.size());
-    *size = coded.size();
+    memcpy(output, coded.bytes.data(), coded.bytes.size());
+    *size = coded.bytes.size();
     return tvkOk;
 }
