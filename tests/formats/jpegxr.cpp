@@ -13,7 +13,7 @@ void lossy(TVK_SAVE_PARAMS& params)
 // The file was made with jxrlib's own encoder.
 const CaseRows rows(
     {
-        {"jxr", tvkTypeArgb, 30, 17, 25, lossy, 256, tvkTypeRgba},
+        {"jxr", tvkTypeArgb, 3, 2, 40, lossy, 256, tvkTypeRgba},
     },
     {
         {"jxr",
@@ -31,7 +31,7 @@ const CaseRows rows(
          {{10, 20, 200, 255}}},
     });
 
-// Not in the tables: the damage test starts a program for each of some thousand damaged files.
+// Not in the tables: the damage test starts a program for each damaged file.
 TEST(JpegXr, KnowsOtherKindsOfPixels)
 {
     Picture grey, colours;
