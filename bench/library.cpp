@@ -149,6 +149,31 @@ BENCHMARK_CAPTURE(turnSmoothly, rgb 5, tvkTypeRgb, 5)->Unit(benchmark::kMillisec
 BENCHMARK_CAPTURE(turnSmoothly, rgb 45, tvkTypeRgb, 45)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(turnSmoothly, rgba 5, tvkTypeRgba, 5)->Unit(benchmark::kMillisecond);
 
+typedef short (*Filter)(TVK_BITMAP*, TVK_BITMAP*, const int*, int);
+
+void filter(benchmark::State& state, int type, Filter operation, int value)
+{
+    run(state, type, [&](TVK_BITMAP* from, TVK_BITMAP* to) { return operation(from, to, nullptr, value); });
+}
+BENCHMARK_CAPTURE(filter, edges, tvkTypeRgb, tvkConvolveIndex, 5)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(filter, average, tvkTypeRgb, tvkAverage, 7)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(filter, blur, tvkTypeRgb, tvkBlur, 50)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(filter, alpha blur, tvkTypeRgba, tvkBlur, 50)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(filter, sharpen, tvkTypeRgb, tvkSharpen, 50)->Unit(benchmark::kMillisecond);
+
+void stackBlur(benchmark::State& state)
+{
+    run(state, tvkTypeRgb, [](TVK_BITMAP* from, TVK_BITMAP* to) { return tvkStackBlur(from, to, 20); });
+}
+BENCHMARK(stackBlur)->Unit(benchmark::kMillisecond);
+
+void unsharpMask(benchmark::State& state)
+{
+    run(state, tvkTypeRgb,
+        [](TVK_BITMAP* from, TVK_BITMAP* to) { return tvkUnsharpMask(from, to, nullptr, 2, 1.5, 3); });
+}
+BENCHMARK(unsharpMask)->Unit(benchmark::kMillisecond);
+
 }  // namespace
 
 BENCHMARK_MAIN();

@@ -1,14 +1,16 @@
 # shellcheck shell=bash disable=SC2034
 # Shared by the scripts beside it. Messages go to the error output: the standard output is the program's.
 
-# Debian's packages: what the program is built with, and what only the tests call.
+# Debian's packages: what the program is built with, the programs that it runs for some formats, and what only
+# the tests call.
 build_packages=(
     g++ cmake ninja-build pkg-config libgtest-dev
     libjpeg-dev libpng-dev zlib1g-dev libdeflate-dev liblcms2-dev libsquish-dev libexempi-dev
     libwebp-dev libopenjp2-7-dev libcharls-dev libopenexr-dev libheif-dev libavif-dev libjxr-dev
     qtbase5-dev libqt5svg5-dev
+    ghostscript librsvg2-bin libwmf-bin guetzli
 )
-test_packages=(libimage-exiftool-perl libjpeg-turbo-progs libpng-tools)
+test_packages=(libimage-exiftool-perl libjpeg-turbo-progs libpng-tools poppler-utils qpdf)
 oldest_compiler=11
 
 root=$(realpath "$(dirname "${BASH_SOURCE[0]}")/..")

@@ -1,6 +1,7 @@
 // Gives pictures more room or cuts them, without resampling.
 #include <utility>
 
+#include "../panels/panels.h"
 #include "cornercolour.h"
 #include "lengths.h"
 #include "processbase.h"
@@ -67,9 +68,11 @@ std::array<uint8_t, 4> background(const TVK_BITMAP& bitmap, const ParamList& par
 class ProcessConvertCanvasResize : public ProcessBase {
 public:
     ProcessConvertCanvasResize()
-        : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Canvas resize"), "cmd_canvasResize.png")
+        : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Canvas resize"), "cmd_canvasResize.svg")
     {
     }
+
+    QWidget* createPanel() const override { return createCanvasPanel(); }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext&) const override

@@ -35,6 +35,7 @@ int inBytes(qint64 size)
 struct ConvertThread::Page {
     TVK_BITMAP bitmap = {};
     TvkFileInfo info;
+    bool isTurned = false;
 
     ~Page() { tvkFree(&bitmap); }
 };
@@ -218,7 +219,8 @@ bool ConvertThread::loadPage(const ConvertItem& item, int number, Page& page)
         emit loaded(index, source.path, {}, failure);
         return false;
     }
-    TVK::checkEXIFOrientation(&page.bitmap, &page.info, true, false, nullptr, nullptr, nullptr, m_job.load);
+    page.isTurned = TVK::checkEXIFOrientation(&page.bitmap, &page.info, true, false, nullptr, nullptr,
+                                              nullptr, m_job.load);
 
     const TVK_BITMAP& bitmap = page.bitmap;
     emit loaded(index, source.path,
@@ -267,6 +269,7 @@ TvkSaveParams ConvertThread::saveParams(const ConvertSource& source, const Page&
     if (m_job.keepColorProfile)
         params.Flags |= tvkSaveKeepIcc;
     params.KeepExif = params.KeepIptc = params.KeepXmp = m_job.keepMetadata;
+    params.isUnchanged = m_job.actions.isEmpty() && !page.isTurned;
     return params;
 }
 

@@ -1,11 +1,14 @@
 // Keeps a rectangle of each picture.
+#include "../panels/panels.h"
 #include "processbase.h"
 
 namespace {
 
 class ProcessConvertCrop : public ProcessBase {
 public:
-    ProcessConvertCrop() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Crop"), "cmd_crop.png") {}
+    ProcessConvertCrop() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Crop"), "cmd_crop.svg") {}
+
+    QWidget* createPanel() const override { return createCropPanel(); }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext&) const override

@@ -1,5 +1,6 @@
 // Gives pictures a resolution.
 #include "../../libtvk/core/exif.h"
+#include "../panels/panels.h"
 #include "processbase.h"
 
 namespace {
@@ -15,6 +16,8 @@ int resampled(int size, int oldDpi, int newDpi)
 class ProcessConvertDpi : public ProcessBase {
 public:
     ProcessConvertDpi() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Set DPI")) {}
+
+    QWidget* createPanel() const override { return createDpiPanel(); }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext&) const override

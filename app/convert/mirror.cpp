@@ -1,4 +1,5 @@
 // Mirrors pictures.
+#include "../panels/panels.h"
 #include "processbase.h"
 
 namespace {
@@ -6,6 +7,8 @@ namespace {
 class ProcessConvertMirror : public ProcessBase {
 public:
     ProcessConvertMirror() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Mirror")) {}
+
+    QWidget* createPanel() const override { return createMirrorPanel(); }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext&) const override

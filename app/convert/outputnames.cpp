@@ -170,22 +170,28 @@ void OutputNames::evaluateTemplate(OutputName& output, int input, const TVK_FILE
     data.source = &source;
     data.destination = &result;
     QString name;
-    TemplateGetString(m_job.nameTemplate, name, QString(), path, data);
+    TemplateGetString(numberedTemplate(output.folder), name, QString(), path, data);
     name.replace(':', '-').replace('\\', '-');
-
-    static const QRegularExpression counter("\\$+");
-    const QRegularExpressionMatch digits = counter.match(name);
-    if (digits.hasMatch() && m_job.nameTemplate.contains('$')) {
-        const QString number = QString::number(++m_folderCounts[output.folder]);
-        name.replace(digits.capturedStart(), digits.capturedLength(),
-                     number.rightJustified(digits.capturedLength(), '0'));
-    }
 
     QString folders;
     if (m_job.nameTemplate.contains('/'))
         splitPath(name, &folders, &name);
     output.folder += folders;
     output.base = name.replace('/', '-');
+}
+
+// The "$" are counted before values are inserted: names of files hold some too.
+QString OutputNames::numberedTemplate(const QString& folder)
+{
+    static const QRegularExpression counter("\\$+");
+    QString text = m_job.nameTemplate;
+    const QRegularExpressionMatch digits = counter.match(text);
+    if (digits.hasMatch()) {
+        const QString number = QString::number(++m_folderCounts[folder]);
+        text.replace(digits.capturedStart(), digits.capturedLength(),
+                     number.rightJustified(digits.capturedLength(), '0'));
+    }
+    return text;
 }
 
 int OutputNames::policyFor(const OutputName& output, int input)

@@ -56,6 +56,7 @@ private:
     QString outputFolder(const QString& sourceFolder) const;
     void evaluateTemplate(OutputName& output, int input, const TVK_FILEINFO& source,
                           const TVK_FILEINFO& result);
+    QString numberedTemplate(const QString& folder);
     int policyFor(const OutputName& output, int input);  // an OverwriteAnswer
     void takePlace(OutputName& output);
     QString makeRenamedPath(const QString& folder, const QString& name, const QString& extension);

@@ -1,5 +1,7 @@
 #include "processbase.h"
 
+#include <QCoreApplication>
+#include <QLabel>
 #include <QRect>
 
 #include "dlgconvertpanel.h"
@@ -7,6 +9,13 @@
 QString ProcessBase::scriptName() const
 {
     return QString(m_name).replace(' ', '_').replace('/', '_');
+}
+
+QWidget* ProcessBase::createPanel() const
+{
+    auto* const label = new QLabel(QCoreApplication::translate("Convert", "No settings"));
+    label->setMargin(label->fontMetrics().height() / 2);
+    return label;
 }
 
 ParamList ProcessBase::getParams(const QWidget* panel) const

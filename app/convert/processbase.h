@@ -39,8 +39,8 @@ public:
     const char* iconName() const { return m_iconName; }  // null for none
     QString scriptName() const;                          // names the action in scripts
 
-    // A new panel, the caller's to delete; null for an action without one.
-    virtual QWidget* createPanel() const { return nullptr; }
+    // A new panel, the caller's to delete. Actions without values have one that says so.
+    virtual QWidget* createPanel() const;
     virtual void setupPanel(QWidget*) const {}  // once, before the panel is filled
     virtual ParamList getParams(const QWidget* panel) const;
     virtual void setParams(QWidget* panel, const ParamList& params) const;

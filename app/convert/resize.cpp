@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "../panels/panels.h"
 #include "lengths.h"
 #include "processbase.h"
 
@@ -122,7 +123,9 @@ bool isWanted(const Size& from, const Size& to, const ParamList& params)
 
 class ProcessConvertResize : public ProcessBase {
 public:
-    ProcessConvertResize() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Resize"), "cmd_resize.png") {}
+    ProcessConvertResize() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Resize"), "cmd_resize.svg") {}
+
+    QWidget* createPanel() const override { return createResizePanel(); }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext&) const override

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "../../libtvk/core/exif.h"
+#include "../panels/panels.h"
 #include "processbase.h"
 
 namespace {
@@ -33,7 +34,9 @@ Size cropSize(int width, int height, double angle)
 
 class ProcessConvertRotate : public ProcessBase {
 public:
-    ProcessConvertRotate() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Rotate"), "cmd_rotate.png") {}
+    ProcessConvertRotate() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Rotate"), "cmd_rotate.svg") {}
+
+    QWidget* createPanel() const override { return createRotatePanel(); }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext&) const override
@@ -77,12 +80,17 @@ private:
 
     static bool turnByAngle(TVK_BITMAP* bitmap, const ParamList& params)
     {
-        const double angle = params["angle"].toDouble();
+        double angle = fmod(params["angle"].toDouble(), 360);
+        if (std::isnan(angle))
+            return false;
+        const bool isSmooth = params["smooth"].toBool();
+        if (!isSmooth)
+            angle = trunc(angle);
         const auto background = params.color("color");
         const Size part = cropSize(bitmap->Width, bitmap->Height, angle);
-        const short result = params["smooth"].toBool() ? tvkRotate2(bitmap, nullptr, background.data(), angle)
-                                                       : tvkRotate(bitmap, nullptr, int(angle),
-                                                                   background.data(), nullptr, nullptr);
+        const short result =
+            isSmooth ? tvkRotate2(bitmap, nullptr, background.data(), angle)
+                     : tvkRotate(bitmap, nullptr, int(angle), background.data(), nullptr, nullptr);
         if (result || !params["crop"].toBool())
             return !result;
         const int rect[4] = {(bitmap->Width - part.width) / 2, (bitmap->Height - part.height) / 2, part.width,

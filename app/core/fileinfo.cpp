@@ -5,8 +5,6 @@
 #include "fileformat.h"
 #include "rawfiles.h"
 #include "svg.h"
-#include "tvksettings.h"
-#include "xmpsidecar.h"
 
 TvkFileInfo::TvkFileInfo(const TvkFileInfo& other) : TvkFileInfo()
 {
@@ -39,7 +37,8 @@ void TvkFileInfo::reset()
 
 namespace TVK {
 
-bool loadInfo(const QString& path, TVK_FILEINFO* info, bool withMetadata, int page)
+bool loadInfo(const QString& path, TVK_FILEINFO* info, bool withMetadata, int page,
+              const TVKLoadSettings& settings, const XmpSidecars& sidecars)
 {
     const unsigned kind = MySingleton<FileFormat>::instance().format(path);
     if (kind & KindSvg && loadSvgInfo(path, info))
@@ -47,7 +46,6 @@ bool loadInfo(const QString& path, TVK_FILEINFO* info, bool withMetadata, int pa
     if (kind & KindMovies)
         return false;
 
-    const TVKLoadSettings& settings = MySingleton<TVKSettings>::instance().load;
     unsigned flags = 0;
     if (settings.RAWFlag == 0 && isRawFile(path))
         flags |= tvkLoadRawPreviewFacts;
@@ -57,7 +55,7 @@ bool loadInfo(const QString& path, TVK_FILEINFO* info, bool withMetadata, int pa
         flags |= tvkLoadComments | tvkLoadMetadata;
     if (tvkFileInformation(QFile::encodeName(path), -1, flags, info, page))
         return false;
-    if (withMetadata && addXmpSidecar(path, XmpSidecars(), &info->Metadata))
+    if (withMetadata && addXmpSidecar(path, sidecars, &info->Metadata))
         info->PictureFlags |= tvkPictureXmpSidecar;
     return true;
 }
@@ -76,7 +74,7 @@ int getBestIcon(const QString& path)
 
 bool isPDFSupported()
 {
-    return tvkFormatIsReadable(tvkFormatGetIndex("pdf"));
+    return GSCheck();
 }
 
 bool checkPDF(const QString& path)

@@ -4,6 +4,8 @@
 #include <QString>
 
 #include "../../libtvk/tvk.h"
+#include "tvksettings.h"
+#include "xmpsidecar.h"
 
 // Owns what the library put into the record. FileSize is -1 while it is empty.
 struct TvkFileInfo : TVK_FILEINFO {
@@ -22,7 +24,9 @@ private:
 namespace TVK {
 
 // False when the file is no picture, or a movie. The record need not be empty, but must own nothing.
-bool loadInfo(const QString& path, TVK_FILEINFO* info, bool withMetadata, int page = 0);
+bool loadInfo(const QString& path, TVK_FILEINFO* info, bool withMetadata, int page = 0,
+              const TVKLoadSettings& settings = MySingleton<TVKSettings>::instance().load,
+              const XmpSidecars& sidecars = {});
 bool loadInfoByExt(const QString& path, TVK_FILEINFO* info, bool withMetadata);  // does not look for content
 int getBestIcon(const QString& path);  // page of an icon file, -1 when it cannot be read
 

@@ -99,27 +99,42 @@ bool mayReplace(QWidget* parent, const QString& path)
                                      .arg(QDir::toNativeSeparators(path))) == QMessageBox::Yes;
 }
 
-typedef std::set<std::pair<dev_t, ino_t>> Folders;
-
-void listFolder(const QString& folder, Folders& open, QStringList* files)
-{
-    struct stat facts;
-    if (stat(QFile::encodeName(folder), &facts))
-        return;
-    // A link may lead back into a folder that is being listed.
-    const auto [entry, isNew] = open.insert({facts.st_dev, facts.st_ino});
-    if (!isNew)
-        return;
-    const FileFormat& kinds = MySingleton<FileFormat>::instance();
-    const QDir::SortFlags order = QDir::Name | QDir::IgnoreCase;
-    for (const QFileInfo& file : QDir(folder).entryInfoList(QDir::Files, order)) {
-        if (kinds.isFormat(file.fileName(), KindPicture))
-            files->append(file.filePath());
+class FolderListing {
+public:
+    // Folders reached by links come last: their files keep the path without one when there is such a path.
+    QStringList run(const QString& top)
+    {
+        list(top);
+        while (!m_links.isEmpty())
+            list(m_links.takeFirst());
+        return m_files;
     }
-    for (const QFileInfo& inner : QDir(folder).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot, order))
-        listFolder(inner.filePath(), open, files);
-    open.erase(entry);
-}
+
+private:
+    void list(const QString& folder)
+    {
+        struct stat facts;
+        const bool isNew =
+            !stat(QFile::encodeName(folder), &facts) && m_known.insert({facts.st_dev, facts.st_ino}).second;
+        if (!isNew)
+            return;
+        const FileFormat& kinds = MySingleton<FileFormat>::instance();
+        const QDir::SortFlags order = QDir::Name | QDir::IgnoreCase;
+        for (const QFileInfo& file : QDir(folder).entryInfoList(QDir::Files, order)) {
+            if (kinds.isFormat(file.fileName(), KindPicture))
+                m_files += file.filePath();
+        }
+        for (const QFileInfo& inner : QDir(folder).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot, order)) {
+            if (inner.isSymLink())
+                m_links += inner.filePath();
+            else
+                list(inner.filePath());
+        }
+    }
+
+    std::set<std::pair<dev_t, ino_t>> m_known;
+    QStringList m_links, m_files;
+};
 
 }  // namespace
 
@@ -145,10 +160,7 @@ QStringList getOpenImageFilenames(QWidget* parent, const QString& folder)
 
 QStringList listFolderFiles(const QString& folder)
 {
-    QStringList files;
-    Folders open;
-    listFolder(folder, open, &files);
-    return files;
+    return FolderListing().run(folder);
 }
 
 bool Helper::SortItem(const TVK_FORMATINFO& a, const TVK_FORMATINFO& b)

@@ -15,7 +15,7 @@ QString getFormatFilter(FormatFilters& filters, bool writable);
 QString getOpenImageFilename(QWidget* parent, const QString& folder);
 QStringList getOpenImageFilenames(QWidget* parent, const QString& folder);
 
-// The pictures in the folder and in all folders below it.
+// The pictures in the folder and in all folders below it. Links are followed, but no folder is listed twice.
 QStringList listFolderFiles(const QString& folder);
 
 class Helper {

@@ -80,7 +80,8 @@ bool loadThumbnailForImage(const QString& path, TVK_BITMAP* bitmap, int width, i
 }
 
 bool loadThumbnailForImage(const QString& path, TVK_BITMAP* bitmap, int width, int height,
-                           const TVKLoadSettings& settings, TVK_FILEINFO* info, const char* format)
+                           const TVKLoadSettings& settings, TVK_FILEINFO* info, const char* format,
+                           const XmpSidecars& sidecars)
 {
     if (isKind(path, KindMovies))
         return false;
@@ -93,7 +94,7 @@ bool loadThumbnailForImage(const QString& path, TVK_BITMAP* bitmap, int width, i
     if (result)
         return false;
 
-    if (addXmpSidecar(path, XmpSidecars(), &bitmap->Metadata) && info)
+    if (addXmpSidecar(path, sidecars, &bitmap->Metadata) && info)
         info->PictureFlags |= tvkPictureXmpSidecar;
     if ((bitmap->Type == tvkTypePalette && tvkConvert(bitmap, nullptr, tvkToRgb, tvkDitherNone)) ||
         (settings.correctThumbnailAspect && makePixelsSquare(bitmap, height))) {
@@ -104,13 +105,16 @@ bool loadThumbnailForImage(const QString& path, TVK_BITMAP* bitmap, int width, i
 }
 
 bool loadThumbnail(const QString& path, TVK_BITMAP* bitmap, int width, int height,
-                   const TVKLoadSettings& settings, TVK_FILEINFO* info, const char* format)
+                   const TVKLoadSettings& settings, TVK_FILEINFO* info, const char* format,
+                   const XmpSidecars& sidecars)
 {
     if (!(isKind(path, KindSvg) && loadSvg(path, *bitmap, info, width)) &&
-        !loadThumbnailForImage(path, bitmap, width, height, settings, info, format))
+        !loadThumbnailForImage(path, bitmap, width, height, settings, info, format, sidecars))
         return false;
     if (settings.useGamma)
         tvkGamma(bitmap, nullptr, nullptr, settings.gamma);
+    if (settings.useSharpen && bitmap->ComponentsPerPixel >= 3)
+        tvkSharpen(bitmap, nullptr, nullptr, settings.sharpen);
     return true;
 }
 

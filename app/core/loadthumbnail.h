@@ -11,11 +11,13 @@ namespace TVK {
 
 // With a format's short name only that reader is tried.
 bool loadThumbnail(const QString& path, TVK_BITMAP* bitmap, int width, int height,
-                   const TVKLoadSettings& settings, TVK_FILEINFO* info, const char* format = nullptr);
+                   const TVKLoadSettings& settings, TVK_FILEINFO* info, const char* format = nullptr,
+                   const XmpSidecars& sidecars = {});
 bool loadThumbnail(const QString& path, TVK_BITMAP* bitmap, int width, int height,
                    const TvkLoadParams& params, TVK_FILEINFO* info, const char* format = nullptr);
 bool loadThumbnailForImage(const QString& path, TVK_BITMAP* bitmap, int width, int height,
-                           const TVKLoadSettings& settings, TVK_FILEINFO* info, const char* format = nullptr);
+                           const TVKLoadSettings& settings, TVK_FILEINFO* info, const char* format = nullptr,
+                           const XmpSidecars& sidecars = {});
 bool loadThumbnailForImage(const QString& path, TVK_BITMAP* bitmap, int width, int height,
                            const TvkLoadParams& params, TVK_FILEINFO* info, const char* format = nullptr);
 // Movies have no thumbnails.

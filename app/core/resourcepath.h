@@ -1,5 +1,5 @@
-// Where the program's own files lie: beside the program, or in the share and lib folders it was installed
-// with.
+// Where the program's own files lie: beside the program, or in the share folder it was installed with. The
+// picture library finds its plug-ins by itself.
 #pragma once
 
 #include <QString>
@@ -13,4 +13,3 @@ enum ResourceKind {
 };
 
 QString resourcePath(int kind);  // without a "/" at the end
-QString pluginPath();            // of the picture library's plug-ins, with a "/" at the end

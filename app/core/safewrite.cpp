@@ -1,6 +1,7 @@
 #include "safewrite.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 #include <unistd.h>
@@ -12,6 +13,8 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <mutex>
+#include <set>
 #include <vector>
 
 #include "../../libtvk/tvk.h"
@@ -20,6 +23,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
+const char folderPrefix[] = ".ravinex-";
 const int mostLinks = 40;  // as many as the system follows
 
 fs::path withoutLinks(fs::path path)
@@ -111,6 +115,34 @@ short moveIntoPlace(const char* from, const char* to, SafeWrite::IfExists ifExis
     return rename(from, to) ? tvkCannotCreate : tvkOk;
 }
 
+// Of a program that was killed: the others lock theirs. The age is for disks that share no locks.
+bool isAbandoned(const fs::path& folder)
+{
+    const time_t hour = 3600;
+    const int file = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+    struct stat facts;
+    const bool isOwn = file >= 0 && !fstat(file, &facts) && facts.st_uid == geteuid();
+    const bool result = isOwn && facts.st_mtime < time(nullptr) - hour && !flock(file, LOCK_EX | LOCK_NB);
+    if (file >= 0)
+        close(file);
+    return result;
+}
+
+void removeAbandoned(const fs::path& parent)
+{
+    static std::mutex guard;
+    static std::set<fs::path> known;  // once is enough for large folders
+    const std::lock_guard<std::mutex> lock(guard);
+    if (!known.insert(parent).second)
+        return;
+    std::error_code none;
+    for (fs::directory_iterator entry(parent, none), end; entry != end; entry.increment(none)) {
+        const fs::path& path = entry->path();
+        if (!path.filename().native().compare(0, strlen(folderPrefix), folderPrefix) && isAbandoned(path))
+            fs::remove_all(path, none);
+    }
+}
+
 // The picture itself comes last: when it is there, so is everything that belongs to it.
 std::vector<fs::path> filesIn(const fs::path& folder, const std::string& picture)
 {
@@ -145,10 +177,14 @@ bool SafeWrite::begin(const QString& target)
 
 bool SafeWrite::makeFolder(const std::string& besideFile)
 {
-    std::string name = fs::path(besideFile).parent_path() / ".ravinex-XXXXXX";
+    const fs::path parent = fs::path(besideFile).parent_path();
+    removeAbandoned(parent);
+    std::string name = parent / (std::string(folderPrefix) + "XXXXXX");
     if (!mkdtemp(&name[0]))
         return false;
     m_folder = name;
+    m_lock = open(name.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    flock(m_lock, LOCK_EX | LOCK_NB);
     return true;
 }
 
@@ -202,6 +238,9 @@ void SafeWrite::discard()
     std::error_code none;
     if (!m_folder.empty())
         fs::remove_all(m_folder, none);
+    if (m_lock >= 0)
+        close(m_lock);
+    m_lock = -1;
     m_folder.clear();
     m_isPending = false;
 }

@@ -1,6 +1,7 @@
 // Output files that never harm what was there before. A writer works on a file of the final name in a private
 // folder beside the target, and only a complete output takes its place, in one step. Whatever happens earlier
-// (a failure, a full disk, a crash) leaves the old file whole.
+// (a failure, a full disk, a crash) leaves the old file whole. What a killed program leaves behind goes with
+// the next output there, an hour later at the earliest.
 //
 //     SafeWrite output;                      // one for each thread serves a whole run
 //     output.begin(path);
@@ -53,6 +54,7 @@ private:
 
     QString m_target;
     std::string m_folder;  // the private one, empty for none
+    int m_lock = -1;       // on it
     std::string m_name;    // of the target, without links
     bool m_isPending = false;
 };

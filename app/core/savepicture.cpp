@@ -7,6 +7,7 @@
 
 #include "../../libtvk/core/exif.h"
 #include "../../libtvk/formats/jpegmemory.h"
+#include "../meta/imageresources.h"
 
 namespace {
 
@@ -33,6 +34,15 @@ Accepted acceptedBy(int format)
         accepted.rgb |= *type & tvkThreeByteTypes;
         accepted.alpha |= *type & tvkAlphaTypes;
     }
+    return accepted;
+}
+
+// The layers of a Photoshop document are all alike.
+Accepted acceptedAsPage(int format)
+{
+    Accepted accepted = acceptedBy(format);
+    if (format == tvkFormatGetIndex("psd"))
+        accepted.bits = accepted.grey = accepted.palette = accepted.rgb = false;
     return accepted;
 }
 
@@ -145,10 +155,9 @@ QSize thumbnailSize(const TVK_BITMAP& bitmap)
     return (isUpright && width > height) || (isLying && width < height) ? size.transposed() : size;
 }
 
-// Without memory for it the old thumbnail stays.
-void rebuildThumbnail(TVK_BITMAP& bitmap)
+// Does nothing without memory for it, or when it would not fit into the file.
+void rebuildThumbnail(TVK_BITMAP& bitmap, const QSize& box)
 {
-    const QSize box = thumbnailSize(bitmap);
     TVK_BITMAP small = {};
     if (tvkResizeEx(&bitmap, &small, box.width(), box.height(), tvkResizeKeepAspect, tvkFilterAverage))
         return;
@@ -169,13 +178,36 @@ void rebuildThumbnail(TVK_BITMAP& bitmap)
     tvkFree(&small);
 }
 
+// EXIF and image resources have one each.
+void removeThumbnails(_tvk_metadatentry* list)
+{
+    const int exifThumbnail = 1;
+    EXIFRemove(list, exifThumbnail);
+    _tvk_metadatentry* const entry = tvkMetadataGet(&list, tvkMetaIptc, false);
+    if (!entry)
+        return;
+    QByteArray block(reinterpret_cast<const char*>(entry->Data), int(entry->Size));
+    if (!isResourceBlock(block))
+        return;
+    for (const int thumbnail : {thumbnailResource, oldThumbnailResource})
+        setResource(&block, thumbnail, {});
+    if (block.size() < int(entry->Size))
+        tvkMetadataSet(entry, block.constData(), block.size());
+}
+
 void fitMetadata(TVK_BITMAP& bitmap, const TvkSaveParams& params)
 {
     EXIFSetImageSize(bitmap.Metadata, bitmap.Width, bitmap.Height);
+    const QSize box = thumbnailSize(bitmap);
+    if (!params.isUnchanged)
+        removeThumbnails(bitmap.Metadata);
+    // Some cameras note their serial number there. No option of its own asks for it.
+    if (!params.KeepExif)
+        tvkRemoveMetadata(&bitmap.Metadata, tvkMetaJpegApp6);
     if (!params.KeepExif || params.Format != tvkFormatGetIndex("jpeg"))
         return;
     if (params.rebuildThumbnail)
-        rebuildThumbnail(bitmap);
+        rebuildThumbnail(bitmap, box);
     _tvk_metadatentry* const exif = tvkMetadataGet(&bitmap.Metadata, tvkMetaExif, false);
     if (exif && exif->Size > largestExif)
         EXIFRemoveThumbnail(exif, 0);
@@ -183,10 +215,11 @@ void fitMetadata(TVK_BITMAP& bitmap, const TvkSaveParams& params)
 
 // Hands the picture over in a form that the format's writer takes.
 template <class Write>
-short write(const TVK_BITMAP& bitmap, const TvkSaveParams& params, const Write& write)
+short write(const TVK_BITMAP& bitmap, const TvkSaveParams& params, const Accepted& accepted,
+            const Write& write)
 {
     Outgoing picture(bitmap);
-    if (const short failure = fit(picture, acceptedBy(params.Format)))
+    if (const short failure = fit(picture, accepted))
         return failure;
     fitMetadata(picture.bitmap(), params);
     return write(&picture.bitmap());
@@ -198,7 +231,7 @@ namespace TVK {
 
 short save(SafeWrite& output, const TVK_BITMAP& bitmap, const TvkSaveParams& params)
 {
-    const short result = write(bitmap, params, [&](const TVK_BITMAP* picture) {
+    const short result = write(bitmap, params, acceptedBy(params.Format), [&](const TVK_BITMAP* picture) {
         return tvkSave(QFile::encodeName(output.path()), picture, &params);
     });
     if (result)
@@ -223,7 +256,7 @@ short save(const QString& path, const TVK_BITMAP& bitmap, int format, const TVKS
 
 short PageFile::add(const TVK_BITMAP& bitmap, const TvkSaveParams& params)
 {
-    const short result = write(bitmap, params, [&](const TVK_BITMAP* picture) {
+    const short result = write(bitmap, params, acceptedAsPage(params.Format), [&](const TVK_BITMAP* picture) {
         return tvkFileAddPicture(m_file, picture, &params);
     });
     if (!m_result)

@@ -74,4 +74,7 @@ struct TvkSaveParams : TVK_SAVE_PARAMS {
 
     bool keepDate;          // the output takes the source file's times
     bool rebuildThumbnail;  // a JPEG output gets a new EXIF thumbnail
+    // The pixels are those of the file that the metadata come from. Otherwise its thumbnail does not stay: it
+    // may show what has been cut off or blurred.
+    bool isUnchanged = false;
 };

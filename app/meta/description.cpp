@@ -1,5 +1,6 @@
 #include "description.h"
 
+#include <QDateTime>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -125,6 +126,22 @@ QString Description::get(const QString& path)
     if (!folder.isEmpty() && QDir::cleanPath(folder) != QDir::cleanPath(m_folder))
         read(folder);
     return m_comments.value(name);
+}
+
+// A long list of files mostly lies in few folders.
+QString Description::commentOf(const QString& path)
+{
+    thread_local Description comments{QString()};
+    thread_local QString commentsFolder;
+    thread_local QDateTime changed;
+    QString folder;
+    splitPath(path, &folder, nullptr);
+    const QDateTime now = QFileInfo(commentFile(folder)).lastModified();
+    if (folder != commentsFolder || now != changed)
+        comments = Description(QString());
+    commentsFolder = folder;
+    changed = now;
+    return now.isValid() ? comments.get(path) : QString();
 }
 
 bool Description::set(const QString& path, const QString& text, bool openFolder)

@@ -15,6 +15,9 @@ public:
     // the file could not be written; it is then as it was.
     bool set(const QString& path, const QString& text, bool openFolder);
 
+    // As the folder's file says now. It is read again only when it changes, or another folder is asked for.
+    static QString commentOf(const QString& path);
+
     static bool s_useUtf8;  // otherwise the locale's codec
 
 private:

@@ -4,7 +4,12 @@
 
 #include <QByteArray>
 
-enum { iptcResource = 0x0404, iptcDigestResource = 0x0425 };
+enum {
+    iptcResource = 0x0404,
+    oldThumbnailResource = 0x0409,
+    thumbnailResource = 0x040C,
+    iptcDigestResource = 0x0425,
+};
 
 bool isResourceBlock(const QByteArray& block);
 QByteArray emptyResourceBlock();

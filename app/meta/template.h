@@ -6,6 +6,7 @@
 //   ((text {Name}))  vanishes when none of its tokens has a value
 #pragma once
 
+#include <QDateTime>
 #include <QFileInfo>
 #include <QMap>
 #include <QVector>
@@ -46,6 +47,12 @@ private:
     bool m_isRead = false;
 };
 
+// A file's size and dates, for callers that know them.
+struct TemplateFile {
+    qint64 size = 0;
+    QDateTime accessed, created, modified;
+};
+
 // What is known of the file that a template is evaluated for. Pointers are borrowed.
 struct TemplateData {
     TemplateData() = default;
@@ -55,6 +62,7 @@ struct TemplateData {
     unsigned flags = 0;  // TemplateFlags
     int counter = 1;     // below 0 the "#" stay as they are
     QFileInfo fileInfo;
+    const TemplateFile* file = nullptr;  // otherwise the disk is asked
     QString path;
     const TVK_BITMAP* bitmap = nullptr;
     const TVK_FILEINFO* source = nullptr;

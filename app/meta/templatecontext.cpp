@@ -11,20 +11,6 @@
 
 namespace {
 
-// The comments of the folder asked for last; a long list of files mostly lies in few folders.
-QString annotationOf(const QString& path, const QString& folder)
-{
-    thread_local Description comments{QString()};
-    thread_local QString commentsFolder;
-    thread_local QDateTime changed;
-    const QDateTime now = QFileInfo(folder + "descript.ion").lastModified();
-    if (folder != commentsFolder || now != changed)
-        comments = Description(QString());
-    commentsFolder = folder;
-    changed = now;
-    return now.isValid() ? comments.get(path) : QString();
-}
-
 QString dateLetter(QChar letter, const QDate& date, const QTime& time)
 {
     const QLocale locale;
@@ -76,13 +62,18 @@ TemplateContext::~TemplateContext()
         IPTCFree(m_iptc.get());
 }
 
-const QFileInfo& TemplateContext::file()
+const TemplateFile& TemplateContext::file()
 {
-    if (data.flags & templateHasFileInfo)
-        return data.fileInfo;
-    if (m_file.filePath() != m_path)
-        m_file.setFile(m_path);
-    return m_file;
+    if (data.file)
+        return *data.file;
+    if (!m_file) {
+        const QFileInfo info = data.flags & templateHasFileInfo ? data.fileInfo : QFileInfo(m_path);
+        // Not every file system knows when a file was made.
+        const QDateTime modified = info.lastModified(), created = info.birthTime();
+        m_file.reset(
+            new TemplateFile{info.size(), info.lastRead(), created.isValid() ? created : modified, modified});
+    }
+    return *m_file;
 }
 
 const TVK_FILEINFO* TemplateContext::info()
@@ -119,7 +110,7 @@ const XmpMeta& TemplateContext::xmp()
 
 QString TemplateContext::annotation()
 {
-    return data.flags & templateHasAnnotation ? data.annotation : annotationOf(m_path, folder);
+    return data.flags & templateHasAnnotation ? data.annotation : Description::commentOf(m_path);
 }
 
 QString TemplateContext::comment()

@@ -19,7 +19,7 @@ public:
     const TemplateData& data;
     QString folder, name, base, extension;
 
-    const QFileInfo& file();
+    const TemplateFile& file();
     const TVK_FILEINFO* info();  // of the source, may be null
     const _tvk_metadatentry* metadata();
     const XmpMeta& xmp();
@@ -34,7 +34,7 @@ public:
 
 private:
     QString m_path;
-    QFileInfo m_file;
+    std::unique_ptr<TemplateFile> m_file;
     std::unique_ptr<IPTC_DATA> m_iptc;
     std::unique_ptr<XmpMeta> m_xmp;
 };

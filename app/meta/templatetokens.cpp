@@ -76,19 +76,17 @@ QString dateAndTime(const Context& c, const QDateTime& date, Format format)
 
 QString accessedDate(Context& c, int, Format format)
 {
-    return dateAndTime(c, c.file().lastRead(), format);
+    return dateAndTime(c, c.file().accessed, format);
 }
 
-// Not every file system knows when a file was made.
 QString creationDate(Context& c, int, Format format)
 {
-    const QDateTime created = c.file().birthTime();
-    return dateAndTime(c, created.isValid() ? created : c.file().lastModified(), format);
+    return dateAndTime(c, c.file().created, format);
 }
 
 QString modifiedDate(Context& c, int, Format format)
 {
-    return dateAndTime(c, c.file().lastModified(), format);
+    return dateAndTime(c, c.file().modified, format);
 }
 
 QString currentDate(Context& c, int, Format format)
@@ -99,18 +97,18 @@ QString currentDate(Context& c, int, Format format)
 QString size(Context& c, int, Format)
 {
     QString number, unit;
-    formatFileSize(c.file().size(), number, unit);
+    formatFileSize(c.file().size, number, unit);
     return number + ' ' + unit;
 }
 
 QString sizeInBytes(Context& c, int, Format)
 {
-    return QString::number(c.file().size());
+    return QString::number(c.file().size);
 }
 
 QString sizeInKilobytes(Context& c, int, Format)
 {
-    return QString::number((c.file().size() + 512) / 1024);
+    return QString::number((c.file().size + 512) / 1024);
 }
 
 QString annotation(Context& c, int, Format)

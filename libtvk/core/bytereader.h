@@ -72,7 +72,8 @@ public:
     void copy(void* to, size_t size)
     {
         const size_t there = size < left() ? size : left();
-        memcpy(to, at_, there);
+        if (there > 0)  // an empty block may lie nowhere
+            memcpy(to, at_, there);
         at_ += there;
         if (there < size) {
             memset(static_cast<uint8_t*>(to) + there, 0, size - there);

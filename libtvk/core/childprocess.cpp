@@ -27,6 +27,7 @@ pid_t start(const std::string& path, const std::vector<std::string>& arguments, 
     posix_spawn_file_actions_adddup2(&files, input, STDIN_FILENO);
     posix_spawn_file_actions_adddup2(&files, output, STDOUT_FILENO);
     posix_spawn_file_actions_addopen(&files, STDERR_FILENO, "/dev/null", O_WRONLY, 0);
+    posix_spawn_file_actions_addclosefrom_np(&files, STDERR_FILENO + 1);
     pid_t process;
     const bool started = !posix_spawn(&process, path.c_str(), &files, nullptr, list.data(), environ);
     posix_spawn_file_actions_destroy(&files);

@@ -52,4 +52,4 @@ _tvk_exifentry* MetadataExifEntryNew(_tvk_exiftable* table);
 _tvk_metadatentry* ExifBuild(const _tvk_exiftable* table);
 // One group's directory with its data. Offsets count as base + 8 + the position in the answer; released with
 // free. Null, and length 0, without entries or memory.
-unsigned char* ExifBuildIFD(const _tvk_exiftable* table, int group, int base, int* length);
+unsigned char* ExifBuildIFD(const _tvk_exiftable* table, int group, int64_t base, int* length);

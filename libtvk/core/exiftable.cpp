@@ -129,13 +129,13 @@ private:
 };
 
 // What a file with offsets of 32 bits and a record with sizes of 31 can hold.
-bool fits(const _tvk_exiftable& table, int base)
+bool fits(const _tvk_exiftable& table, int64_t base)
 {
     const int64_t entryBytes = 12 + 1, directories = 100;
-    int64_t size = base + directories;
+    int64_t size = directories;
     for (int i = 0; i < table.Count; ++i)
         size += entryBytes + table.Entries[i].Length;
-    return base >= 0 && size <= INT_MAX;
+    return base >= 0 && size <= INT_MAX && base + size <= UINT32_MAX;
 }
 
 }  // namespace
@@ -186,7 +186,7 @@ _tvk_exifentry* MetadataExifEntryNew(_tvk_exiftable* table)
     return added;
 }
 
-unsigned char* ExifBuildIFD(const _tvk_exiftable* table, int group, int base, int* length)
+unsigned char* ExifBuildIFD(const _tvk_exiftable* table, int group, int64_t base, int* length)
 {
     *length = 0;
     if (!fits(*table, base))

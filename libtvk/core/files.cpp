@@ -53,9 +53,8 @@ void tvkGetTemporaryFilenameA(char* name, int size)
 void tvkRemoveTemporaryFolder()
 {
     const std::lock_guard<std::mutex> lock(guard);
-    if (!folder.empty())
-        rmdir(folder.c_str());
-    folder.clear();
+    if (!rmdir(folder.c_str()))
+        folder.clear();
 }
 
 void tvkFileDeleteA(const char* path)

@@ -1,4 +1,4 @@
 #pragma once
 
-// At the library's end; a folder that still holds files stays.
+// At the library's end. A folder that still holds files stays, until the next end.
 void tvkRemoveTemporaryFolder();

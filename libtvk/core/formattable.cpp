@@ -10,6 +10,9 @@
 // clang-format off
 extern const FormatRows
     jpegFormats,
+    jpegMacFormats,
+    mpoFormats,
+    psdFormats,
     tiffFormats,
     pngFormats,
     gifFormats,
@@ -30,18 +33,24 @@ extern const FormatRows
     jpegXrFormats,
     jp2kFormats,
     webpFormats,
+    ghostscriptFormats,
     jpegLsFormats,
     heifFormats,
     avifFormats,
     flifFormats,
     exrFormats,
     rawzorFormats,
-    packJpgFormats;
+    programFormats,
+    packJpgFormats,
+    jpegInsideFormats;
 
 namespace {
 
 const FormatRows* const modules[] = {
     &jpegFormats,
+    &jpegMacFormats,
+    &mpoFormats,
+    &psdFormats,
     &tiffFormats,
     &pngFormats,
     &gifFormats,
@@ -62,12 +71,14 @@ const FormatRows* const modules[] = {
     &jpegXrFormats,
     &jp2kFormats,
     &webpFormats,
+    &ghostscriptFormats,
     &jpegLsFormats,
     &heifFormats,  // before the next, whose files it reads better
     &avifFormats,
     &flifFormats,
     &exrFormats,
     &rawzorFormats,
+    &programFormats,  // its packed JPEG files before those of the next
     &packJpgFormats,
 };
 // clang-format on
@@ -76,6 +87,9 @@ const FormatRows* const modules[] = {
 const FormatRows* const specialistModules[] = {
     nullptr,
 };
+
+// Takes files that any other reader may know better.
+const FormatRows* const lastModule = &jpegInsideFormats;
 
 std::mutex guard;
 int users = 0;
@@ -102,6 +116,7 @@ void tvkInitLibraryEx(bool allFormats, const char* const*, int)
     if (allFormats)
         for (const FormatRows* rows : specialistModules)
             addRows(rows);
+    addRows(lastModule);
 }
 
 void tvkExitLibrary()

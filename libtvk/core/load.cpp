@@ -125,11 +125,14 @@ short tryReader(const Request& request, int index)
 
     const short answer = tvkCatch([&] { return format.Load(request.stream, &context); });
     ExitReadBlock(&context, 0, 0, nullptr);
-    const short result = settle(&context, answer);
-    if (result == tvkOk) {
-        finish(&context, index);
+    short result = settle(&context, answer);
+    if (result == tvkOk)
+        result = tvkCatch([&] {
+            finish(&context, index);
+            return short(tvkOk);
+        });
+    if (result == tvkOk)
         return tvkOk;
-    }
     if (request.bitmap)
         tvkFree(request.bitmap);
     tvkFreeMetadata(&context.Metadata);

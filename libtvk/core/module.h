@@ -317,6 +317,7 @@ inline short tvkDecline(_ld_fileio* context, const char* reason)
 short PlaneUnPackbits(_tvk_iostream_* stream, unsigned char* row, int rowBytes);
 short tvkUnpackBits(ByteReader& in, unsigned char* row, int rowBytes);
 short PlanePackbits(_tvk_iostream_* stream, const unsigned char* row, int length, int* written);
+void tvkPackBits(const unsigned char* row, int length, ByteWriter& out);
 int GetBitsPerColors(int colours);
 extern const unsigned char BitRevTable[256], NoBitRevTable[256];
 int tvkIsLZWEnabled();

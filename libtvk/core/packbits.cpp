@@ -1,7 +1,5 @@
 // PackBits, the run-length coding of many formats.
 #include <algorithm>
-#include <memory>
-#include <new>
 
 #include "module.h"
 
@@ -33,19 +31,15 @@ short PlaneUnPackbits(_tvk_iostream_* stream, unsigned char* row, int rowBytes)
     return result;
 }
 
-short PlanePackbits(_tvk_iostream_* stream, const unsigned char* row, int length, int* written)
+void tvkPackBits(const unsigned char* row, int length, ByteWriter& out)
 {
-    const std::unique_ptr<unsigned char[]> coded(new (std::nothrow) unsigned char[size_t(length) * 2 + 2]);
-    if (!coded)
-        return tvkNoMemory;
-    size_t size = 0;
     for (int at = 0; at < length;) {
         int run = 1;
         while (run < 128 && at + run < length && row[at + run] == row[at])
             ++run;
         if (run > 1) {
-            coded[size++] = (unsigned char)(1 - run);
-            coded[size++] = row[at];
+            out.u8(1 - run);
+            out.u8(row[at]);
             at += run;
             continue;
         }
@@ -54,13 +48,18 @@ short PlanePackbits(_tvk_iostream_* stream, const unsigned char* row, int length
         while (count < 128 && at + count < length &&
                !(at + count + 1 < length && row[at + count] == row[at + count + 1]))
             ++count;
-        coded[size++] = (unsigned char)(count - 1);
-        memcpy(&coded[size], row + at, size_t(count));
-        size += size_t(count);
+        out.u8(count - 1);
+        out.put(row + at, size_t(count));
         at += count;
     }
-    fwrite(coded.get(), 1, size, stream->File);
+}
+
+short PlanePackbits(_tvk_iostream_* stream, const unsigned char* row, int length, int* written)
+{
+    ByteWriter out;
+    tvkPackBits(row, length, out);
     if (written)
-        *written += int(size);
+        *written += int(out.size());
+    out.writeTo(stream);
     return tvkOk;
 }

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <memory>
 
+#include "lzwstrings.h"
+
 namespace {
 
-const int longestCode = 12;
+const int longestCode = lzwLongestCode;
 const int mostCodes = 1 << longestCode;
 
 class CodeReader {
@@ -119,33 +121,6 @@ private:
     unsigned char block_[mostBytes + 1];
 };
 
-const uint32_t unnamed = UINT32_MAX;
-
-// The codes of strings, found by the code of all pixels but the last and by that one.
-class StringTable {
-public:
-    StringTable() { clear(); }
-    void clear() { std::fill(std::begin(slots_), std::end(slots_), unnamed); }
-
-    // The string's slot: unnamed, or with the code in the lowest bits.
-    uint32_t& find(uint32_t before, uint32_t last)
-    {
-        const uint32_t string = before << 8 | last;
-        uint32_t at = (last << 5 ^ before) & (slotCount - 1);
-        while (slots_[at] != unnamed && slots_[at] >> longestCode != string)
-            at = (at + 1667) & (slotCount - 1);
-        return slots_[at];
-    }
-    static uint32_t name(uint32_t before, uint32_t last, int code)
-    {
-        return (before << 8 | last) << longestCode | uint32_t(code);
-    }
-
-private:
-    static const int slotBits = longestCode + 1, slotCount = 1 << slotBits;
-    uint32_t slots_[slotCount];
-};
-
 }  // namespace
 
 bool GifBlocks::next()
@@ -205,7 +180,7 @@ short CodeGifLzw(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& in
 {
     const int codeSize = std::max(bits, 2), clear = 1 << codeSize, end = clear + 1;
     const std::vector<int> order = interlaced ? tvkGifInterlace(context->Height) : std::vector<int>();
-    StringTable strings;
+    LzwStrings strings;
     CodeWriter out(stream);
     int width = codeSize + 1, next = end + 1, before = -1;
     const auto write = [&](int code) {
@@ -225,13 +200,13 @@ short CodeGifLzw(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& in
                 continue;
             }
             uint32_t& slot = strings.find(uint32_t(before), uint32_t(pixel));
-            if (slot != unnamed) {
-                before = int(slot & (mostCodes - 1));
+            if (slot != LzwStrings::unnamed) {
+                before = LzwStrings::codeIn(slot);
                 continue;
             }
             write(before);
             if (next < mostCodes) {
-                slot = StringTable::name(uint32_t(before), uint32_t(pixel), next++);
+                slot = LzwStrings::name(uint32_t(before), uint32_t(pixel), next++);
             } else {
                 write(clear);
                 strings.clear();

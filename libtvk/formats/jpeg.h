@@ -11,6 +11,12 @@ enum tvkJpegMarker {
     MarkerIptc = JPEG_APP0 + 13,
 };
 
+// Rows that are decoded at once.
+const int tvkJpegRowsPerBlock = 16;
+
+// The comment or metadata that a marker holds.
+void tvkAddJpegMarker(const jpeg_marker_struct& marker, _ld_fileio* context);
+
 // Fills in what rows delivers, and the facts of the file, which rows may be a preview of. False for colour
 // spaces that no picture has.
 bool tvkDescribeJpeg(const jpeg_decompress_struct& rows, const jpeg_decompress_struct& file, _ld_info* info);
@@ -32,6 +38,8 @@ struct JpegLoad {
     _ld_info Info;
     JpegDecoder Decoder;
 };
+// All rows of a picture whose rows both the pipeline and libjpeg have started.
+short tvkReadJpegRows(JpegLoad* load);
 short LoadJpegBegin(_tvk_iostream_* stream, _ld_fileio* context, JpegLoad** handle);
 short LoadJpegRead(JpegLoad* handle, unsigned char* row);
 short LoadJpegEnd(JpegLoad* handle);  // releases the handle

@@ -10,8 +10,6 @@
 
 namespace {
 
-const int rowsPerBlock = 16;
-
 bool begins(const jpeg_marker_struct& marker, const void* text, size_t length)
 {
     return marker.data_length >= length && !memcmp(marker.data, text, length);
@@ -28,25 +26,6 @@ void keepMarkers(jpeg_decompress_struct* jpeg, const TVK_LOAD_PARAMS& params)
     if (metadata)
         for (const int marker : {MarkerIcc, MarkerApp6, MarkerIptc})
             jpeg_save_markers(jpeg, marker, whole);
-}
-
-void addMarker(const jpeg_marker_struct& marker, _ld_fileio* context)
-{
-    static const char iccName[] = "ICC_PROFILE";
-    const int iccHead = sizeof iccName + 2;  // with the chunk's number and the count of chunks
-    const int size = int(marker.data_length);
-    if (marker.marker == JPEG_COM && size > 0)
-        AddComment(context, reinterpret_cast<const char*>(marker.data), size);
-    else if (marker.marker == MarkerExif && size >= 6 && begins(marker, "Exif", 4))
-        AddMetadata(context, tvkMetaExif, marker.data, size);
-    else if (marker.marker == MarkerExif && size >= 7 && begins(marker, "http:", 5))
-        AddMetadata(context, tvkMetaXmp, marker.data, size);
-    else if (marker.marker == MarkerIcc && begins(marker, iccName, sizeof iccName))
-        AddMetadata(context, tvkMetaIcc, marker.data + iccHead, size - iccHead);
-    else if (marker.marker == MarkerApp6)
-        AddMetadata(context, tvkMetaJpegApp6, marker.data, size);
-    else if (marker.marker == MarkerIptc)
-        AddMetadata(context, tvkMetaIptc, marker.data, size);
 }
 
 // What libjpeg's refusal of the header means for the search for a reader.
@@ -77,7 +56,7 @@ short readHeader(JpegDecoder* decoder, _tvk_iostream_* stream, _ld_fileio* conte
     if (!read)
         return refusal(*decoder);
     for (const jpeg_marker_struct* marker = jpeg.marker_list; marker; marker = marker->next)
-        addMarker(*marker, context);
+        tvkAddJpegMarker(*marker, context);
     return tvkOk;
 }
 
@@ -130,7 +109,7 @@ short startRows(JpegLoad* load)
     if (!load->Decoder.run([&] { jpeg_calc_output_dimensions(&jpeg); }) ||
         !tvkDescribeJpeg(jpeg, jpeg, &load->Info))
         return tvkNotRecognised;
-    load->Info.RowsPerBlock = rowsPerBlock;
+    load->Info.RowsPerBlock = tvkJpegRowsPerBlock;
     if (context->Params.Flags & tvkLoadJpegQuality)
         context->JpegQuality = JpegEstimateQuality(jpeg);
     if (jpeg.progressive_mode)
@@ -144,9 +123,9 @@ short startRows(JpegLoad* load)
 
 short readRows(JpegLoad* load)
 {
-    const int height = load->Info.Height;
-    for (int y = 0; y < height; y += rowsPerBlock) {
-        const int count = std::min(rowsPerBlock, height - y);
+    const int height = load->Info.Height, atOnce = load->Info.RowsPerBlock;
+    for (int y = 0; y < height; y += atOnce) {
+        const int count = std::min(atOnce, height - y);
         size_t step;
         unsigned char* const rows = tvkRowPlace(load->Context, &step);
         if (!load->Decoder.readRows(rows, step, count))
@@ -192,6 +171,32 @@ void setResolution(const jpeg_decompress_struct& jpeg, _ld_info* info)
 }
 
 }  // namespace
+
+void tvkAddJpegMarker(const jpeg_marker_struct& marker, _ld_fileio* context)
+{
+    static const char iccName[] = "ICC_PROFILE";
+    const int iccHead = sizeof iccName + 2;  // with the chunk's number and the count of chunks
+    const int size = int(marker.data_length);
+    if (marker.marker == JPEG_COM && size > 0)
+        AddComment(context, reinterpret_cast<const char*>(marker.data), size);
+    else if (marker.marker == MarkerExif && size >= 6 && begins(marker, "Exif", 4))
+        AddMetadata(context, tvkMetaExif, marker.data, size);
+    else if (marker.marker == MarkerExif && size >= 7 && begins(marker, "http:", 5))
+        AddMetadata(context, tvkMetaXmp, marker.data, size);
+    else if (marker.marker == MarkerIcc && begins(marker, iccName, sizeof iccName))
+        AddMetadata(context, tvkMetaIcc, marker.data + iccHead, size - iccHead);
+    else if (marker.marker == MarkerApp6)
+        AddMetadata(context, tvkMetaJpegApp6, marker.data, size);
+    else if (marker.marker == MarkerIptc)
+        AddMetadata(context, tvkMetaIptc, marker.data, size);
+}
+
+short tvkReadJpegRows(JpegLoad* load)
+{
+    const short result = readRows(load);
+    ExitReadBlock(load->Context, 0, 0, nullptr);
+    return result ? result : finish(load);
+}
 
 bool tvkDescribeJpeg(const jpeg_decompress_struct& rows, const jpeg_decompress_struct& file, _ld_info* info)
 {
@@ -239,9 +244,7 @@ short LoadJpeg(_tvk_iostream_* stream, _ld_fileio* context)
         return result;
     if (const short stop = startRows(&load))
         return stop;
-    result = readRows(&load);
-    ExitReadBlock(context, 0, 0, nullptr);
-    return result ? result : finish(&load);
+    return tvkReadJpegRows(&load);
 }
 
 short LoadJpegBegin(_tvk_iostream_* stream, _ld_fileio* context, JpegLoad** handle)

@@ -1,9 +1,9 @@
 // PackJPG's library unpacks its files to JPEG files.
 #include "packjpg.h"
 
+#include "../core/program.h"
 #include "../core/runtimelibrary.h"
-#include "../core/temporaryfile.h"
-#include "jpeg.h"
+#include "jpegdata.h"
 
 namespace {
 
@@ -31,12 +31,12 @@ short LoadPjg(_tvk_iostream_* stream, _ld_fileio* context)
     const Functions* const library = codec.get();
     if (!library)
         return tvkNotRecognised;
-    const TemporaryFile file;
+    const ExchangeFolder folder;
     char message[256] = "";
-    library->convert_packJPG(stream->Path, file.path(), message);
-    const short result = file.load(LoadJpeg, context);
-    tvkSetText(context->Info->Description, "PackJpeg");
-    return result;
+    library->convert_packJPG(stream->Path, folder.file("picture").c_str(), message);
+    const OwnedStream unpacked = folder.open("picture");
+    return unpacked ? LoadJpegDataEx(unpacked.get(), context, "PackJpeg", 0, -1, -1, 8, false, false, true)
+                    : short(tvkNotRecognised);
 }
 
 extern const FormatRows packJpgFormats = {

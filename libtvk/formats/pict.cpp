@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "jpeg.h"
+#include "jpegdata.h"
 
 namespace {
 
@@ -275,9 +275,7 @@ short readQuickTime(_tvk_iostream_* stream, const ByteReader& in, _ld_fileio* co
     if (jpeg == end)
         return declineFormat(context);
     fseeko(stream->File, jpeg - end, SEEK_END);
-    const short result = LoadJpeg(stream, context);
-    tvkSetText(context->Info->Description, "Macintosh PICT 2");
-    return result;
+    return LoadJpegData(stream, context, "Macintosh PICT 2", 0);
 }
 
 bool hasPixels(int opcode)

@@ -3,8 +3,8 @@
 
 #include "../core/formattable.h"
 #include "../core/memory.h"
+#include "../core/program.h"
 #include "../core/runtimelibrary.h"
-#include "../core/temporaryfile.h"
 
 namespace {
 
@@ -17,8 +17,7 @@ struct Functions : RuntimeFunctions {
 
 RuntimeLibrary<Functions> codec("rwz_sdk");
 
-short unpack(const Functions& library, const ByteReader& packed, bool previewOnly,
-             const TemporaryFile& target)
+short unpack(const Functions& library, const ByteReader& packed, bool previewOnly, const std::string& target)
 {
     const int size = int(std::min<size_t>(packed.left(), INT32_MAX));
     int rawSize = 0;
@@ -31,7 +30,7 @@ short unpack(const Functions& library, const ByteReader& packed, bool previewOnl
     const auto restore = previewOnly ? library.m_rwz_get_meta_and_thumbnail : library.m_rwz_decompress;
     if (restore(packed.data(), size, raw.get(), rawSize))
         return tvkReadError;
-    OwnedStream stream = tvkCreateFile(target.path());
+    OwnedStream stream = tvkCreateFile(target.c_str());
     if (!stream)
         return tvkNotRecognised;
     fwrite(raw.get(), 1, size_t(rawSize), stream->File);
@@ -56,10 +55,13 @@ short LoadRawzor(_tvk_iostream_* stream, _ld_fileio* context)
     const _tvk_format* const cameraRaw = tvkFormatAt(tvkFormatGetIndex("kdc2"));
     if (!library || !cameraRaw)
         return tvkNotRecognised;
-    const TemporaryFile file;
+    const ExchangeFolder folder;
     const ByteReader packed(stream);
-    const short result = unpack(*library, packed, context->Params.Flags & tvkLoadReduced, file);
-    return result ? result : file.load(cameraRaw->Load, context);
+    if (const short refusal =
+            unpack(*library, packed, context->Params.Flags & tvkLoadReduced, folder.file("picture")))
+        return refusal;
+    const OwnedStream raw = folder.open("picture");
+    return raw ? cameraRaw->Load(raw.get(), context) : short(tvkNotRecognised);
 }
 
 extern const FormatRows rawzorFormats = {

@@ -2,9 +2,10 @@
 // that people's pictures have; the others are declined with the reason.
 #include <algorithm>
 
-#include "jpeg.h"
+#include "jpegdata.h"
 #include "tiffdata.h"
 #include "tiffstate.h"
+#include "tiffwriter.h"
 
 namespace {
 
@@ -40,13 +41,9 @@ short readHeader(_tvk_iostream_* stream, _ld_fileio* context, Header* header)
 // The first JPEG files in TIFF are whole ones.
 short loadOldJpeg(_tvk_iostream_* stream, uint32_t place, _ld_fileio* context)
 {
-    context->Params.Flags &= ~uint32_t(tvkLoadMetadata);
-    context->Params.UseEmbeddedThumbnail = 0;
     if (fseeko(stream->File, place, SEEK_SET))
         return tvkReadError;
-    const short result = LoadJpeg(stream, context);
-    tvkSetText(context->Info->Description, "TIFF (jpeg)");
-    return result;
+    return LoadJpegData(stream, context, "TIFF (jpeg)", 0);
 }
 
 // Ends the rows with the colours that belong to them.
@@ -101,5 +98,6 @@ short LoadTiffData(_tvk_iostream_* stream, _ld_fileio* context, const char* form
 }
 
 extern const FormatRows tiffFormats = {
-    {"tiff", "Tagged Image File Format", "tif,tiff", LoadTiff, nullptr, nullptr, ByContent},
+    {"tiff", "Tagged Image File Format", "tif,tiff", LoadTiff, SaveTiff, TiffGetFormat, ByContent,
+     &tiffPages},
 };

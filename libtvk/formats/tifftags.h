@@ -22,6 +22,7 @@ enum TiffTag {
     TiffXResolution = 282,
     TiffYResolution = 283,
     TiffPlanarConfiguration = 284,
+    TiffPageName = 285,
     TiffXPosition = 286,
     TiffYPosition = 287,
     TiffT4Options = 292,
@@ -53,6 +54,7 @@ enum TiffTag {
     TiffExifDirectory = 34665,
     TiffIccProfile = 34675,
     TiffGpsDirectory = 34853,
+    TiffPrintMatching = 50341,
 };
 
 enum TiffCompression {

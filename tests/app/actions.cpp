@@ -55,6 +55,7 @@ const Case cases[] = {
     {"Rotate", "angle=180 crop=true", 400, 300, 400, 300, "-rotate 180"},
     {"Rotate", "angle=-90 crop=true", 401, 300, 300, 401, "-rotate -90"},
     {"Rotate", "angle=-30 crop=true smooth=true", 400, 300, 260, 195, "-rotate_flag smooth -rotate -30"},
+    {"Rotate", "angle=89.9 crop=true", 400, 300, 296, 222, "-rotate 89.9"},  // by whole degrees
     {"Rotate", "angle=90 orient=2", 300, 400, 300, 400, "-rotate 90"},
     {"Mirror", "method=1", 40, 30, 40, 30, "-xflip"},
 };

@@ -4,7 +4,6 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <QApplication>
 #include <QDirIterator>
 #include <QTemporaryDir>
 #include <functional>
@@ -12,36 +11,13 @@
 #include "app/convert/convertthread.h"
 #include "app/convert/dlgconvertthread.h"
 #include "app/convert/registry.h"
-#include "app/core/fileformat.h"
 #include "libtvk/formats/pngchunks.h"
+#include "tests/app/support/program.h"
 #include "tests/support/picture.h"
 
 namespace {
 
-ActionRegistry actions;
-
-class Program : public testing::Environment {
-    void SetUp() override
-    {
-        tvkInitLibraryEx(true);
-        MySingleton<FileFormat>::instance();
-        MySingleton<TVKSettings>::instance();
-        actions = createActions();
-    }
-    void TearDown() override
-    {
-        MySingleton<TVKSettings>::destroy();
-        MySingleton<FileFormat>::destroy();
-        tvkExitLibrary();
-    }
-
-    int m_count = 1;
-    char m_name[5] = "test";
-    char* m_arguments[2] = {m_name, nullptr};
-    QApplication m_application{m_count, m_arguments};
-};
-
-testing::Environment* const program = testing::AddGlobalTestEnvironment(new Program);
+const ActionRegistry actions = createActions();
 
 QByteArray number(uint32_t value)
 {
@@ -219,6 +195,8 @@ const Case cases[] = {
          job.overwriteMode = overwriteRename;
      },
      "x.jpg=3 x.png=5 x_1.jpg=5", "1 0 0 1"},
+    {"counted in each folder", "a$$.png=3 b.png=5 c/d.png=7", [](auto& job) { job.nameTemplate += "_$$"; },
+     "a$$.png=3 a$$_01.jpg=3 b.png=5 b_02.jpg=5 c/d.png=7 c/d_01.jpg=7", "3 0 0 3"},
     {"all pages", "x.png=3(3)", [](auto& job) { job.allPages = job.deleteSource = true; },
      "x.jpg=3 x_1.jpg=3 x_2.jpg=3", "3 0 0 1"},
     {"a damaged page", "x.png=3(!)", [](auto& job) { job.allPages = job.deleteSource = true; },

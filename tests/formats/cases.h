@@ -41,7 +41,8 @@ struct WriterCase {
     int tolerance = 0;
     std::function<void(TVK_SAVE_PARAMS&)> options = {};
     int colours = 256;
-    int loadedType = 0;  // when it is not the saved one
+    int loadedType = 0;    // when it is not the saved one
+    bool isDrawn = false;  // as a page, by another program: that takes long and is never quite the same
 };
 
 // A file put together byte by byte. Its pixels follow row by row.
@@ -51,6 +52,7 @@ struct ReaderCase {
     std::string file;
     int type, width, height;
     std::vector<Colour> pixels;
+    bool isDrawn = false;
 };
 
 // A file of the given kind as this library writes it.

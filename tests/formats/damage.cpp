@@ -18,7 +18,8 @@ extern "C" const char* __asan_default_options()
 
 namespace {
 
-const size_t mostTrials = 400;  // for each file and kind of damage
+// For each file and kind of damage.
+const size_t mostTrials = 400, mostDrawings = 4;
 
 void readDamaged(const MemoryFile& file, int format, uint32_t flags)
 {
@@ -42,18 +43,18 @@ void readDamaged(const MemoryFile& file, int format, uint32_t flags)
     tvkFileInformationFree(&info);
 }
 
-void damage(const std::string& whole, int format)
+void damage(const std::string& whole, int format, size_t trials)
 {
     const uint32_t everything = tvkLoadComments | tvkLoadTexts | tvkLoadMetadata | tvkLoadJpegQuality;
     MemoryFile file;
-    const size_t step = whole.size() / mostTrials + 1;
-    for (size_t length = 0; length < whole.size(); length += length < mostTrials / 2 ? 1 : step) {
+    const size_t step = whole.size() / trials + 1;
+    for (size_t length = 0; length < whole.size(); length += length < trials / 2 ? 1 : step) {
         file.write(whole.substr(0, length));
         readDamaged(file, format, length & 1 ? everything | tvkLoadDamaged : everything);
     }
     std::mt19937 random(1);  // the same damage in every run
     const uint32_t flags[] = {0, tvkLoadReduced, tvkLoadDamaged, tvkLoadReduced | tvkLoadDamaged};
-    const size_t head = std::min<size_t>(whole.size(), mostTrials);
+    const size_t head = std::min<size_t>(whole.size(), trials);
     for (size_t at = 0; at < head; ++at) {
         std::string changed = whole;
         static const char values[] = {0, 1, 127, -128, -1};
@@ -70,18 +71,18 @@ TEST(Formats, SurviveDamage)
     tvkMemoryLimit = 16 << 20;  // sizes that only a damaged header claims are refused quickly
     for (const WriterCase& row : writerCases()) {
         SCOPED_TRACE(std::string(row.format) + ", type " + std::to_string(row.type));
-        damage(saved(row), tvkFormatGetIndex(row.format));
+        damage(saved(row), tvkFormatGetIndex(row.format), row.isDrawn ? mostDrawings : mostTrials);
     }
     for (const ReaderCase& row : readerCases()) {
         SCOPED_TRACE(std::string(row.format) + ": " + row.what);
-        damage(row.file, tvkFormatGetIndex(row.format));
+        damage(row.file, tvkFormatGetIndex(row.format), row.isDrawn ? mostDrawings : mostTrials);
     }
 }
 
 TEST(Formats, AdmitThatAPartIsMissing)
 {
     for (const WriterCase& row : writerCases()) {
-        if (!strcmp(row.format, "jpeg"))  // its decoder fills what is missing
+        if (row.isDrawn || !strcmp(row.format, "jpeg"))  // what is missing is left white, or made up
             continue;
         SCOPED_TRACE(std::string(row.format) + ", type " + std::to_string(row.type));
         const std::string whole = saved(row);

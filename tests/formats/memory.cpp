@@ -25,10 +25,11 @@ TEST(Formats, AnswerWithoutMemory)
         char profile[] = "*srgb";
         loading.IccFlags = 3;
         loading.IccProfile = profile;
-        starve([&] {
-            Picture picture;
-            return tvkLoad(path.c_str(), &picture, &loading, nullptr);
-        });
+        if (!row.isDrawn)
+            starve([&] {
+                Picture picture;
+                return tvkLoad(path.c_str(), &picture, &loading, nullptr);
+            });
 
         Picture picture;
         paint(&picture, row.type, row.width, row.height, row.colours);

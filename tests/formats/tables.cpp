@@ -45,6 +45,8 @@ TVK_LOAD_PARAMS readingAs(const char* format)
 TEST(Formats, ReadBackWhatWasWritten)
 {
     for (const WriterCase& row : writerCases()) {
+        if (row.isDrawn)
+            continue;
         SCOPED_TRACE(std::string(row.format) + ", type " + std::to_string(row.type) + ", " +
                      std::to_string(row.width) + " x " + std::to_string(row.height));
         const MemoryFile file(saved(row));

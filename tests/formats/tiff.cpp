@@ -5,7 +5,6 @@
 #include "libtvk/core/exif.h"
 #include "libtvk/core/module.h"
 #include "libtvk/formats/tiffdata.h"
-#include "tests/support/memoryfile.h"
 #include "tifffile.h"
 
 namespace {
@@ -143,30 +142,6 @@ const CaseRows rows(
         faxReader("fax Group 4", TiffGroup4, 0,
                   "001 1000 011 1  010 1 1  0001 1  001 00110101 011 000010 1 000000000001 000000000001"),
     });
-
-// ---- What the tables cannot show ----
-
-struct Loaded {
-    Picture picture;
-    TVK_FILEINFO info;
-    short result;
-
-    explicit Loaded(const Bytes& file, int page = 0, uint32_t flags = 0)
-    {
-        TVK_LOAD_PARAMS params;
-        tvkDefaultLoadParams(&params);
-        params.Flags = tvkLoadComments | tvkLoadTexts | tvkLoadMetadata | flags;
-        params.ImageWanted = page;
-        result = tvkLoad(MemoryFile(file).path().c_str(), &picture, &params, &info);
-    }
-    ~Loaded() { tvkFileInformationFree(&info); }
-
-    Bytes block(int type) const
-    {
-        const _tvk_metadatentry* const entry = tvkMetadataGetConst(info.Metadata, type);
-        return entry ? Bytes(reinterpret_cast<const char*>(entry->Data), size_t(entry->Size)) : Bytes("none");
-    }
-};
 
 // ---- Every way to store the same samples ----
 

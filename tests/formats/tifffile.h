@@ -8,6 +8,8 @@
 
 #include "libtvk/formats/tifftags.h"
 #include "tests/support/exifcamera.h"
+#include "tests/support/memoryfile.h"
+#include "tests/support/picture.h"
 
 typedef std::string Bytes;
 
@@ -89,6 +91,32 @@ inline Bytes file(const Page& page, const Bytes& strip, std::vector<Field> more 
     more.push_back({TiffStripByteCounts, Long, {uint32_t(strip.size())}});
     return tiff.with(fieldsOf(page, more));
 }
+
+// ---- Reading them ----
+
+// With comment and metadata.
+struct Loaded {
+    Picture picture;
+    TVK_FILEINFO info;
+    short result;
+
+    explicit Loaded(const Bytes& file, int page = 0, uint32_t flags = 0)
+    {
+        TVK_LOAD_PARAMS params;
+        tvkDefaultLoadParams(&params);
+        params.Flags = tvkLoadComments | tvkLoadTexts | tvkLoadMetadata | flags;
+        params.ImageWanted = page;
+        result = tvkLoad(MemoryFile(file).path().c_str(), &picture, &params, &info);
+    }
+    ~Loaded() { tvkFileInformationFree(&info); }
+
+    Bytes block(int type) const { return block(info.Metadata, type); }
+    static Bytes block(const _tvk_metadatentry* list, int type)
+    {
+        const _tvk_metadatentry* const entry = tvkMetadataGetConst(list, type);
+        return entry ? Bytes(reinterpret_cast<const char*>(entry->Data), size_t(entry->Size)) : Bytes("none");
+    }
+};
 
 // ---- Codings ----
 

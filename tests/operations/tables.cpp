@@ -121,9 +121,14 @@ TEST(Operations, StayInsideTheRectangle)
         for (int y = 0; y < source.Height; ++y)
             for (int x = 0; x < source.Width; ++x) {
                 const bool inside = x >= left && x < right && y >= top;
-                if (!inside || operation.traits & Pointwise) {
-                    ASSERT_EQ(pixelText(part, x, y), pixelText(inside ? whole : source, x, y))
-                        << x << ", " << y;
+                const Picture& expected = inside ? whole : source;
+                if (inside && !(operation.traits & Pointwise))
+                    continue;
+                // Palettes and the like may have become colours.
+                if (part.Type != expected.Type || part.ColorUsed != expected.ColorUsed) {
+                    ASSERT_EQ(colourAt(part, x, y), colourAt(expected, x, y)) << x << ", " << y;
+                } else {
+                    ASSERT_EQ(pixelText(part, x, y), pixelText(expected, x, y)) << x << ", " << y;
                 }
             }
     });

@@ -3,8 +3,8 @@
 #include "app/core/generalsettings.h"
 #include "app/core/settingsstore.h"
 #include "app/core/singleton.h"
-#include "files.h"
 #include "libtvk/tvk.h"
+#include "tests/app/support/files.h"
 
 namespace {
 
@@ -12,16 +12,19 @@ class Helpers : public Files {};
 
 TEST_F(Helpers, ListPicturesOfAllFolders)
 {
-    QDir folder(path(""));
-    folder.mkpath("b/d");
-    for (const char* const name : {"Z.jpg", "a.jpg", "readme.txt", ".hidden.jpg", "b/c.png", "b/d/e.jpg"})
+    QDir(path("")).mkpath("top/b/d");
+    QDir(path("")).mkpath("elsewhere");
+    const QDir top(path("top"));
+    for (const char* const name : {"top/Z.jpg", "top/a.jpg", "top/readme.txt", "top/.hidden.jpg",
+                                   "top/b/c.png", "top/b/d/e.jpg", "elsewhere/f.jpg"})
         write(name, "");
-    QFile::link(path(""), path("b/back"));
-    QFile::link(path("b/d"), path("link"));
+    QFile::link(top.path(), top.filePath("b/back"));
+    QFile::link(top.filePath("b/d"), top.filePath("a link"));
+    QFile::link(path("elsewhere"), top.filePath("b/link"));
     QStringList found;
-    for (const QString& file : listFolderFiles(path("")))
-        found += folder.relativeFilePath(file);
-    EXPECT_EQ(found.join(' ').toStdString(), "a.jpg Z.jpg b/c.png b/d/e.jpg link/e.jpg");
+    for (const QString& file : listFolderFiles(top.path()))
+        found += top.relativeFilePath(file);
+    EXPECT_EQ(found.join(' ').toStdString(), "a.jpg Z.jpg b/c.png b/d/e.jpg b/link/f.jpg");
 }
 
 TEST_F(Helpers, ShortenLongPaths)

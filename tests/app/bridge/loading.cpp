@@ -4,8 +4,8 @@
 #include "app/core/fileinfo.h"
 #include "app/core/loadthumbnail.h"
 #include "app/core/savepicture.h"
-#include "files.h"
 #include "libtvk/core/exif.h"
+#include "tests/app/support/files.h"
 #include "tests/support/jpegfile.h"
 #include "tests/support/picture.h"
 

@@ -6,7 +6,7 @@
 #include "app/core/fileinfo.h"
 #include "app/core/qtimage.h"
 
-#include "files.h"
+#include "tests/app/support/files.h"
 #include "tests/support/jpegfile.h"
 #include "tests/support/picture.h"
 

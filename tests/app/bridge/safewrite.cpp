@@ -1,6 +1,7 @@
 // No output ever harms what was there before.
 #include "app/core/safewrite.h"
 
+#include <fcntl.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
@@ -10,7 +11,7 @@
 #include <functional>
 
 #include "app/core/savepicture.h"
-#include "files.h"
+#include "tests/app/support/files.h"
 #include "tests/support/picture.h"
 
 namespace {
@@ -68,6 +69,19 @@ TEST_F(SafeWriting, LeavesNamesThatOthersHaveTaken)
     write(QFileInfo(output.path()).path() + "/b.side", "with it");
     EXPECT_EQ(output.commit(SafeWrite::Keep, true), tvkOk);
     EXPECT_EQ(read("b") + read("b.side"), "newwith it");
+}
+
+TEST_F(SafeWriting, ClearsUpAfterKilledPrograms)
+{
+    QDir(path("")).mkdir(".ravinex-old");
+    write(".ravinex-old/a", "half");
+    QDir(path("")).mkdir(".ravinex-new");
+    const timespec longAgo[2] = {{1000000000, 0}, {1000000000, 0}};
+    utimensat(AT_FDCWD, QFile::encodeName(path(".ravinex-old")), longAgo, 0);
+    SafeWrite output;
+    ASSERT_TRUE(output.begin(path("a")));
+    output.discard();
+    EXPECT_EQ(names(), ".ravinex-new");
 }
 
 int stopHalfWay(int done, int total, void*)

@@ -3,10 +3,12 @@
 
 #include <QImage>
 
+#include "app/core/fileinfo.h"
 #include "app/core/tvksettings.h"
-#include "files.h"
 #include "libtvk/core/exif.h"
 #include "libtvk/formats/jpegmemory.h"
+#include "tests/app/support/files.h"
+#include "tests/support/jpegfile.h"
 #include "tests/support/picture.h"
 
 namespace {
@@ -78,6 +80,58 @@ TEST_F(Saving, RebuildsTheThumbnail)
                                            Qt::KeepAspectRatio);
         EXPECT_EQ(QSize(width, height), expected);
         tvkFileInformationFree(&info);
+    }
+}
+
+// A camera's picture, with a text that leaves little room in its block.
+Picture withThumbnail(int textLength)
+{
+    Picture picture;
+    paint(&picture, tvkTypeRgb, 640, 320);
+    std::vector<unsigned char> text(size_t(textLength), 'x');
+    _tvk_exifentry entry = {270, 2, tvkExifIfd0, textLength, {}, textLength, text.data()};
+    const _tvk_exiftable table = {false, 1, &entry};
+    picture.Metadata = ExifBuild(&table);
+    const std::string old = makeJpeg({160, 120});
+    EXIFRebuildThumbnail(&picture.Metadata, old.data(), int(old.size()));
+
+    std::string resources("Photoshop 3.0\0", 14);
+    resources += std::string("8BIM\4\4\0\0\0\0\0\4text", 16) + std::string("8BIM\4\14\0\0\0\0\0\4face", 16);
+    tvkMetadataSet(tvkMetadataGet(&picture.Metadata, tvkMetaIptc, true), resources.data(),
+                   int(resources.size()));
+    return picture;
+}
+
+TEST_F(Saving, KeepsNoThumbnailOfWhatTheChangedPictureWas)
+{
+    const QSize none(0, 0), old(160, 120), fresh(160, 80);
+    const struct {
+        const char* name;
+        bool isUnchanged, rebuilds;
+        int textLength;
+        QSize found;
+    } cases[] = {
+        {"unchanged", true, false, 10, old},
+        {"renewed", false, true, 10, fresh},
+        {"not to be renewed", false, false, 10, none},
+        {"no room for a new one", false, true, 63500, none},
+    };
+    for (const auto& example : cases) {
+        SCOPED_TRACE(example.name);
+        TvkSaveParams params;
+        params.Format = int16_t(tvkFormatGetIndex("jpeg"));
+        params.isUnchanged = example.isUnchanged;
+        params.rebuildThumbnail = example.rebuilds;
+        ASSERT_EQ(TVK::save(path("a.jpg"), withThumbnail(example.textLength), params), tvkOk);
+
+        TvkFileInfo info;
+        ASSERT_EQ(tvkFileInformation(QFile::encodeName(path("a.jpg")), -1, tvkLoadMetadata, &info), tvkOk);
+        int width = 0, height = 0;
+        EXIFGetThumbSize(info.Metadata, &width, &height);
+        EXPECT_EQ(QSize(width, height), example.found) << width << 'x' << height;
+        EXPECT_NE(read("a.jpg").find(std::string(size_t(example.textLength), 'x')), std::string::npos);
+        EXPECT_NE(read("a.jpg").find("text"), std::string::npos);
+        EXPECT_EQ(read("a.jpg").find("face") == std::string::npos, !example.isUnchanged);
     }
 }
 

@@ -8,9 +8,7 @@
 #include "app/core/languagecombobox.h"
 #include "app/platform/fileattribute.h"
 #include "app/platform/trash.h"
-#include "folder.h"
-
-typedef Folder Files;
+#include "tests/app/support/files.h"
 
 TEST_F(Files, FileTimesAndProtectionComeBack)
 {

@@ -1,6 +1,3 @@
-#include <QFile>
-#include <QTemporaryDir>
-
 #include "app/core/generalsettings.h"
 #include "app/core/tvksettings.h"
 #include "tests/app/support/application.h"
@@ -12,20 +9,6 @@ extern "C" const char* __asan_default_options()
 }
 
 namespace {
-
-// The user's folders are looked up when the application starts.
-struct Home {
-    Home()
-    {
-        qputenv("HOME", QFile::encodeName(m_folder.path()));
-        qunsetenv("XDG_CONFIG_HOME");
-        qunsetenv("XDG_DATA_HOME");
-    }
-
-    QTemporaryDir m_folder;
-};
-
-const Home home;
 
 class Library : public testing::Environment {
     void SetUp() override { tvkInitLibraryEx(true); }

@@ -11,7 +11,7 @@
 #include "app/meta/description.h"
 #include "app/meta/options.h"
 #include "app/platform/userfolder.h"
-#include "folder.h"
+#include "tests/app/support/files.h"
 
 namespace {
 
@@ -33,7 +33,7 @@ void readAndWriteAll(QSettings& from, QSettings& to)
     viewer.save(to);
 }
 
-class Settings : public Folder {
+class Settings : public Files {
 protected:
     // What the program writes after it has read the given values.
     Values passOn(const Values& stored)
@@ -164,7 +164,7 @@ TEST_F(Settings, ADamagedFileIsReadAsFarAsItGoesAndWrittenAnew)
          "[Load]\nPDFDpi=300\nx=\"@Variant(\\0\\0\\0\\xb\\x7f\\xff\\xff\\xff)\"\n"},
     };
     for (const auto& file : files) {
-        write("from.ini", file.bytes);
+        write("from.ini", file.bytes.toStdString());
         const QStringList arguments = {"ravinex", "-ini", path("from.ini")};
         {
             const SettingsStore store = openSettingsStore(arguments, m_folder.path());

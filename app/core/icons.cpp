@@ -1,0 +1,9 @@
+#include "icons.h"
+
+#include <QDir>
+
+void initIcons()
+{
+    Q_INIT_RESOURCE(icons);
+    QDir::setSearchPaths("ICONS", {":/pexolt/Resources/"});
+}

@@ -1,0 +1,72 @@
+// How the cells of the thumbnail view look. Members bear the names of their keys.
+#pragma once
+
+#include <QColor>
+#include <QFont>
+#include <QHash>
+#include <QString>
+#include <QVector>
+
+class QSettings;
+
+class ItemAppearance {
+public:
+    // Bits of overlayIcons.
+    enum OverlayIcon : unsigned {
+        OverlayLink = 1,
+        OverlayState = 2,  // an embedded preview, a person's name, an XMP file beside the picture
+        OverlayRotated = 4,
+        OverlayIptc = 8,
+        OverlayExif = 16,
+        OverlayXmp = 32,
+        OverlayIcc = 64,
+        OverlayGps = 128,
+        OverlayTagBox = 256,
+        OverlayRating = 512,
+        OverlayColourLabel = 1024,
+        OverlayCategory = 2048,
+    };
+
+    // Colours that are not set are invalid.
+    struct FormatColor {
+        QString extension;  // or a format's short name in square brackets
+        int formatIndex = -1;
+        QColor backColor, textColor;
+    };
+
+    ItemAppearance();  // the defaults
+
+    void load(QSettings& store);  // group "Appearance"
+    void save(QSettings& store) const;
+
+    // A file's colours, by its extension or else its format. Without an entry the extension is empty.
+    FormatColor getFileFormatColor(const QString& extension, int formatIndex) const;
+    void buildFileFormatColorCache();  // after a change of formatColors
+
+    int thumbWidth = 96, thumbHeight = 96;  // of the picture in a cell, in logical pixels
+    int itemSpacing;
+    bool useShadow;
+    int borderSize;
+    QColor borderColor;
+    QVector<int> thumbLabels;       // the lines under a picture, as numbers of the text templates
+    QVector<QString> customLabels;  // templates of the lines of one's own
+    QColor defaultLabelColor, defaultLabelBColor;
+    QVector<QColor> labelColors, labelBColors;  // of each line, of the text and behind it
+    bool useLabelSpacing;
+    int labelAlign;  // 0 left, 1 centre, else right
+    QFont labelFont;
+    bool useThumbBackColor;
+    QColor thumbBackColor;
+    int thumbBorderSize;
+    QColor thumbBorderColor;
+    int thumbPadding;
+    unsigned overlayIcons;  // OverlayIcon
+    bool hoverHighlight = true;
+    QColor selectedColor;
+    bool useFormatColor;
+    QVector<FormatColor> formatColors;
+    int labelLineHeight = -1;  // filled when a cell is first laid out
+
+private:
+    QHash<QString, FormatColor> m_colorsByKey;
+};

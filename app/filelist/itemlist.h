@@ -1,0 +1,54 @@
+// Files named by their row in a list, by a path or by a URL: what is dragged, dropped and selected.
+#pragma once
+
+#include <QPersistentModelIndex>
+#include <QStringList>
+#include <QUrl>
+#include <QVector>
+
+class ItemData;
+class ItemModel;
+class ItemSelection;
+class ItemSelectionModel;
+class QMimeData;
+
+class Item {
+public:
+    Item() = default;
+    explicit Item(const QString& path) : m_path(path) {}
+    explicit Item(const QUrl& url) : m_url(url) {}
+    explicit Item(const QModelIndex& index) : m_index(index) {}
+    Item(const ItemModel* model, int row);
+
+    bool isValid() const { return m_index.isValid() || !m_path.isEmpty() || m_url.isValid(); }
+    ItemData* data() const;  // null unless it is a row of a list
+    int row() const { return m_index.isValid() ? m_index.row() : -1; }
+    QString filename() const;  // with its folder
+
+private:
+    QPersistentModelIndex m_index;
+    QString m_path;
+    QUrl m_url;
+};
+
+class ItemList {
+public:
+    ItemList() = default;
+    explicit ItemList(const ItemSelection& selection, bool tagged = false);
+    // What was dropped. Rows count only when the drag comes from the view that shows the model.
+    ItemList(ItemModel* model, const QMimeData* data, bool isOwnDrag);
+    explicit ItemList(const QList<QUrl>& urls);
+    explicit ItemList(const QString& path);
+
+    bool isEmpty() const { return items.isEmpty(); }
+    int count() const { return items.size(); }
+    int indexAt(int i) const { return items[i].row(); }
+    ItemData* itemAt(int i) const { return items[i].data(); }
+    QString filenameAt(int i) const { return items[i].filename(); }
+    QStringList filenameList() const;
+    bool contains(const QString& path, bool ignoreCase) const;  // among the rows
+
+    QVector<Item> items;
+    ItemModel* model = nullptr;  // of the rows
+    ItemSelectionModel* selectionModel = nullptr;
+};

@@ -1,0 +1,225 @@
+// What entries tell of their pictures' metadata.
+#include <cstdlib>
+
+#include "../../libtvk/core/exif.h"
+#include "../meta/iptchelper.h"
+#include "../meta/template.h"
+#include "../meta/xmpmeta.h"
+#include "itemdata.h"
+#include "mythumbsettings.h"
+
+namespace {
+
+enum ExifTag {
+    TagModel = 272,
+    TagExposureTime = 33434,
+    TagShutterSpeed = 37377,
+    TagAperture = 37378,
+    TagFocalLength = 37386,
+};
+
+class ExifEntry : public _tvk_metadatentry {
+public:
+    explicit ExifEntry(const PictureFacts* picture) : _tvk_metadatentry()
+    {
+        if (!picture || picture->width <= 0)
+            return;
+        m_data = picture->exif;
+        Type = tvkMetaExif;
+        Size = m_data.size();
+        Data = reinterpret_cast<unsigned char*>(const_cast<char*>(m_data.constData()));
+    }
+
+private:
+    QByteArray m_data;
+};
+
+class IptcRecord : public IPTC_DATA {
+public:
+    explicit IptcRecord(const PictureFacts* picture) : IPTC_DATA()
+    {
+        const int toUtf8 = 1;
+        if (picture && picture->width > 0 && !picture->iptc.isEmpty())
+            IptcHelper::get(PictureRecord(*picture).metadata(), this, toUtf8);
+    }
+    ~IptcRecord() { IPTCFree(this); }
+    IptcRecord(const IptcRecord&) = delete;
+    IptcRecord& operator=(const IptcRecord&) = delete;
+};
+
+TemplateFile factsOf(const ItemInfo& file)
+{
+    return {file.size(), file.lastRead(), file.birthTime(), file.lastModified()};
+}
+
+// What every template of an entry knows.
+struct EntryTemplate : TemplateData {
+    explicit EntryTemplate(const ItemData& item) : m_file(factsOf(item.file()))
+    {
+        file = &m_file;
+        flags = templateHasAnnotation | templateEscapeTags;
+        if (item.isFolder())
+            flags |= templateIsFolder;
+        annotation = item.comment;
+        catalogueId = item.dbId;
+        path = item.fullFilename();
+        if (!item.isPicture())
+            return;
+        m_record = std::make_unique<PictureRecord>(*item.picture());
+        source = &m_record->info();
+        metadata = m_record->metadata();
+        comment = item.embeddedComment();
+    }
+
+private:
+    TemplateFile m_file;
+    std::unique_ptr<PictureRecord> m_record;
+};
+
+}  // namespace
+
+QString ItemData::exifText(int tag) const
+{
+    const ExifEntry exif(m_picture.get());
+    char* const text = EXIFSearch(&exif, tvkExifIfd0 | tvkExifPhoto, tag);
+    const QString result = QString::fromUtf8(text);
+    free(text);
+    return result;
+}
+
+int ItemData::exifISO() const
+{
+    const ExifEntry exif(m_picture.get());
+    unsigned value = 0;
+    EXIFGetISO(&exif, &value);
+    return int(value);
+}
+
+QString ItemData::exifMaker() const
+{
+    const ExifEntry exif(m_picture.get());
+    char* text = nullptr;
+    EXIFGetMaker(&exif, &text);
+    const QString maker = QString::fromLatin1(text);
+    free(text);
+    return maker;
+}
+
+QString ItemData::exifModel() const
+{
+    return exifText(TagModel);
+}
+
+QString ItemData::exifShutterSpeed() const
+{
+    return exifText(TagShutterSpeed);
+}
+
+QString ItemData::exifExposureTime() const
+{
+    return exifText(TagExposureTime);
+}
+
+QString ItemData::exifFocalLength() const
+{
+    return exifText(TagFocalLength);
+}
+
+QString ItemData::exifAperture() const
+{
+    return exifText(TagAperture);
+}
+
+bool ItemData::exifPosition(double* latitude, double* longitude) const
+{
+    const ExifEntry exif(m_picture.get());
+    return EXIFGetGPS(&exif, latitude, longitude);
+}
+
+QString ItemData::iptcField(int dataset) const
+{
+    return IptcHelper::getValue(IptcRecord(m_picture.get()), dataset);
+}
+
+QStringList ItemData::iptcKeywords() const
+{
+    QStringList keywords = IptcHelper::getValues(IptcRecord(m_picture.get()), ::iptcKeywords);
+    keywords.sort();
+    return keywords;
+}
+
+QStringList ItemData::iptcCategories() const
+{
+    return IptcHelper::getValues(IptcRecord(m_picture.get()), iptcSupCategories);
+}
+
+bool ItemData::xmpKeywords(QStringList* flat, QStringList* hierarchical) const
+{
+    return isPicture() && m_picture->hasXmp() &&
+           XmpMeta::getKeywords(PictureRecord(*m_picture).metadata(), flat, hierarchical);
+}
+
+QStringList ItemData::keywords(bool fromXmp, bool withHierarchical) const
+{
+    QStringList flat, hierarchical;
+    if (fromXmp)
+        xmpKeywords(&flat, withHierarchical ? &hierarchical : nullptr);
+    const QStringList all = hierarchical + flat;
+    return all.isEmpty() ? iptcKeywords() : all;
+}
+
+bool ItemData::searchInIPTC(QRegExp& expression) const
+{
+    return isPicture() && !m_picture->iptc.isEmpty() &&
+           IptcHelper::hasString(PictureRecord(*m_picture).metadata(), expression);
+}
+
+bool ItemData::searchInXMP(QRegExp& expression) const
+{
+    if (!isPicture() || !m_picture->hasXmp())
+        return false;
+    const XmpMeta xmp(PictureRecord(*m_picture).metadata());
+    for (const QString& text : xmp.getTagsList())
+        if (expression.indexIn(text) >= 0)
+            return true;
+    return false;
+}
+
+QVector<QString> ItemData::getLabels() const
+{
+    const ItemAppearance& appearance = MySingleton<MyThumbSettings>::instance().appearance;
+    EntryTemplate data(*this);
+    data.flags &= ~templateEscapeTags;
+    QVector<QString> lines;
+    for (const int label : appearance.thumbLabels) {
+        QString line;
+        if (isFolder() && TemplateIsFilename(unsigned(label)))
+            line = filename();
+        else if (isPicture() || !TemplateNeedInfo(unsigned(label)))
+            line = TemplateGetFilename(unsigned(label), filename());
+        if (line.isEmpty() && (isPicture() || !TemplateNeedInfo(unsigned(label))))
+            TemplateGetStringFromIndex(label, line, data, appearance.customLabels);
+        lines.append(line.replace('\r', ' ').replace('\n', ' '));
+    }
+    return lines;
+}
+
+QString ItemData::getTooltipsText(int row, int count, const QString& tmpl) const
+{
+    EntryTemplate data(*this);
+    QString text;
+    if (!isPicture()) {
+        TemplateGetString("{Filename With Ext}, {Modified Date}\n{Annotation}", text, {}, fullFilename(),
+                          data);
+        return text;
+    }
+    data.flags |= templateIsPicture;
+    if (isTagged())
+        data.flags |= templateIsTagged;
+    data.ratingAndLabel = m_ratingAndLabel;
+    data.counter = -1;
+    data.fileIndex = row;
+    data.fileCount = count;
+    TemplateGetString(tmpl, text, pathname(), filename(), data);
+    return text;
+}

@@ -1,0 +1,333 @@
+#include "itemsort.h"
+
+#include <QCollator>
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "itemcolumns.h"
+#include "itemdata.h"
+#include "namekeys.h"
+
+namespace {
+
+typedef ItemViewSettings View;
+typedef std::vector<int> Ranks;  // equal texts have equal ones
+
+enum Group { ParentEntry, Folders, Files, FilesWithout };  // the fact that is sorted by
+
+struct Entry {
+    int group;
+    double value;
+    int name;
+    int position;
+};
+
+bool comesFirst(const Entry& a, const Entry& b)
+{
+    if (a.group != b.group)
+        return a.group < b.group;
+    if (a.value != b.value)
+        return a.value < b.value;
+    return a.name != b.name ? a.name < b.name : a.position < b.position;
+}
+
+// The order tells how texts compare, by their places.
+template <class Compare>
+Ranks ranksOf(size_t count, const Compare& compare)
+{
+    std::vector<int> order(count);
+    std::iota(order.begin(), order.end(), 0);
+    std::sort(order.begin(), order.end(), [&](int a, int b) { return compare(a, b) < 0; });
+    Ranks ranks(count);
+    int rank = 0;
+    for (size_t i = 1; i < count; ++i) {
+        rank += compare(order[i - 1], order[i]) != 0;
+        ranks[size_t(order[i])] = rank;
+    }
+    return ranks;
+}
+
+Ranks naturalRanks(const std::vector<QString>& texts)
+{
+    const NameKeys keys(texts);
+    return ranksOf(texts.size(), [&](int a, int b) { return keys.compare(a, b); });
+}
+
+Ranks localeRanks(const std::vector<QString>& texts)
+{
+    const QCollator collator;
+    std::vector<QCollatorSortKey> keys;
+    keys.reserve(texts.size());
+    for (const QString& text : texts)
+        keys.push_back(collator.sortKey(text));
+    return ranksOf(texts.size(), [&](int a, int b) { return keys[size_t(a)].compare(keys[size_t(b)]); });
+}
+
+Ranks plainRanks(const std::vector<QString>& texts, Qt::CaseSensitivity cases)
+{
+    return ranksOf(texts.size(),
+                   [&](int a, int b) { return texts[size_t(a)].compare(texts[size_t(b)], cases); });
+}
+
+Ranks nameRanks(const std::vector<QString>& names, int method)
+{
+    switch (method) {
+        case ItemSort::ByLocale:
+            return localeRanks(names);
+        case ItemSort::WithoutCase:
+            return plainRanks(names, Qt::CaseInsensitive);
+        default:
+            return naturalRanks(names);
+    }
+}
+
+template <class Text>
+std::vector<QString> textsOf(const QVector<ItemData*>& items, const Text& text)
+{
+    std::vector<QString> texts;
+    texts.reserve(size_t(items.size()));
+    for (const ItemData* const item : items)
+        texts.push_back(text(*item));
+    return texts;
+}
+
+// Of the clock on the wall, like the dates in pictures.
+double numberOf(const QDateTime& date)
+{
+    const double millisecondsPerDay = 86400000;
+    return date.isValid()
+               ? double(date.date().toJulianDay()) * millisecondsPerDay + date.time().msecsSinceStartOfDay()
+               : 0;
+}
+
+double numberOfExifDate(const ItemData& item, const QDateTime& date, const View& settings)
+{
+    return numberOf(date.isValid() || !settings.useFileDateWhenNoExif ? date : item.fileDate());
+}
+
+// The clock on the wall shows an hour of each autumn twice.
+double numberOfFileDate(const ItemData& item, qint64 FileFacts::*date)
+{
+    return item.facts() ? double(item.facts()->*date) : numberOf(item.fileDate());
+}
+
+// "1/250", "F4.0", "50".
+double numberIn(const QString& text)
+{
+    const QString digits = text.startsWith('F') ? text.mid(1) : text;
+    const double top = digits.section('/', 0, 0).toDouble(), bottom = digits.section('/', 1).toDouble();
+    return bottom > 0 ? top / bottom : top;
+}
+
+struct Fact {
+    bool isKnown;
+    double number;
+};
+
+Fact pictureFact(const ItemData& item, int role)
+{
+    if (!item.isPicture())
+        return {false, 0};
+    const PictureFacts& picture = *item.picture();
+    const double width = picture.width, height = picture.height;
+    const bool hasResolution = picture.xdpi > 0 && picture.ydpi > 0;
+    switch (role) {
+        case View::Orientation:
+            return {true, double((width > height) - (width < height))};
+        case View::Properties:
+            return {true, width * height};
+        case View::PrintSize:  // the largest first
+            return {true, -width * height / (hasResolution ? double(picture.xdpi) * picture.ydpi : 72 * 72)};
+        case View::Ratio:
+            return {true, height > 0 ? width / height : 0};
+        case View::Width:
+            return {true, width};
+        case View::Height:
+            return {true, height};
+        default:
+            return {true, double(picture.xdpi)};
+    }
+}
+
+Fact cameraFact(const ItemData& item, int role)
+{
+    const QString text = columnText(item, role);
+    const double number = numberIn(text);
+    return {!text.isEmpty() && std::isfinite(number), number};
+}
+
+Fact positionFact(const ItemData& item, int role)
+{
+    double latitude = 0, longitude = 0;
+    const bool isKnown = item.exifPosition(&latitude, &longitude);
+    return {isKnown, role == View::ExifLatitude ? latitude : longitude};
+}
+
+// False when the role sorts texts.
+bool numberFact(const ItemData& item, const View& settings, Fact* fact)
+{
+    switch (settings.sort) {
+        case View::Size:
+            *fact = {true, double(item.file().size())};
+            return true;
+        case View::ModifiedDate:
+            *fact = {true, numberOfFileDate(item, &FileFacts::modified)};
+            return true;
+        case View::CreatedDate:
+            *fact = {true, numberOfFileDate(item, &FileFacts::created)};
+            return true;
+        case View::ExifDateTaken:
+            *fact = {true, numberOfExifDate(item, item.getEXIFDateTaken(), settings)};
+            return true;
+        case View::ExifDateModified:
+            *fact = {true, numberOfExifDate(item, item.getEXIFDateModified(), settings)};
+            return true;
+        case View::Rating:
+            *fact = {true, double(item.rating())};
+            return true;
+        case View::ColourLabel:
+            *fact = {true, double(item.colourLabel())};
+            return true;
+        case View::Tag:
+            *fact = {true, double(item.isTagged())};
+            return true;
+        case View::Orientation:
+        case View::Properties:
+        case View::PrintSize:
+        case View::Ratio:
+        case View::Width:
+        case View::Height:
+        case View::Dpi:
+            *fact = pictureFact(item, settings.sort);
+            return true;
+        case View::ExifIso:
+        case View::ExifShutterSpeed:
+        case View::ExifExposureTime:
+        case View::ExifFocalLength:
+        case View::ExifAperture:
+            *fact = cameraFact(item, settings.sort);
+            return true;
+        case View::ExifLatitude:
+        case View::ExifLongitude:
+            *fact = positionFact(item, settings.sort);
+            return true;
+        default:
+            return false;
+    }
+}
+
+Ranks textRanks(const std::vector<QString>& texts, int role)
+{
+    if (role == View::Folder || role == View::Extension)
+        return naturalRanks(texts);
+    if (role == View::WholeName || role == View::Comment)
+        return localeRanks(texts);
+    return plainRanks(texts, Qt::CaseSensitive);
+}
+
+QString textOf(const ItemData& item, int role)
+{
+    if (role == View::WholeName)
+        return item.filename();
+    // Sorted by, a comment is the same whatever the column is set to show.
+    if (role == View::Comment && !item.embeddedComment().isEmpty())
+        return item.embeddedComment();
+    return role == View::Comment ? item.comment : columnText(item, role);
+}
+
+bool mixesFolders(const View& settings)
+{
+    const int role = settings.sort;
+    return settings.mixFileFolder && (role == View::Name || role == View::WholeName ||
+                                      role == View::ModifiedDate || role == View::CreatedDate);
+}
+
+// Whether the direction holds for the order among folders.
+bool turnsFolders(const View& settings)
+{
+    const int role = settings.sort;
+    const bool isDate = role == View::ModifiedDate || role == View::CreatedDate;
+    return role == View::Name || role == View::WholeName || (isDate && !settings.folderAlphabeticalSorting);
+}
+
+class Sorter {
+public:
+    Sorter(const QVector<ItemData*>& items, const View& settings)
+        : m_items(items),
+          m_settings(settings),
+          m_isDescending(settings.sortOrder == Qt::DescendingOrder),
+          m_names(nameRanks(textsOf(items, [](const ItemData& item) { return item.filename(); }),
+                            settings.sortNameMethod))
+    {
+    }
+
+    std::vector<Entry> sorted()
+    {
+        std::vector<Entry> entries;
+        entries.reserve(size_t(m_items.size()));
+        Fact fact;
+        const bool hasTexts = !m_items.isEmpty() && m_settings.sort != View::Name &&
+                              !numberFact(*m_items.first(), m_settings, &fact);
+        if (hasTexts) {
+            m_texts =
+                textsOf(m_items, [this](const ItemData& item) { return textOf(item, m_settings.sort); });
+            m_textRanks = textRanks(m_texts, m_settings.sort);
+        }
+        for (int i = 0; i < m_items.size(); ++i)
+            entries.push_back(entry(i));
+        std::sort(entries.begin(), entries.end(), comesFirst);
+        return entries;
+    }
+
+private:
+    Fact factOf(int i) const
+    {
+        if (m_settings.sort == View::Name)
+            return {true, 0};
+        if (!m_texts.empty())
+            return {!m_texts[size_t(i)].isEmpty(), double(m_textRanks[size_t(i)])};
+        Fact fact = {};
+        numberFact(*m_items[i], m_settings, &fact);
+        return fact;
+    }
+
+    Entry entry(int i) const
+    {
+        const ItemData& item = *m_items[i];
+        const int name = m_names[size_t(i)];
+        if (item.isDotDot())
+            return {ParentEntry, 0, name, i};
+        const bool isFolder = item.isFolder() && !mixesFolders(m_settings);
+        if (isFolder && !turnsFolders(m_settings))
+            return {Folders, 0, name, i};
+        const Fact fact = factOf(i);
+        if (!fact.isKnown)
+            return {FilesWithout, 0, name, i};
+        return {isFolder ? Folders : Files, m_isDescending ? -fact.number : fact.number,
+                m_isDescending ? -name : name, i};
+    }
+
+    const QVector<ItemData*>& m_items;
+    const View& m_settings;
+    const bool m_isDescending;
+    const Ranks m_names;
+    std::vector<QString> m_texts;
+    Ranks m_textRanks;
+};
+
+}  // namespace
+
+int ItemSort::compareFilename(const QString& a, const QString& b)
+{
+    const Ranks ranks = naturalRanks({a, b});
+    return ranks[0] - ranks[1];
+}
+
+void ItemSort::sort(QVector<ItemData*>& items, const ItemViewSettings& settings)
+{
+    const QVector<ItemData*> old = items;
+    const std::vector<Entry> entries = Sorter(old, settings).sorted();
+    for (size_t i = 0; i < entries.size(); ++i)
+        items[int(i)] = old[entries[i].position];
+}

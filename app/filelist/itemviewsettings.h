@@ -1,0 +1,103 @@
+// How one list sorts, filters and describes its files. Members bear the names of their keys.
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+class QSettings;
+
+class ItemViewSettings {
+public:
+    // The columns of the list, and what else it can be sorted by. The numbers are stored.
+    enum ColumnRole {
+        CustomOrder = -999,  // made by the user, kept in the folder
+        Unsorted = -998,     // as the files were added
+        WholeName = -5,      // by the locale's rules alone
+        Orientation = -4,
+        KeepRole = -1,  // asks to sort again by what is set
+        Name = 0,
+        Number,
+        Info,
+        Size,
+        ModifiedDate,
+        CreatedDate,
+        ExifDateTaken,
+        Properties,
+        PrintSize,
+        Type,
+        Rating,
+        ColourLabel,
+        Tag,
+        Comment,
+        Folder,
+        Ratio,
+        Width,
+        Height,
+        Dpi,
+        Extension,
+        ExifMaker,
+        ExifModel,
+        ExifIso,
+        ExifShutterSpeed,
+        ExifFocalLength,
+        ExifAperture,
+        ExifLatitude,
+        ExifLongitude,
+        IptcCaption,
+        IptcCaptionWriter,
+        IptcHeadline,
+        IptcKeywords,
+        IptcCategories,
+        IptcByline,
+        IptcBylineTitle,
+        IptcCredit,
+        IptcSource,
+        IptcCopyright,
+        IptcContact,
+        IptcCity,
+        IptcLocation,
+        IptcState,
+        IptcCountry,
+        IptcObjectName,
+        ExifDateModified,
+        Categories,
+        ExifExposureTime,
+        ColumnCount,
+    };
+
+    // Which files show.
+    enum FilterType {
+        Images,
+        Movies,
+        Audio,
+        Archives,
+        Custom,  // as customFilter says
+        AllFiles,
+        Tagged,
+        ImagesAndFolders,
+        MoviesAndFolders,
+        AudioAndFolders,
+        ArchivesAndFolders,
+    };
+
+    ItemViewSettings();  // the defaults
+
+    // These work in the group that the store has open.
+    void load(QSettings& store);
+    void save(QSettings& store) const;
+
+    bool onTheFly;  // thumbnails only for what is on the screen
+    bool sizeInBytes;
+    int commentField;    // 2 the one in the picture, 3 the folder's, else the first that there is
+    int sort;            // ColumnRole
+    int sortOrder;       // Qt::SortOrder
+    int sortNameMethod;  // 0 numbers by their value, 1 by the locale's rules, 2 without regard to case
+    bool mixFileFolder, allowCustomOrder, folderAlphabeticalSorting, useFileDateWhenNoExif, recognizeByExt,
+        showHiddenFiles, showCompanionFiles;
+    int filter;                              // FilterType
+    unsigned customFilter, thumbnailFilter;  // ItemData's filter bits
+    QStringList custom1Ext, custom2Ext;      // extensions that such bits hide or show
+    int viewAs, layout;
+    bool useTooltips;
+    QString tooltips, titleBarTemplate;  // text templates
+};

@@ -1,0 +1,26 @@
+// Reads one file for a list. All that it needs comes with the call: it runs on the loader's thread.
+#pragma once
+
+#include <QSize>
+#include <atomic>
+
+#include "../core/loadsettings.h"
+#include "../core/xmpsidecar.h"
+#include "loadeditem.h"
+
+// The user's options, as they were when the work began.
+struct LoadOptions {
+    TVKLoadSettings pictures;
+    XmpSidecars sidecars;
+};
+
+enum class LoadDepth { Facts, Info, Thumbnail };  // each with those before it
+
+struct LoadRequest {
+    FileFacts file;
+    LoadDepth depth;
+    QSize size;  // of the thumbnail, in pixels of the screen
+};
+
+// Without a thumbnail, although one was asked for, when the flag stopped it.
+LoadedItem loadFile(const LoadRequest& request, const LoadOptions& options, std::atomic<bool>& isStopped);

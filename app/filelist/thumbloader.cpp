@@ -1,0 +1,196 @@
+#include "thumbloader.h"
+
+#include "../../libtvk/core/exif.h"
+#include "../core/tvksettings.h"
+#include "../core/viewsettings.h"
+#include "itemdata.h"
+#include "mythumbsettings.h"
+#include "thumbloaderthread.h"
+
+namespace {
+
+const int mostRequested = 64;
+const int rowsOfUnknownScreen = 100;
+const qint64 enoughThumbnailBytes = 96 << 20;
+
+std::shared_ptr<const LoadOptions> presentOptions()
+{
+    auto options = std::make_shared<LoadOptions>();
+    options->pictures = MySingleton<TVKSettings>::instance().load;
+    options->pictures.correctThumbnailAspect = MySingleton<ViewSettings>::instance().adjustZoomDpi;
+    const MyThumbSettings::MetadataSettings& metadata = MySingleton<MyThumbSettings>::instance().metadata;
+    options->sidecars = {metadata.sidecarJPEG, metadata.sidecarPNG, metadata.sidecarRAW,
+                         metadata.sidecarMovie, metadata.sidecarOther};
+    return options;
+}
+
+}  // namespace
+
+ThumbLoader::ThumbLoader(QObject* parent)
+    : QObject(parent),
+      m_thread(new ThumbLoaderThread(this)),
+      m_first(0),
+      m_last(rowsOfUnknownScreen - 1),
+      m_mostThumbnailBytes(enoughThumbnailBytes)
+{
+    connect(m_thread, &ThumbLoaderThread::hasResults, this, &ThumbLoader::takeResults, Qt::QueuedConnection);
+}
+
+ThumbLoader::~ThumbLoader()
+{
+    m_thread->end();
+}
+
+void ThumbLoader::setFileList(const QVector<ItemData*>& rows, bool loadThumbnails, bool onTheFly)
+{
+    EXIFLangCheck();
+    takeBack(false);
+    m_options = presentOptions();
+    m_rows = rows;
+    m_loadThumbnails = loadThumbnails;
+    m_onTheFly = onTheFly;
+    m_thumbnailFilter = MySingleton<MyThumbSettings>::instance().viewSettings.thumbnailFilter;
+    m_visibleSeen = m_factsSeen = m_infoSeen = m_withoutFacts = 0;
+    for (const ItemData* const item : rows)
+        m_withoutFacts += !item->hasFacts();
+    feed();
+}
+
+void ThumbLoader::stopLoading()
+{
+    takeBack(false);
+    m_rows.clear();
+    if (!m_isLoading)
+        return;
+    m_isLoading = false;
+    emit m_thread->loadFinished(false);
+}
+
+void ThumbLoader::setFirstItemToLoad(int first, int last, int selected)
+{
+    m_first = qMax(first, 0);
+    m_last = last;
+    m_selected = selected;
+    applyResults();
+    takeBack(true);
+    m_visibleSeen = 0;
+    feed();
+}
+
+bool ThumbLoader::isVisible(int row, int margin) const
+{
+    return !m_onTheFly || m_last < 0 || (row >= m_first - margin && row <= m_last + margin);
+}
+
+void ThumbLoader::feed()
+{
+    std::vector<ThumbLoaderThread::Request> requests;
+    const auto isFull = [&] { return m_requested.size() >= mostRequested; };
+    const auto ask = [&](ItemData* item, LoadDepth depth) {
+        item->setRequested(true);
+        m_requested.insert(++m_lastTicket, item);
+        requests.push_back({{*item->facts(), depth, m_size}, m_lastTicket});
+    };
+    const auto isFree = [](const ItemData& item) {
+        return !item.has(ItemData::FlagNothingToLoad | ItemData::FlagRequested);
+    };
+    const auto askForVisible = [&](ItemData* item) {
+        if (!isFree(*item))
+            return;
+        if (m_loadThumbnails && !item->isOk() && item->check(m_thumbnailFilter, false))
+            ask(item, LoadDepth::Thumbnail);
+        else if (!item->has(ItemData::FlagInfoLoaded))
+            ask(item, LoadDepth::Info);
+    };
+
+    const int count = m_rows.size();
+    const int visible = !m_onTheFly || m_last < 0 ? count : qBound(0, m_last + 1 - m_first, count - m_first);
+    if (m_visibleSeen == 0 && m_selected >= 0 && m_selected < count && isVisible(m_selected))
+        askForVisible(m_rows[m_selected]);
+    while (m_visibleSeen < visible && !isFull())
+        askForVisible(m_rows[(m_first + m_visibleSeen++) % count]);
+    while (m_factsSeen < count && m_withoutFacts && !isFull())
+        if (ItemData* const item = m_rows[m_factsSeen++]; isFree(*item) && !item->hasFacts())
+            ask(item, LoadDepth::Facts);
+    while (m_infoSeen < count && !isFull())
+        if (ItemData* const item = m_rows[m_infoSeen++];
+            isFree(*item) && !item->has(ItemData::FlagInfoLoaded))
+            ask(item, LoadDepth::Info);
+
+    if (!requests.empty()) {
+        m_thread->add(requests, m_options);
+        if (!m_isLoading)
+            emit m_thread->loadStarted();
+        m_isLoading = m_isIncomplete = true;
+    } else if (m_isIncomplete && m_requested.isEmpty()) {
+        m_isLoading = m_isIncomplete = false;
+        emit m_thread->loadFinished(true);
+    }
+}
+
+void ThumbLoader::takeResults()
+{
+    applyResults();
+    feed();
+}
+
+void ThumbLoader::applyResults()
+{
+    QVector<int> rows;
+    const bool lackedFacts = m_withoutFacts;
+    bool isNew = false;
+    for (ThumbLoaderThread::Result& result : m_thread->takeResults()) {
+        ItemData* const item = m_requested.take(result.ticket);
+        if (!item)
+            continue;
+        item->setRequested(false);
+        m_withoutFacts -= !item->hasFacts();
+        isNew |= !item->has(ItemData::FlagInfoLoaded);
+        item->update(result.item);
+        rows.append(item->row);
+        if (result.item.thumbnailDone && item->getImage())
+            m_thumbnailBytes += item->getImage()->sizeInBytes();
+    }
+    if (m_onTheFly && m_thumbnailBytes > m_mostThumbnailBytes)
+        dropThumbnails();
+    if (!rows.isEmpty())
+        emit loaded(rows, isNew);
+    if (lackedFacts && !m_withoutFacts)
+        emit factsLoaded();
+}
+
+void ThumbLoader::takeBack(bool keepsVisible)
+{
+    QHash<unsigned, ItemData*> kept;
+    for (const unsigned ticket : m_thread->takeBack()) {
+        ItemData* const item = m_requested.value(ticket);
+        if (keepsVisible && item && isVisible(item->row))
+            kept.insert(ticket, item);
+        else
+            m_thread->stop(ticket);
+    }
+    // The others are to be found again.
+    for (auto request = m_requested.begin(); request != m_requested.end(); ++request) {
+        if (kept.contains(request.key()))
+            continue;
+        request.value()->setRequested(false);
+        m_factsSeen = qMin(m_factsSeen, request.value()->row);
+        m_infoSeen = qMin(m_infoSeen, request.value()->row);
+    }
+    m_requested = kept;
+}
+
+void ThumbLoader::dropThumbnails()
+{
+    const int margin = 4 * (m_last + 1 - m_first);
+    m_thumbnailBytes = 0;
+    for (int row = 0; row < m_rows.size(); ++row) {
+        if (!m_rows[row]->getImage())
+            continue;
+        if (isVisible(row, margin))
+            m_thumbnailBytes += m_rows[row]->getImage()->sizeInBytes();
+        else
+            m_rows[row]->dropThumbnail();
+    }
+    m_mostThumbnailBytes = qMax(enoughThumbnailBytes, 2 * m_thumbnailBytes);
+}

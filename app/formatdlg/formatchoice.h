@@ -1,0 +1,40 @@
+// The choice of the output format: a list, and a button that opens the options of the chosen one.
+#pragma once
+
+#include <QComboBox>
+#include <QToolButton>
+
+class TVKSaveSettings;
+
+// The data of each entry is an index in the library's format table. -1 or none stands for no fixed format.
+class MyFormatComboBox : public QComboBox {
+    Q_OBJECT
+
+public:
+    explicit MyFormatComboBox(QWidget* parent = nullptr);
+
+signals:
+    void formatChanged(int format);
+
+private:
+    void onCurrentchanged(int index);
+};
+
+class MyFormatSettingsButton : public QToolButton {
+    Q_OBJECT
+
+public:
+    explicit MyFormatSettingsButton(QWidget* parent = nullptr);
+
+    void setSettings(TVKSaveSettings* settings) { m_settings = settings; }  // which must outlive the button
+
+public slots:
+    void setFormatIndex(int format);
+    void setFormatName(const QString& name);
+
+private:
+    void onOptions();
+
+    int m_format = -1;
+    TVKSaveSettings* m_settings = nullptr;
+};

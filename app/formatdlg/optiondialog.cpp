@@ -1,0 +1,22 @@
+#include "optiondialog.h"
+
+#include <QDialogButtonBox>
+#include <QVBoxLayout>
+
+OptionDialog::OptionDialog(QWidget* panel, const QString& title, QWidget* parent) : QDialog(parent)
+{
+    setWindowTitle(title);
+    auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    panel->layout()->setContentsMargins({});
+    auto* const layout = new QVBoxLayout(this);
+    layout->addWidget(panel, 1);
+    layout->addWidget(buttons);
+}
+
+void OptionDialog::fit()
+{
+    const int leastWidth = 483;  // shows the whole title above a small panel
+    resize(sizeHint().expandedTo({leastWidth, 0}));
+}

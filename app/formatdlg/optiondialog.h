@@ -1,0 +1,21 @@
+// A dialog around a panel of format options.
+#pragma once
+
+#include <QDialog>
+
+class OptionDialog : public QDialog {
+protected:
+    OptionDialog(QWidget* panel, const QString& title, QWidget* parent);
+    void fit();  // to the panel, once that is built
+
+    // The record stays as it is unless the user accepts.
+    template <class Panel, class Record>
+    bool edit(Panel& panel, Record& record)
+    {
+        panel.set(record);
+        if (exec() != Accepted)
+            return false;
+        panel.get(record);
+        return true;
+    }
+};

@@ -1,0 +1,103 @@
+#include "actionpanel.h"
+
+#include <QCheckBox>
+#include <QLabel>
+#include <QPainter>
+#include <QVBoxLayout>
+
+ActionPanelHeader::ActionPanelHeader(QWidget* parent) : QFrame(parent)
+{
+    setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed);
+}
+
+// The tint follows the desktop, whose text colour stands on it.
+void ActionPanelHeader::paintEvent(QPaintEvent* event)
+{
+    const QColor onLight(204, 217, 230), onDark(58, 74, 92);
+    const bool isDark = palette().color(QPalette::WindowText).lightness() > 127;
+    QPainter(this).fillRect(rect(), isDark ? onDark : onLight);
+    QFrame::paintEvent(event);
+}
+
+ActionPanelItem::ActionPanelItem(const QString& title, QWidget* settings, QWidget* parent)
+    : QWidget(parent), m_header(new ActionPanelHeader), m_settings(settings)
+{
+    setBackgroundRole(QPalette::AlternateBase);
+    setAutoFillBackground(true);
+
+    auto* const row = new QHBoxLayout(m_header);
+    row->setContentsMargins(0, 3, 0, 3);
+    m_arrow = addButton("a_bottom", tr("Settings"));
+    connect(m_arrow, &QToolButton::clicked, this, [this] { setExpanded(!m_isExpanded); });
+    auto* const name = new QLabel(title);
+    QFont bold = name->font();
+    bold.setBold(true);
+    name->setFont(bold);
+    row->addWidget(name);
+    connect(addButton("ToolRemoveItem", tr("Remove")), &QToolButton::clicked, this,
+            [this] { emit deleteRequested(this); });
+    row->addStretch();
+    connect(addButton("ToolMoveUp", tr("Move up")), &QToolButton::clicked, this,
+            [this] { emit upRequested(this); });
+    connect(addButton("ToolMoveDown", tr("Move down")), &QToolButton::clicked, this,
+            [this] { emit downRequested(this); });
+
+    auto* const enabled = new QLabel(tr("Enabled"));
+    row->addWidget(enabled);
+    m_check = new QCheckBox;
+    m_check->setChecked(true);
+    enabled->setBuddy(m_check);
+    connect(m_check, &QCheckBox::toggled, this, &ActionPanelItem::checkBoxChanged);
+    row->addWidget(m_check);
+    row->addSpacing(8);
+
+    auto* const column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(0);
+    column->addWidget(m_header);
+    column->addWidget(m_settings);
+}
+
+bool ActionPanelItem::isChecked() const
+{
+    return m_check->isChecked();
+}
+
+void ActionPanelItem::setChecked(bool isOn)
+{
+    m_check->setChecked(isOn);
+}
+
+void ActionPanelItem::setExpanded(bool isExpanded)
+{
+    m_isExpanded = isExpanded;
+    m_arrow->setIcon(QIcon(isExpanded ? "ICONS:a_bottom.svg" : "ICONS:a_right.svg"));
+    m_settings->setVisible(isExpanded);
+}
+
+// Without the keyboard's focus on them, nobody could order actions without a mouse.
+MyToolButton* ActionPanelItem::addButton(const char* icon, const QString& name)
+{
+    auto* const button = new MyToolButton;
+    button->setIcon(QIcon(QString("ICONS:%1.svg").arg(icon)));
+    button->setToolTip(name);
+    button->setAccessibleName(name);
+    button->setFocusPolicy(Qt::TabFocus);
+    m_header->layout()->addWidget(button);
+    return button;
+}
+
+ActionPanel::ActionPanel(QWidget* parent) : QScrollArea(parent)
+{
+    auto* const content = new QWidget;
+    m_layout = new QVBoxLayout(content);
+    m_layout->setContentsMargins(0, 0, 0, 0);
+    m_layout->addStretch();
+    setWidget(content);
+    setWidgetResizable(true);
+}
+
+void ActionPanel::addItem(ActionPanelItem* item)
+{
+    m_layout->insertWidget(m_layout->count() - 1, item);
+}

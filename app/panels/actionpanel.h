@@ -1,0 +1,64 @@
+// A scrolling stack of items, each with a title, buttons and a settings widget.
+#pragma once
+
+#include <QFrame>
+#include <QScrollArea>
+
+#include "mytoolbutton.h"
+
+class QCheckBox;
+class QVBoxLayout;
+
+class ActionPanelHeader : public QFrame {
+    Q_OBJECT
+
+public:
+    explicit ActionPanelHeader(QWidget* parent = nullptr);
+
+private:
+    void paintEvent(QPaintEvent* event) override;
+};
+
+// It only asks to be removed or moved; whoever owns the list does it.
+class ActionPanelItem : public QWidget {
+    Q_OBJECT
+
+public:
+    ActionPanelItem(const QString& title, QWidget* settings, QWidget* parent = nullptr);
+
+    bool isChecked() const;
+    void setChecked(bool isOn);
+    bool isExpanded() const { return m_isExpanded; }
+    void setExpanded(bool isExpanded);
+    ActionPanelHeader* header() const { return m_header; }
+
+signals:
+    void checkBoxChanged(bool isOn);
+    void deleteRequested(ActionPanelItem* item);
+    void upRequested(ActionPanelItem* item);
+    void downRequested(ActionPanelItem* item);
+
+private:
+    MyToolButton* addButton(const char* icon, const QString& name);
+
+    ActionPanelHeader* const m_header;
+    QWidget* const m_settings;
+    MyToolButton* m_arrow;
+    QCheckBox* m_check;
+    bool m_isExpanded = true;
+};
+
+class ActionPanel : public QScrollArea {
+    Q_OBJECT
+
+public:
+    explicit ActionPanel(QWidget* parent = nullptr);
+
+    virtual void addItem(ActionPanelItem* item);  // as the last one
+
+protected:
+    QVBoxLayout* itemLayout() const { return m_layout; }
+
+private:
+    QVBoxLayout* m_layout;  // ends with a stretch
+};

@@ -1,0 +1,216 @@
+#include "convertactionpanel.h"
+
+#include <QCoreApplication>
+#include <QDataStream>
+#include <QDrag>
+#include <QDropEvent>
+#include <QMimeData>
+#include <QVBoxLayout>
+#include <algorithm>
+
+#include "../convert/dlgconvertpanel.h"
+
+namespace {
+
+const char* const itemFormat = "application/qz-convertitem";
+const int marginAroundNew = 50;
+
+QString titleOf(const ProcessBase* action)
+{
+    return QCoreApplication::translate("Convert", action->name());
+}
+
+}  // namespace
+
+ConvertActionPanelItem::ConvertActionPanelItem(const ProcessBase* action)
+    : ConvertActionPanelItem(action, action->createPanel())
+{
+}
+
+ConvertActionPanelItem::ConvertActionPanelItem(const ProcessBase* action, QWidget* panel)
+    : ActionPanelItem(titleOf(action), panel), m_action(action), m_panel(panel)
+{
+    m_action->setupPanel(m_panel);
+}
+
+ConvertActionPanel::ConvertActionPanel(QWidget* parent) : ActionPanel(parent)
+{
+    setAcceptDrops(true);
+}
+
+void ConvertActionPanel::addAction(const ProcessBase* action)
+{
+    ConvertActionPanelItem* const item = createItem(action);
+    emit itemCountChanged(count());
+    item->setParams(item->params());
+    showLast();
+    emit settingsChanged();
+}
+
+void ConvertActionPanel::addActions(const ActionList& actions)
+{
+    for (const auto& [action, params] : actions) {
+        ConvertActionPanelItem* const item = createItem(action);
+        item->setParams(params);
+        const QVariant* const active = params.find("active");
+        item->setChecked(!active || active->toBool());
+    }
+    showLast();
+    emit itemCountChanged(count());
+    emit settingsChanged();
+}
+
+ActionScript ConvertActionPanel::getScript() const
+{
+    ActionScript script;
+    for (const ConvertActionPanelItem* const item : m_items) {
+        ParamList params = item->params();
+        if (!item->isChecked())
+            params["active"] = false;
+        script.append({item->action()->scriptName().toLatin1(), params});
+    }
+    return script;
+}
+
+ActionList ConvertActionPanel::getProcessList() const
+{
+    ActionList actions;
+    for (const ConvertActionPanelItem* const item : m_items) {
+        if (item->isChecked())
+            actions.append({item->action(), item->params()});
+    }
+    return actions;
+}
+
+int ConvertActionPanel::checkedCount() const
+{
+    return int(
+        std::count_if(m_items.begin(), m_items.end(), [](const auto* item) { return item->isChecked(); }));
+}
+
+void ConvertActionPanel::clearAll()
+{
+    setUpdatesEnabled(false);
+    qDeleteAll(m_items);
+    m_items.clear();
+    setUpdatesEnabled(true);
+    emit itemCountChanged(0);
+    emit settingsChanged();
+}
+
+// A press on the free part of a header takes the item along.
+void ConvertActionPanel::mousePressEvent(QMouseEvent* event)
+{
+    const auto* const header = qobject_cast<ActionPanelHeader*>(childAt(mapFromGlobal(event->globalPos())));
+    auto* const item = header ? dynamic_cast<ConvertActionPanelItem*>(header->parent()) : nullptr;
+    if (event->button() != Qt::LeftButton || !item)
+        return;
+
+    QByteArray position;
+    QDataStream(&position, QIODevice::WriteOnly) << qint32(indexOf(item));
+    auto* const data = new QMimeData;
+    data->setData(itemFormat, position);
+    data->setText(titleOf(item->action()));
+    auto* const drag = new QDrag(this);
+    drag->setMimeData(data);
+    drag->setPixmap(item->header()->grab());
+    drag->setHotSpot(item->mapFromGlobal(event->globalPos()));
+    drag->exec(Qt::MoveAction);
+}
+
+void ConvertActionPanel::dragEnterEvent(QDragEnterEvent* event)
+{
+    if (!event->mimeData()->hasFormat(itemFormat)) {
+        event->ignore();
+        return;
+    }
+    event->setDropAction(Qt::MoveAction);
+    event->accept();
+}
+
+void ConvertActionPanel::dragMoveEvent(QDragMoveEvent*) {}  // what was said on entering holds
+
+void ConvertActionPanel::dropEvent(QDropEvent* event)
+{
+    if (!event->mimeData()->hasFormat(itemFormat))
+        return;
+    qint32 from = -1;
+    QDataStream(event->mimeData()->data(itemFormat)) >> from;
+
+    const int y = widget()->mapFrom(viewport(), event->pos()).y();
+    int to = -1;
+    while (to + 1 < count() && m_items[to + 1]->y() < y)
+        ++to;
+    move(from, to);
+}
+
+ConvertActionPanelItem* ConvertActionPanel::createItem(const ProcessBase* action)
+{
+    auto* const item = new ConvertActionPanelItem(action);
+    if (const auto* const panel = qobject_cast<DlgConvertPanel*>(item->panel()))
+        connect(panel, &DlgConvertPanel::settingsChanged, this, &ConvertActionPanel::settingsChanged);
+    connect(item, &ActionPanelItem::checkBoxChanged, this, &ConvertActionPanel::settingsChanged);
+    connect(item, &ActionPanelItem::deleteRequested, this, &ConvertActionPanel::onDeleteItem);
+    connect(item, &ActionPanelItem::upRequested, this,
+            [this](const ActionPanelItem* item) { move(indexOf(item), indexOf(item) - 1); });
+    connect(item, &ActionPanelItem::downRequested, this,
+            [this](const ActionPanelItem* item) { move(indexOf(item), indexOf(item) + 1); });
+    m_items.append(item);
+    addItem(item);
+    return item;
+}
+
+void ConvertActionPanel::showLast()
+{
+    QCoreApplication::sendPostedEvents();  // lays the new items out
+    if (!m_items.isEmpty())
+        ensureWidgetVisible(m_items.last(), marginAroundNew, marginAroundNew);
+}
+
+// The item is still at work: its button was pressed.
+void ConvertActionPanel::onDeleteItem(ActionPanelItem* item)
+{
+    m_items.removeAll(static_cast<ConvertActionPanelItem*>(item));
+    itemLayout()->removeWidget(item);
+    item->hide();
+    item->deleteLater();
+    emit itemCountChanged(count());
+    emit settingsChanged();
+}
+
+void ConvertActionPanel::move(int from, int to)
+{
+    if (from == to || from < 0 || from >= count() || to < 0 || to >= count())
+        return;
+    m_items.move(from, to);
+    itemLayout()->removeWidget(m_items[to]);
+    itemLayout()->insertWidget(to, m_items[to]);
+    orderFocus();
+    itemLayout()->activate();
+    ensureWidgetVisible(m_items[to]->header());
+    emit settingsChanged();
+}
+
+// The Tab key goes through widgets in the order in which they were made, unless it is told otherwise.
+void ConvertActionPanel::orderFocus()
+{
+    QWidget* last = nullptr;
+    for (ConvertActionPanelItem* const item : m_items) {
+        QList<QWidget*> widgets;
+        for (QWidget* next = item->nextInFocusChain(); next != item; next = next->nextInFocusChain()) {
+            if (item->isAncestorOf(next) && next->focusPolicy() & Qt::TabFocus && !next->focusProxy())
+                widgets.append(next);
+        }
+        for (QWidget* const widget : widgets) {
+            if (last)
+                setTabOrder(last, widget);
+            last = widget;
+        }
+    }
+}
+
+int ConvertActionPanel::indexOf(const ActionPanelItem* item) const
+{
+    const auto found = std::find(m_items.begin(), m_items.end(), item);
+    return found == m_items.end() ? -1 : int(found - m_items.begin());
+}

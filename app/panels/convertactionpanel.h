@@ -1,0 +1,64 @@
+// The chain of actions that a run applies. The widgets of each action's panel are the only store of its
+// values.
+#pragma once
+
+#include <QList>
+#include <QPair>
+
+#include "../convert/processbase.h"
+#include "actionpanel.h"
+
+class ConvertActionPanelItem : public ActionPanelItem {
+public:
+    explicit ConvertActionPanelItem(const ProcessBase* action);
+
+    const ProcessBase* action() const { return m_action; }
+    ParamList params() const { return m_action->getParams(m_panel); }
+    void setParams(const ParamList& params) { m_action->setParams(m_panel, params); }
+    QWidget* panel() const { return m_panel; }
+
+private:
+    ConvertActionPanelItem(const ProcessBase* action, QWidget* panel);
+
+    const ProcessBase* const m_action;  // the registry's; several items may have the same
+    QWidget* const m_panel;
+};
+
+typedef QList<QPair<QByteArray, ParamList>> ActionScript;  // by the actions' names in scripts
+
+class ConvertActionPanel : public ActionPanel {
+    Q_OBJECT
+
+public:
+    explicit ConvertActionPanel(QWidget* parent = nullptr);
+
+    void addAction(const ProcessBase* action);
+    void addActions(const ActionList& actions);  // behind those that are there; "active" unticks an item
+
+    ActionScript getScript() const;     // all of them
+    ActionList getProcessList() const;  // the ticked ones
+    int count() const { return m_items.size(); }
+    int checkedCount() const;
+
+public slots:
+    void clearAll();
+
+signals:
+    void settingsChanged();
+    void itemCountChanged(int count);
+
+private:
+    void mousePressEvent(QMouseEvent* event) override;
+    void dragEnterEvent(QDragEnterEvent* event) override;
+    void dragMoveEvent(QDragMoveEvent* event) override;
+    void dropEvent(QDropEvent* event) override;
+
+    ConvertActionPanelItem* createItem(const ProcessBase* action);
+    void showLast();
+    void onDeleteItem(ActionPanelItem* item);
+    void move(int from, int to);
+    void orderFocus();
+    int indexOf(const ActionPanelItem* item) const;
+
+    QList<ConvertActionPanelItem*> m_items;  // as they stand in the layout
+};

@@ -1,0 +1,47 @@
+#include "filetype.h"
+
+#include <QFileIconProvider>
+#include <QHash>
+#include <QMimeDatabase>
+
+namespace {
+
+QMimeType typeOf(const QString& name)
+{
+    return QMimeDatabase().mimeTypeForFile(name, QMimeDatabase::MatchExtension);
+}
+
+QString extensionOf(const QString& name)
+{
+    return name.mid(name.lastIndexOf('.') + 1).toLower();
+}
+
+QIcon themeIcon(const QString& name)
+{
+    const QMimeType type = typeOf(name);
+    const QIcon icon = QIcon::fromTheme(type.iconName(), QIcon::fromTheme(type.genericIconName()));
+    return icon.isNull() ? QFileIconProvider().icon(QFileIconProvider::File) : icon;
+}
+
+}  // namespace
+
+QString fileTypeText(const QString& name)
+{
+    return typeOf(name).comment();
+}
+
+QIcon fileIcon(const QString& name, bool isFolder)
+{
+    if (isFolder)
+        return QFileIconProvider().icon(QFileIconProvider::Folder);
+    static auto& known = *new QHash<QString, QIcon>;  // must not outlive the application's end
+    QIcon& icon = known[extensionOf(name)];
+    if (icon.isNull())
+        icon = themeIcon(name);
+    return icon;
+}
+
+QIcon parentFolderIcon()
+{
+    return QIcon::fromTheme("go-up", QFileIconProvider().icon(QFileIconProvider::Folder));
+}

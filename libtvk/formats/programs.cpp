@@ -1,0 +1,153 @@
+// Formats that an outside program turns into one that this library reads.
+#include <memory>
+
+#include "../core/program.h"
+#include "gif.h"
+#include "guetzli.h"
+#include "jpegdata.h"
+#include "pngdata.h"
+
+namespace {
+
+typedef short (*ResultReader)(_tvk_iostream_* stream, _ld_fileio* context, const char* formatName);
+
+short readPng(_tvk_iostream_* stream, _ld_fileio* context, const char* formatName)
+{
+    return LoadPngData(stream, context, formatName);
+}
+
+short readGif(_tvk_iostream_* stream, _ld_fileio* context, const char* formatName)
+{
+    return LoadGifData(stream, context, formatName, 0);
+}
+
+short readJpeg(_tvk_iostream_* stream, _ld_fileio* context, const char* formatName)
+{
+    return LoadJpegDataEx(stream, context, formatName, 0, -1, -1, 8, false, false, true);
+}
+
+// Runs the program, which leaves the picture in the folder under the name of resultName.
+short convert(const Program& program, const std::vector<std::string>& arguments, const ExchangeFolder& folder,
+              const char* resultName, ResultReader read, const char* formatName, _ld_fileio* context)
+{
+    if (program.run(arguments, folder, [context] { return tvkCheck(context) != 0; }) == tvkStopped)
+        return tvkStopped;
+    const OwnedStream result = folder.open(resultName);
+    return result ? read(result.get(), context, formatName) : short(tvkReadError);
+}
+
+short convertToPng(const char* program, const char* formatName, _tvk_iostream_* stream, _ld_fileio* context)
+{
+    const ExchangeFolder folder;
+    return convert(Program(program), {"-o", folder.file("picture.png"), tvkAbsolutePath(stream->Path)},
+                   folder, "picture.png", readPng, formatName, context);
+}
+
+bool copyTo(const std::string& path, _tvk_iostream_* stream)
+{
+    const OwnedStream copy = tvkCreateFile(path.c_str());
+    char block[1 << 16];
+    size_t size = 0;
+    while (copy && (size = fread(block, 1, sizeof block, stream->File)) > 0)
+        fwrite(block, 1, size, copy->File);
+    return copy && !ferror(copy->File);
+}
+
+bool isEnhancedMetafile(_tvk_iostream_* stream)
+{
+    const int signaturePosition = 40;
+    ByteReader in(stream, signaturePosition + 4);
+    const bool isHeader = in.le32() == 1;
+    in.seek(signaturePosition);
+    return isHeader && in.be32() == be32Of(" EMF");
+}
+
+bool isPlaceableMetafile(_tvk_iostream_* stream)
+{
+    return tvkStreamReadLongLsbf(stream) == 0x9AC6CDD7;
+}
+
+// The second one reads no enhanced metafiles.
+const char *const wmfProgram = "wmftogif", *const wmfOnlyProgram = "wmf2gd";
+
+}  // namespace
+
+int InitSvg()
+{
+    return Program("rsvg-convert").exists();
+}
+
+short LoadSvg(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    return convertToPng("rsvg-convert", "SVG", stream, context);
+}
+
+int InitBpg()
+{
+    return Program("bpgdec").exists();
+}
+
+short LoadBpg(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    return convertToPng("bpgdec", "BPG", stream, context);
+}
+
+int InitLepton()
+{
+    return Program("lepton").exists();
+}
+
+short LoadLepton(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    const ExchangeFolder folder;
+    return convert(Program("lepton"), {tvkAbsolutePath(stream->Path), folder.file("picture")}, folder,
+                   "picture", readJpeg, "Lepton", context);
+}
+
+int InitPackJPG()
+{
+    return Program("packJPG").exists();
+}
+
+// The program writes beside the file that it reads.
+short LoadPackJPG(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    const ExchangeFolder folder;
+    const std::string copy = folder.file("picture.pjg");
+    if (!copyTo(copy, stream))
+        return tvkCannotOpen;
+    return convert(Program("packJPG"), {"-np", copy}, folder, "picture.jpg", readJpeg, "PackJPG", context);
+}
+
+int InitWmf()
+{
+    return Program(wmfProgram).exists() || Program(wmfOnlyProgram).exists();
+}
+
+short LoadWmf(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    static const char name[] = "Windows Metafile";
+    const bool isPlaceable = isPlaceableMetafile(stream);
+    rewind(stream->File);
+    if (!isPlaceable && !isEnhancedMetafile(stream))
+        return tvkNotRecognised;
+
+    const ExchangeFolder folder;
+    const std::string source = tvkAbsolutePath(stream->Path);
+    const Program program(wmfProgram);
+    if (program.exists())
+        return convert(program, {source, folder.file("picture")}, folder, "picture", readGif, name, context);
+    if (!isPlaceable)
+        return tvkNotRecognised;
+    return convert(Program(wmfOnlyProgram), {"-o", folder.file("picture.png"), source}, folder, "picture.png",
+                   readPng, name, context);
+}
+
+extern const FormatRows programFormats = {
+    {"svg", "SVG", "svg", LoadSvg, nullptr, nullptr, NeedsFile, nullptr, InitSvg},
+    {"bpg", "BPG", "bpg", LoadBpg, nullptr, nullptr, NeedsFile, nullptr, InitBpg},
+    {"lep", "Lepton", "lep", LoadLepton, nullptr, nullptr, NeedsFile, nullptr, InitLepton},
+    {"pjg", "PackJPG", "pjg", LoadPackJPG, nullptr, nullptr, NeedsFile, nullptr, InitPackJPG},
+    {"guetzli", "Guetzli JPEG", "jpg", nullptr, SaveGuetzli, GuetzliGetFormat, 0, nullptr, InitGuetzli},
+    {"wmf", "Windows & Aldus Metafile", "wmf,emf", LoadWmf, nullptr, nullptr, NeedsFile, nullptr, InitWmf},
+};

@@ -1,0 +1,81 @@
+// A folder with a list of its files.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QElapsedTimer>
+#include <QFileInfo>
+#include <QTemporaryDir>
+#include <string>
+
+#include "app/filelist/itemdata.h"
+#include "app/filelist/itemmodel.h"
+#include "app/filelist/thumbloaderthread.h"
+#include "tests/support/jpegfile.h"
+
+class Files : public testing::Test {
+protected:
+    Files() { m_settings.filter = ItemViewSettings::AllFiles; }
+
+    QString path(const QString& name = {}) const { return QDir(m_folder.path()).filePath(name); }
+
+    void write(const QString& name, const std::string& content = "") const
+    {
+        QDir().mkpath(QFileInfo(path(name)).path());
+        QFile file(path(name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly)) << file.fileName().toStdString();
+        file.write(content.data(), qint64(content.size()));
+    }
+
+    void writeAll(const QString& names) const
+    {
+        for (const QString& name : names.split(' '))
+            write(name);
+    }
+
+    // Adds files by their names, and waits for them.
+    void add(ItemModel& model, const QString& names) const
+    {
+        QStringList paths;
+        for (const QString& name : names.split(' '))
+            paths += path(name);
+        model.addFileList(paths);
+        model.finishAdding();
+    }
+
+    // Handles events until the condition holds.
+    template <class Condition>
+    static void wait(const Condition& isMet)
+    {
+        const qint64 patience = 10000;
+        QElapsedTimer time;
+        for (time.start(); !isMet() && time.elapsed() < patience;)
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::AllEvents, 50);
+        EXPECT_TRUE(isMet());
+    }
+
+    // Waits until the loader has nothing left to do.
+    static void load(ItemModel& model)
+    {
+        bool isComplete = false;
+        const auto connection = QObject::connect(model.thread(), &ThumbLoaderThread::loadFinished,
+                                                 [&](bool complete) { isComplete = complete; });
+        model.setUseThread(true, 0);
+        wait([&] { return isComplete; });
+        QObject::disconnect(connection);
+    }
+
+    // The rows, named from the folder on.
+    std::string names(const ItemModel& model) const
+    {
+        QStringList names;
+        for (const ItemData* const item : model.visibleItems())
+            names += item->isDotDot() ? ".." : QDir(m_folder.path()).relativeFilePath(item->fullFilename());
+        return names.join(' ').toStdString();
+    }
+
+    QTemporaryDir m_folder;
+    ItemViewSettings m_settings;
+};

@@ -1,0 +1,467 @@
+// The settings panels of all actions, and the list that they stand in.
+#include <QAbstractButton>
+#include <QAccessible>
+#include <QCheckBox>
+#include <QColorDialog>
+#include <QComboBox>
+#include <QDoubleSpinBox>
+#include <QRadioButton>
+#include <QSlider>
+#include <QtTest>
+
+#include "app/convert/dlgconvertpanel.h"
+#include "app/convert/registry.h"
+#include "app/core/icons.h"
+#include "app/panels/convertactionpanel.h"
+#include "app/panels/mycolorbutton.h"
+#include "app/panels/myfoldercomboedit.h"
+#include "app/panels/mytemplatecomboedit.h"
+#include "app/panels/panels.h"
+#include "support/application.h"
+#include "support/widgets.h"
+
+namespace {
+
+// The offscreen platform knows no drags.
+const bool hasDrags = qputenv("QT_QPA_PLATFORM", "minimal");
+
+const ActionRegistry& actions()
+{
+    static const ActionRegistry all = createActions();
+    return all;
+}
+
+const ProcessBase* find(const char* name)
+{
+    return findAction(actions(), QString(name).replace(' ', '_'));
+}
+
+ParamList parse(const QString& text)
+{
+    ParamList params;
+    for (const QString& param : text.split(' ', Qt::SkipEmptyParts))
+        params[param.section('=', 0, 0)] = param.section('=', 1);
+    return params;
+}
+
+// With the type of each value behind it, or as scripts hold it.
+QString text(const ParamList& params, bool withTypes = false)
+{
+    QStringList texts;
+    for (const auto& [name, value] : params)
+        texts += name + '=' + value.toString() + (withTypes ? QString(":") + value.typeName() : QString());
+    return texts.join(' ');
+}
+
+template <typename Widget>
+Widget* child(const QWidget* panel, const char* name)
+{
+    return panel->findChild<Widget*>(name);
+}
+
+// Gives every widget another value, a different one for each turn.
+void turnPanel(const QWidget* panel, int turn)
+{
+    turnAll(panel, turn);
+    for (MyColorButton* const button : panel->findChildren<MyColorButton*>())
+        button->setCurrentColor(QColor(10 * turn, 20, 30));
+}
+
+class EachAction : public testing::TestWithParam<size_t> {
+protected:
+    void SetUp() override { initIcons(); }
+
+    std::unique_ptr<QWidget> createPanel() const
+    {
+        std::unique_ptr<QWidget> panel(action().createPanel());
+        action().setupPanel(panel.get());
+        return panel;
+    }
+    const ProcessBase& action() const { return *actions()[GetParam()]; }
+};
+
+INSTANTIATE_TEST_SUITE_P(, EachAction, testing::Range(size_t(0), createActions().size()));
+
+TEST_P(EachAction, KeepsItsValuesAlsoAsText)
+{
+    const auto panel = createPanel();
+    for (int turn = 0; turn < 12; ++turn) {
+        turnPanel(panel.get(), turn);
+        const ParamList params = action().getParams(panel.get());
+        const auto fromValues = createPanel(), fromText = createPanel();
+        action().setParams(fromValues.get(), params);
+        action().setParams(fromText.get(), parse(text(params)));
+        EXPECT_EQ(text(action().getParams(fromValues.get()), true), text(params, true));
+        EXPECT_EQ(text(action().getParams(fromText.get()), true), text(params, true));
+    }
+}
+
+TEST_P(EachAction, NamesAllItsControls)
+{
+    EXPECT_EQ(namelessControls(createPanel().get()).join(' '), "");
+}
+
+struct Filling {
+    const char *action, *given, *shown;
+};
+
+void PrintTo(const Filling& row, std::ostream* out)
+{
+    *out << row.action << ' ' << row.given;
+}
+
+const Filling fillings[] = {
+    {"Resize", "",
+     "mode=0 width=0 height=0 unit=0 ratio=false orientation=false enlarge=0 resample=0 gamma_correct=false"},
+    {"Resize",
+     "mode=x width=x height=-5 unit=9 ratio=0 orientation=False enlarge=7 resample=99 gamma_correct=yes",
+     "mode=0 width=0 height=0 unit=0 ratio=false orientation=false enlarge=0 resample=0 gamma_correct=true"},
+    {"Resize", "mode=4 width=50.5 height=900 unit=1 resample=10",
+     "mode=4 width=50.5 height=800 unit=1 ratio=false orientation=false enlarge=0 resample=10 "
+     "gamma_correct=false"},
+    {"Resize", "mode=3 width=5 height=5 sizeM=2.5 ratio=true",
+     "mode=3 width=5 height=0 sizeM=2.5 unit=0 ratio=true orientation=false enlarge=0 resample=0 "
+     "gamma_correct=false"},
+    {"Resize", "mode=1 width=12.5 unit=3",
+     "mode=1 width=12.5 height=0 unit=3 ratio=false orientation=false enlarge=0 resample=0 "
+     "gamma_correct=false"},
+    {"Crop", "", "method=0 value_1=0 value_2=0 value_3=0 value_4=0"},
+    {"Crop", "method=0 value_4=120000", "method=0 value_1=0 value_2=0 value_3=0 value_4=99999"},
+    {"Crop", "method=7 value_1=10 value_2=20 value_3=30 value_4=12000",
+     "method=1 value_1=10 value_2=20 value_3=30 value_4=9999"},
+    {"Rotate", "byexif=1 angle=270 color=#80ff0000 orient=2",
+     "byexif=true angle=180 smooth=false crop=false color=#80ff0000 orient=2"},
+    {"Rotate", "color=nocolour orient=-1",
+     "byexif=false angle=0 smooth=false crop=false color=#ffffff orient=0"},
+    {"Set DPI", "x=12000 y=-5 keep=true", "x=9999 y=0 keep=true"},
+    {"Mirror", "", "method=0"},
+    {"Mirror", "method=-1", "method=1"},
+    {"Canvas resize", "width=-40 height=20 relative=true color=#80102030 alpha=128 position=4",
+     "mode=0 width=-40 height=20 width2=0 height2=0 width3=0 height3=0 unit=0 relative=true ratio=false "
+     "orientation=false color=#102030 colorFlag=false colorAt=0 alpha=128 position=4"},
+};
+
+class Fillings : public testing::TestWithParam<Filling> {};
+
+INSTANTIATE_TEST_SUITE_P(, Fillings, testing::ValuesIn(fillings));
+
+TEST_P(Fillings, ShowWhatScriptsGive)
+{
+    initIcons();
+    const ProcessBase* const action = find(GetParam().action);
+    const std::unique_ptr<QWidget> panel(action->createPanel());
+    action->setParams(panel.get(), parse(GetParam().given));
+    EXPECT_EQ(text(action->getParams(panel.get())), GetParam().shown);
+}
+
+// The list in a window, worked with mouse and keyboard.
+class ActionChain : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        initIcons();
+        m_list.resize(480, 700);
+        m_list.show();
+        ASSERT_TRUE(QTest::qWaitForWindowExposed(&m_list));
+        QApplication::setActiveWindow(&m_list);
+    }
+
+    void add(const QStringList& names)
+    {
+        for (const QString& name : names)
+            m_list.addAction(find(name.toLatin1()));
+        QCoreApplication::processEvents();
+    }
+
+    ActionPanelItem* item(const char* action) const
+    {
+        for (ActionPanelItem* const item : m_list.findChildren<ActionPanelItem*>())
+            if (static_cast<ConvertActionPanelItem*>(item)->action() == find(action) && item->isVisible())
+                return item;
+        return nullptr;
+    }
+
+    void click(const char* action, const char* button) const
+    {
+        for (QToolButton* const found : item(action)->header()->findChildren<QToolButton*>())
+            if (found->accessibleName() == button)
+                QTest::mouseClick(found, Qt::LeftButton);
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        QCoreApplication::processEvents();
+    }
+
+    // By the free part of its header.
+    void drag(const char* action, const char* onto) const
+    {
+        QWindow* const window = m_list.windowHandle();
+        const QWidget* const header = item(action)->header();
+        const QPoint first = header->mapTo(&m_list, QPoint(header->width() / 2, header->height() / 2));
+        const QPoint last = item(onto)->mapTo(&m_list, QPoint(100, 12));
+        QTimer::singleShot(0, window, [=] {
+            QTest::mouseMove(window, (first + last) / 2);
+            QTest::mouseMove(window, last);
+            QTest::mouseRelease(window, Qt::LeftButton, {}, last);
+        });
+        QTest::mousePress(window, Qt::LeftButton, {}, first);
+        QCoreApplication::processEvents();
+    }
+
+    std::string order() const
+    {
+        QStringList names;
+        int bottom = 0;
+        for (const auto& [name, params] : m_list.getScript()) {
+            names += params.find("active") ? '-' + name : name;
+            const QWidget* const shown = item(QByteArray(name).replace('_', ' '));
+            EXPECT_GE(shown->y(), bottom) << "as they are shown";
+            bottom = shown->y() + shown->height();
+        }
+        return names.join(' ').toStdString();
+    }
+
+    ConvertActionPanel m_list;
+};
+
+TEST_F(ActionChain, IsOrderedDisabledAndRemovedByItsButtons)
+{
+    add({"Resize", "Crop", "Mirror"});
+    QSignalSpy changes(&m_list, &ConvertActionPanel::settingsChanged);
+    QSignalSpy counts(&m_list, &ConvertActionPanel::itemCountChanged);
+
+    click("Resize", "Move up");
+    click("Mirror", "Move down");
+    EXPECT_EQ(changes.size(), 0);
+    click("Mirror", "Move up");
+    EXPECT_EQ(changes.size(), 1);
+    EXPECT_EQ(order(), "Resize Mirror Crop");
+
+    QTest::mouseClick(item("Mirror")->header()->findChild<QCheckBox*>(), Qt::LeftButton);
+    EXPECT_EQ(order(), "Resize -Mirror Crop");
+    EXPECT_EQ(m_list.getProcessList().size(), 2);
+    EXPECT_EQ(m_list.checkedCount(), 2);
+
+    click("Resize", "Remove");
+    EXPECT_EQ(order(), "-Mirror Crop");
+    EXPECT_EQ(counts.takeFirst().first().toInt(), 2);
+
+    // What a script holds brings the same chain back.
+    ActionList stored;
+    for (const auto& [name, params] : m_list.getScript())
+        stored.append({findAction(actions(), name), parse(text(params))});
+    m_list.clearAll();
+    EXPECT_EQ(order(), "");
+    m_list.addActions(stored);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(order(), "-Mirror Crop");
+}
+
+TEST_F(ActionChain, KeepsTheValuesOfFoldedItems)
+{
+    add({"Set DPI"});
+    auto* const box = child<QSpinBox>(&m_list, "sbX");
+    box->setValue(300);
+    click("Set DPI", "Settings");
+    EXPECT_FALSE(box->isVisible());
+    EXPECT_EQ(m_list.getProcessList().first().second["x"].toInt(), 300);
+    click("Set DPI", "Settings");
+    EXPECT_TRUE(box->isVisible());
+}
+
+TEST_F(ActionChain, IsOrderedByDragging)
+{
+    add({"Mirror", "Set DPI", "Crop"});
+    drag("Mirror", "Crop");
+    EXPECT_EQ(order(), "Set_DPI Crop Mirror");
+    drag("Mirror", "Set DPI");
+    EXPECT_EQ(order(), "Mirror Set_DPI Crop");
+    drag("Set DPI", "Set DPI");
+    EXPECT_EQ(order(), "Mirror Set_DPI Crop");
+}
+
+TEST_F(ActionChain, IsReachedByKeyboardInItsOrder)
+{
+    add({"Mirror", "Set DPI"});
+    click("Set DPI", "Move up");
+    child<QSpinBox>(item("Set DPI"), "sbX")->setFocus();
+    QStringList names;
+    for (int i = 0; i < 8; ++i) {
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+        names += nameOf(QApplication::focusWidget());
+    }
+    EXPECT_EQ(names.join(", "),
+              "Y, Keep print size, Settings, Remove, Move up, Move down, Enabled, Vertical");
+}
+
+TEST_F(ActionChain, SameActionTwiceHasItsOwnValues)
+{
+    add({"Set DPI", "Set DPI"});
+    m_list.findChildren<QSpinBox*>("sbX")[1]->setValue(300);
+    const ActionScript script = m_list.getScript();
+    EXPECT_EQ(script[0].second["x"].toInt(), 0);
+    EXPECT_EQ(script[1].second["x"].toInt(), 300);
+}
+
+// Someone scrolls the list, and the pointer passes over boxes.
+TEST_F(ActionChain, WheelLeavesValuesAlone)
+{
+    add({"Resize"});
+    const auto turnWheel = [](QWidget* widget) {
+        QWheelEvent event({5, 5}, widget->mapToGlobal(QPoint(5, 5)), {}, {0, -120}, Qt::NoButton, {},
+                          Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(widget, &event);
+    };
+    auto* const box = child<QSpinBox>(&m_list, "sbWInt");
+    m_list.setFocus();
+    turnWheel(box);
+    turnWheel(child<QComboBox>(&m_list, "cbPreset"));
+    EXPECT_EQ(box->value(), 800);
+    box->setFocus();
+    turnWheel(box);
+    EXPECT_EQ(box->value(), 799);
+}
+
+TEST_F(ActionChain, UsualSizesFillTheBoxes)
+{
+    for (const char* const action : {"Resize", "Canvas resize"}) {
+        m_list.clearAll();
+        add({action});
+        auto* const presets = child<QComboBox>(&m_list, "cbPreset");
+        const auto params = [&] { return m_list.getScript().first().second; };
+        presets->setCurrentText("1920x1200");
+        EXPECT_EQ(params()["width"].toInt(), 1920);
+        EXPECT_EQ(presets->currentText(), "1920x1200");
+        presets->setCurrentText("Photo 5x7 inches (13x18 cm)");
+        EXPECT_EQ(params()["unit"].toInt(), 2);
+        EXPECT_EQ(child<QDoubleSpinBox>(&m_list, "sbHDbl")->value(), 7);
+        EXPECT_FALSE(child<QSpinBox>(&m_list, "sbHInt")->isVisible());
+        child<QDoubleSpinBox>(&m_list, "sbHDbl")->setValue(8);
+        EXPECT_EQ(presets->currentText(), "Custom");
+    }
+}
+
+TEST_F(ActionChain, RelativeCanvasHasSizesOfItsOwn)
+{
+    add({"Canvas resize"});
+    auto* const width = child<QSpinBox>(&m_list, "sbWInt");
+    auto* const relative = child<QCheckBox>(&m_list, "cbRelative");
+    relative->click();
+    EXPECT_EQ(width->value(), 0);
+    width->setValue(-50);
+    relative->click();
+    EXPECT_EQ(width->value(), 800);
+    relative->click();
+    EXPECT_EQ(width->value(), -50);
+    child<QComboBox>(&m_list, "cbPreset")->setCurrentText("640x480");
+    EXPECT_FALSE(relative->isChecked());
+    EXPECT_EQ(width->value(), 640);
+}
+
+TEST_F(ActionChain, AngleKeepsItsFraction)
+{
+    add({"Rotate"});
+    auto* const box = child<QDoubleSpinBox>(&m_list, "sbAngle");
+    auto* const slider = child<QSlider>(&m_list, "hsAngle");
+    box->setValue(-45.5);
+    EXPECT_EQ(slider->value(), -45);
+    EXPECT_EQ(box->value(), -45.5);
+    slider->setValue(30);
+    EXPECT_EQ(box->value(), 30);
+}
+
+TEST(ValuePanels, SliderAndBoxShowOneValue)
+{
+    initIcons();
+    const std::unique_ptr<QWidget> panel(createValuePanel(ValueRow<double>{"Frequency", 0.01, 1}));
+    auto* const box = child<QDoubleSpinBox>(panel.get(), "sbValue");
+    auto* const slider = child<QSlider>(panel.get(), "hsValue");
+    QSignalSpy changes(static_cast<DlgConvertPanel*>(panel.get()), &DlgConvertPanel::settingsChanged);
+    EXPECT_EQ(box->value(), 0.01);
+    slider->setValue(37);
+    EXPECT_EQ(box->value(), 0.37);
+    EXPECT_EQ(changes.size(), 1);
+    box->selectAll();
+    QTest::keyClicks(box, "0.54");
+    EXPECT_EQ(box->text(), "0.54");
+    EXPECT_EQ(slider->value(), 54);
+    child<QToolButton>(panel.get(), "tbReset")->click();
+    EXPECT_EQ(box->value(), 0.01);
+
+    const std::unique_ptr<QWidget> mosaic(createValuePanel(ValueRow<int>{"", 1, 64}));
+    EXPECT_EQ(child<QSpinBox>(mosaic.get(), "sbValue")->value(), 1);
+    EXPECT_EQ(child<QSlider>(mosaic.get(), "hsValue")->accessibleName(), "Intensity");
+
+    const std::unique_ptr<QWidget> waves(
+        createValuesPanel({{"Length", 1, 300}, {"Phase", 0, 360}, {"Amount", 0, 100}}));
+    child<QDoubleSpinBox>(waves.get(), "sbVal2")->setValue(45);
+    EXPECT_EQ(text(static_cast<DlgConvertPanel*>(waves.get())->getParams()), "value1=1 value2=45 value3=0");
+}
+
+TEST(ComboEdits, KeepTheLastFolderFirst)
+{
+    MyFolderComboEdit edit;
+    QSignalSpy changes(&edit, &MyFolderComboEdit::folderChanged);
+    edit.addHistory({"", "/data/Photos", "/data/photos", ""});
+    EXPECT_EQ(edit.folder(), "/data/Photos");
+    edit.setFolder("/data/photos/");
+    edit.setFolder("/data/photos");
+    EXPECT_EQ(changes.size(), 2);
+    EXPECT_EQ(edit.history().join(' '), "/data/photos /data/Photos");
+    edit.setFolder("/");
+    EXPECT_EQ(edit.folder(), "/");
+
+    auto* const combo = edit.findChild<QComboBox*>();
+    combo->setCurrentIndex(2);
+    EXPECT_EQ(edit.history().join(' '), "/data/Photos / /data/photos");
+    combo->setEditText("/typed");
+    EXPECT_EQ(edit.history(2).join(' '), "/typed /data/Photos /");
+}
+
+TEST(ComboEdits, KeepTheCurrentTemplateFirst)
+{
+    MyTemplateComboEdit edit;
+    edit.setHistory({"{Filename}", "{Filename}_result"});
+    QSignalSpy changes(&edit, &MyTemplateComboEdit::templateChanged);
+    edit.findChild<QComboBox*>()->setCurrentIndex(1);
+    EXPECT_EQ(changes.last().first().toString(), "{Filename}_result");
+    EXPECT_EQ(edit.history().join(' '), "{Filename}_result {Filename}");
+    edit.setTemplate("a\\b");
+    edit.setTemplate("");
+    EXPECT_EQ(edit.history(1).join(' '), "a\\b");
+    EXPECT_EQ(changes.last().first().toString(), "");
+}
+
+TEST(ColorButton, TellsChangesOnly)
+{
+    MyColorButton button;
+    QSignalSpy changes(&button, &MyColorButton::colorChanged);
+    button.setCurrentColor(QColor(0, 128, 64, 100));
+    button.setCurrentColor(QColor(0, 128, 64, 100));
+    button.setCurrentColor(QColor());
+    EXPECT_EQ(changes.size(), 1);
+    button.setCurrentRed(255);
+    EXPECT_EQ(button.currentColor(), QColor(255, 128, 64));
+}
+
+TEST(ColorButton, TakesWhatTheDialogGives)
+{
+    MyColorButton button;
+    button.setCurrentColor(Qt::red);
+    QSignalSpy changes(&button, &MyColorButton::colorChanged);
+    const auto answer = [&](bool accepts) {
+        QTimer::singleShot(0, &button, [=] {
+            auto* const dialog = qobject_cast<QColorDialog*>(QApplication::activeModalWidget());
+            dialog->setCurrentColor(Qt::blue);
+            accepts ? dialog->accept() : dialog->reject();
+        });
+        QTest::mouseClick(&button, Qt::LeftButton);
+        EXPECT_FALSE(button.isChecked());
+    };
+    answer(false);
+    EXPECT_EQ(changes.size(), 0);
+    EXPECT_EQ(button.currentColor(), QColor(Qt::red));
+    answer(true);
+    EXPECT_EQ(changes.size(), 1);
+    EXPECT_EQ(button.currentColor(), QColor(Qt::blue));
+}
+
+}  // namespace

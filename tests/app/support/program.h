@@ -1,0 +1,15 @@
+// The started program, with the default settings, that a whole test program runs in.
+#pragma once
+
+#include "app/core/startup.h"
+#include "application.h"
+
+class ProgramEnvironment : public testing::Environment {
+    void SetUp() override { m_startup = std::make_unique<Startup>(QCoreApplication::arguments()); }
+    void TearDown() override { m_startup.reset(); }
+
+    std::unique_ptr<Startup> m_startup;
+};
+
+static testing::Environment* const programEnvironment =
+    testing::AddGlobalTestEnvironment(new ProgramEnvironment);

@@ -1,0 +1,45 @@
+// Looks at a panel as its users do, whatever widgets it has.
+#pragma once
+
+#include <QAccessible>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDoubleSpinBox>
+#include <QRadioButton>
+#include <QSpinBox>
+
+// As screen readers say it. Combo boxes tell their chosen entry, and are known by their labels.
+inline QString nameOf(QWidget* widget)
+{
+    const QAccessibleInterface* const interface = QAccessible::queryAccessibleInterface(widget);
+    if (!qobject_cast<QComboBox*>(widget))
+        return interface->text(QAccessible::Name);
+    const auto labels = interface->relations(QAccessible::Label);
+    return labels.isEmpty() ? widget->accessibleName() : labels.first().first->text(QAccessible::Name);
+}
+
+// Of the controls that the keyboard reaches and screen readers know no name for.
+inline QStringList namelessControls(const QWidget* panel)
+{
+    QStringList nameless;
+    for (QWidget* const widget : panel->findChildren<QWidget*>()) {
+        if (widget->focusPolicy() & Qt::TabFocus && !widget->focusProxy() && nameOf(widget).isEmpty())
+            nameless += widget->objectName();
+    }
+    return nameless;
+}
+
+// Gives every widget another value, a different one for each turn.
+inline void turnAll(const QWidget* panel, int turn)
+{
+    for (QRadioButton* const button : panel->findChildren<QRadioButton*>())
+        button->setChecked(turn % 2 || !button->isChecked());
+    for (QComboBox* const combo : panel->findChildren<QComboBox*>())
+        combo->setCurrentIndex(turn % combo->count());
+    for (QCheckBox* const check : panel->findChildren<QCheckBox*>())
+        check->toggle();
+    for (QSpinBox* const box : panel->findChildren<QSpinBox*>())
+        box->setValue(box->minimum() + 7 + turn);
+    for (QDoubleSpinBox* const box : panel->findChildren<QDoubleSpinBox*>())
+        box->setValue(box->minimum() + 3.25 + turn);
+}

@@ -1,0 +1,26 @@
+// Programs that draw what this library has written.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include "libtvk/core/program.h"
+#include "tests/support/picture.h"
+
+inline bool never()
+{
+    return false;
+}
+
+// Runs the program on files of the folder; it must be content.
+inline void run(const char* program, const std::vector<std::string>& arguments, const ExchangeFolder& folder)
+{
+    EXPECT_EQ(Program(program).run(arguments, folder, never), tvkOk) << program;
+}
+
+inline void load(const std::string& path, const char* format, Picture* picture)
+{
+    TVK_LOAD_PARAMS params;
+    tvkDefaultLoadParams(&params);
+    params.Format = int16_t(tvkFormatGetIndex(format));
+    EXPECT_EQ(tvkLoad(path.c_str(), picture, &params, nullptr), tvkOk) << path;
+}

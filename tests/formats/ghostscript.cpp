@@ -1,0 +1,125 @@
+#include "cases.h"
+#include "exchange.h"
+#include "tests/support/memoryfile.h"
+
+namespace {
+
+const Colour red = {255, 0, 0, 255}, blue = {0, 0, 255, 255};
+
+// Two fields, left red and right blue, over a box of 5 by 2 points whose corner lies at 300, 400. What is
+// drawn ends half a pixel before the box does.
+const std::string fields = "1 0 0 setrgbcolor 300 400 2 2 rectfill 0 0 1 setrgbcolor 302 400 3 2 rectfill\n";
+const std::string eps = "%!PS-Adobe-3.0 EPSF-3.0\n";
+const std::string laterBox =
+    "%%BoundingBox: (atend)\n%%BeginDocument: other\n%%BoundingBox: 0 0 9 9\n"
+    "%%EndDocument\n" +
+    fields + "%%Trailer\n%%BoundingBox: 300 400 305 402\n";
+
+// The same picture on a page that is stored upright and shown turned by a quarter.
+const std::string pdf =
+    "%PDF-1.4\n"
+    "1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj\n"
+    "2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj\n"
+    "3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 2 5] /Rotate 90 /Contents 4 0 R"
+    " /Resources <<>> >> endobj\n"
+    "4 0 obj <</Length 44>> stream\n"
+    "1 0 0 rg 0 0 2 2 re f 0 0 1 rg 0 2 2 3 re f  \nendstream endobj\n"
+    "trailer <</Root 1 0 R>>\n%%EOF\n";
+
+const CaseRows rows(
+    {}, {
+            {"eps", "box at the end", eps + laterBox, tvkTypeRgb, 4, 1, {red, red, blue, blue}, true},
+            {"pdf", "turned page", pdf, tvkTypeRgb, 4, 1, {red, red, blue, blue}, true},
+        });
+
+struct SizeCase {
+    const char* what;
+    std::string text;
+    int dpi, width, height;
+};
+
+TEST(Ghostscript, KnowsTheSizeBeforeItDraws)
+{
+    const std::string box = "%!PS-Adobe-3.0\n%%BoundingBox: 0 0 100 50\n";
+    const SizeCase cases[] = {
+        {"no box", "%!\n", 72, 611, 791},
+        {"points", box, 72, 99, 49},
+        {"resolution", box, 300, 416, 207},
+        {"picture of a paint program",
+         eps + "%%BoundingBox: 0 0 288 192\r%%HiResBoundingBox: 0 0 288 192\r%ImageData: 1200 800 8 3\r", 0,
+         1200, 800},
+        {"box without end", "%!\n%%BoundingBox: 0 0 1e300 nan\n", 72, 611, 791},
+        {"end mark of the last job", "\4" + box, 72, 99, 49},
+    };
+    for (const SizeCase& row : cases) {
+        SCOPED_TRACE(row.what);
+        const MemoryFile file(row.text);
+        TVK_LOAD_PARAMS params;
+        tvkDefaultLoadParams(&params);
+        params.Format = int16_t(tvkFormatGetIndex("ps"));
+        params.PostscriptDpi = int16_t(row.dpi);
+        TVK_FILEINFO info;
+        ASSERT_EQ(tvkLoad(file.path().c_str(), nullptr, &params, &info), tvkOk);
+        EXPECT_EQ(info.Width, row.width);
+        EXPECT_EQ(info.Height, row.height);
+        tvkFileInformationFree(&info);
+    }
+}
+
+TEST(Ghostscript, DeliversThePageAndItsMetadata)
+{
+    std::string text =
+        "%!PS-Adobe-3.0\n%%Pages: 3\n%%BoundingBox: 300 0 306 4\n%BeginPhotoshop: 4\n% 3842494D00\n"
+        "%EndPhotoshop\n";
+    for (const char* colour : {"1 0 0", "0 0 1", "0 1 0"})
+        text += std::string(colour) + " setrgbcolor 300 0 6 4 rectfill showpage\n";
+    const MemoryFile file(text);
+    TVK_LOAD_PARAMS params;
+    tvkDefaultLoadParams(&params);
+    params.Format = int16_t(tvkFormatGetIndex("ps"));
+    params.Flags = tvkLoadMetadata | tvkLoadComments;
+    params.ImageWanted = 1;
+    Picture page;
+    TVK_FILEINFO info;
+    ASSERT_EQ(tvkLoad(file.path().c_str(), &page, &params, &info), tvkOk);
+    EXPECT_EQ(info.NumberOfImages, 3);
+    EXPECT_EQ(info.Comment, nullptr);
+    EXPECT_EQ(colourAt(page, 2, 2), blue);
+    const _tvk_metadatentry* const iptc = tvkMetadataGetConst(page.Metadata, tvkMetaIptc);
+    ASSERT_TRUE(iptc);
+    EXPECT_EQ(std::string(reinterpret_cast<const char*>(iptc->Data), size_t(iptc->Size)),
+              std::string("Photoshop 3.0\0"
+                          "8BIM",
+                          18));
+    tvkFileInformationFree(&info);
+}
+
+TEST(Ghostscript, IsNotNeededForAPreview)
+{
+    const std::string program = "%!PS-Adobe-3.0 EPSF-3.0\n";
+    const std::string tiff = saved({"tiff", tvkTypeRgb, 20, 10});
+    const int headerSize = 32, tiffPlace = headerSize + int(program.size());
+    const std::string header = be32(0xC5D0D3C6) + le32(headerSize) + le32(uint32_t(program.size())) +
+                               le32(0) + le32(0) + le32(uint32_t(tiffPlace)) + le32(uint32_t(tiff.size())) +
+                               bytes({255, 255, 0, 0});
+    const MemoryFile file(header + program + tiff);
+    Picture expected, found;
+    paint(&expected, tvkTypeRgb, 20, 10);
+    load(file.path(), "epsp", &found);
+    EXPECT_EQ(difference(expected, found, 0), "");
+}
+
+TEST(Ghostscript, StopsWhenTold)
+{
+    for (const char* endless : {"%!\n{} loop\n", "%!\n{showpage} loop\n"}) {
+        const MemoryFile file(endless);
+        TVK_LOAD_PARAMS params;
+        tvkDefaultLoadParams(&params);
+        params.Format = int16_t(tvkFormatGetIndex("ps"));
+        params.Progress = [](int, int, void*) { return 1; };
+        Picture page;
+        EXPECT_EQ(tvkLoad(file.path().c_str(), &page, &params, nullptr), tvkStopped);
+    }
+}
+
+}  // namespace

@@ -1,0 +1,191 @@
+#include <dirent.h>
+#include <sys/stat.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <fstream>
+#include <thread>
+
+#include "cases.h"
+#include "exchange.h"
+
+namespace {
+
+const Colour red = {255, 0, 0, 255}, blue = {0, 0, 255, 255};
+
+const std::string svg =
+    "<svg xmlns='http://www.w3.org/2000/svg' width='2' height='1'>"
+    "<rect width='1' height='1' fill='#f00'/>"
+    "<rect x='1' width='1' height='1' fill='#00f'/></svg>";
+
+const CaseRows rows({}, {{"svg", "two squares", svg, tvkTypeRgb, 2, 1, {red, blue}, true}});
+
+// Entries of the folder in which this process has its temporary files.
+std::vector<std::string> leftovers()
+{
+    char name[1024];
+    tvkGetTemporaryFilenameA(name, sizeof name);
+    *strrchr(name, '/') = 0;
+    std::vector<std::string> found;
+    DIR* const folder = opendir(name);
+    while (const dirent* entry = folder ? readdir(folder) : nullptr)
+        if (*entry->d_name != '.')
+            found.push_back(entry->d_name);
+    if (folder)
+        closedir(folder);
+    return found;
+}
+
+// Shell scripts in place of the programs.
+class Programs : public testing::Test {
+protected:
+    Programs() { tvkSetPluginsPathname(plugins().c_str()), mkdir(plugins().c_str(), 0700); }
+    ~Programs() override
+    {
+        tvkSetPluginsPathname(nullptr);
+        listFormats();
+    }
+
+    std::string plugins() const { return folder.file("Plug ins"); }
+    static void listFormats()
+    {
+        tvkExitLibrary();
+        tvkInitLibraryEx(true);
+    }
+    void install(const char* name, const std::string& script)
+    {
+        const std::string path = plugins() + '/' + name;
+        std::ofstream(path) << "#!/bin/sh\n" << script;
+        chmod(path.c_str(), 0700);
+        listFormats();
+    }
+    std::string create(const std::string& name, const std::string& content) const
+    {
+        std::ofstream(folder.file(name.c_str())) << content;
+        return folder.file(name.c_str());
+    }
+
+    const ExchangeFolder folder;
+};
+
+TEST_F(Programs, ConvertFilesOfAnyName)
+{
+    Picture expected;
+    paint(&expected, tvkTypeGrey, 16, 16);
+    const std::string png = saved({"png", tvkTypeGrey, 16, 16}), jpeg = saved({"jpeg", tvkTypeGrey, 16, 16});
+    const struct {
+        const char *format, *program, *script;
+        const std::string& content;
+    } cases[] = {
+        {"bpg", "bpgdec", "[ $# = 3 ] && [ $1 = -o ] && cp \"$3\" \"$2\"", png},
+        {"lep", "lepton", "[ $# = 2 ] && cp \"$1\" \"$2\"", jpeg},
+        {"pjg", "packJPG", "[ $# = 2 ] && [ $1 = -np ] && cp \"$2\" \"${2%.pjg}.jpg\"", jpeg},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.format);
+        EXPECT_EQ(tvkFormatGetIndex(row.format), -1);
+        install(row.program, row.script);
+        const std::string path = create("-o 'a' \"$(exit)\"\n;*." + std::string(row.format), row.content);
+        const size_t before = leftovers().size();
+        Picture found;
+        load(path, row.format, &found);
+        EXPECT_EQ(difference(expected, found, 20), "");
+        EXPECT_EQ(leftovers().size(), before);
+    }
+}
+
+TEST_F(Programs, FailWithoutTraces)
+{
+    install("bpgdec", "echo half > \"$2\"; echo more > other; mkdir -p a/b; echo > \"$TMPDIR/c\"; exit 1");
+    const std::string path = create("picture.bpg", "x");
+    const size_t before = leftovers().size();
+    Picture found;
+    EXPECT_EQ(tvkLoad(path.c_str(), &found, nullptr, nullptr), tvkNotRecognised);
+    EXPECT_EQ(leftovers().size(), before);
+}
+
+TEST_F(Programs, EndWithAllThatTheyHaveStarted)
+{
+    install("slow", "sleep 60 & echo $! > child; sleep 60");
+    const auto begin = std::chrono::steady_clock::now();
+    EXPECT_EQ(Program("slow").run({}, folder, [] { return true; }), tvkStopped);
+    EXPECT_EQ(Program("slow").run({}, folder, never, 1), tvkCodecFailed);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(20));
+    std::string child;
+    std::ifstream(folder.file("child")) >> child;
+    ASSERT_FALSE(child.empty());
+    const auto isRunning = [&child] {
+        std::string state;
+        std::ifstream("/proc/" + child + "/stat") >> state >> state >> state;
+        return !state.empty() && state != "Z";
+    };
+    while (isRunning() && std::chrono::steady_clock::now() - begin < std::chrono::seconds(20))
+        std::this_thread::yield();
+    EXPECT_FALSE(isRunning());
+}
+
+TEST_F(Programs, GetNothingButTheirArguments)
+{
+    const std::string open = create("open", "");
+    const std::ifstream file(open);
+    install("curious", "cat > input; ls -l /proc/$$/fd | grep -c open > files; [ ! -s input ]");
+    EXPECT_EQ(Program("curious").run({}, folder, never), tvkOk);
+    int count = -1;
+    std::ifstream(folder.file("files")) >> count;
+    EXPECT_EQ(count, 0);
+}
+
+TEST_F(Programs, TakeTheUsersSettings)
+{
+    create("gs.config", "PDF: -dOther\nPS: -dOne  -dTwo\n");
+    install("gs", "for word; do echo \"$word\"; done > '" + folder.file("words") + "'");
+    const std::string path = create("a.ps", "%!\n%%BoundingBox: 0 0 9 9\n");
+    Picture found;
+    EXPECT_EQ(tvkLoad(path.c_str(), &found, nullptr, nullptr), tvkNotRecognised);
+    std::ifstream file(folder.file("words"));
+    const std::string words((std::istreambuf_iterator<char>(file)), {});
+    EXPECT_NE(words.find("-dSAFER\n"), std::string::npos);
+    EXPECT_NE(words.find("-dOne\n-dTwo\n"), std::string::npos);
+    EXPECT_EQ(words.find("-dOther"), std::string::npos);
+}
+
+TEST(Guetzli, WritesJpegFiles)
+{
+    for (const int type : {int(tvkTypeGrey), int(tvkTypeRgb), int(tvkTypeCmyk)}) {
+        SCOPED_TRACE(type);
+        const std::string file = saved({"guetzli", type, 16, 16});
+        const ExchangeFolder folder;
+        std::ofstream(folder.file("a")) << file;
+        Picture expected, found;
+        paint(&expected, type, 16, 16);
+        load(folder.file("a"), "jpeg", &found);
+        EXPECT_EQ(difference(expected, found, 60), "");
+    }
+}
+
+TEST(Metafile, IsDrawn)
+{
+    // A red field of 20 by 10 units, 10 of which are an inch.
+    const auto record = [](int function, const std::string& words) {
+        return le32(uint32_t(3 + words.size() / 2)) + le16(function) + words;
+    };
+    const std::string records = record(0x103, le16(8)) + record(0x20B, le32(0)) +
+                                record(0x20C, le16(1000) + le16(2000)) +
+                                record(0x2FC, le16(0) + le16(0xFF) + le32(0)) + record(0x12D, le16(0)) +
+                                record(0x41B, le16(1000) + le16(2000) + le32(0)) + record(0, "");
+    std::string head = le32(0x9AC6CDD7) + le16(0) + le32(0) + le16(2000) + le16(1000) + le16(1440) + le32(0);
+    int check = 0;
+    for (size_t i = 0; i < head.size(); i += 2)
+        check ^= (unsigned char)head[i] | (unsigned char)head[i + 1] << 8;
+    head += le16(check) + le16(1) + le16(9) + le16(0x300) + le32(uint32_t(9 + records.size() / 2)) + le16(1) +
+            le32(10) + le16(0);
+    const ExchangeFolder folder;
+    std::ofstream(folder.file("a.wmf")) << head + records;
+    Picture found;
+    load(folder.file("a.wmf"), "wmf", &found);
+    EXPECT_EQ(found.Width, 100);
+    EXPECT_EQ(found.Height, 50);
+    EXPECT_EQ(colourAt(found, 50, 25), red);
+}
+
+}  // namespace

@@ -1,0 +1,372 @@
+#include <gtest/gtest.h>
+
+#include "cases.h"
+#include "tests/support/jpegfile.h"
+#include "tests/support/memoryfile.h"
+
+namespace {
+
+std::string be16(int value)
+{
+    return be32(uint32_t(value)).substr(2);
+}
+
+std::string sized(const std::string& section)
+{
+    return be32(uint32_t(section.size())) + section;
+}
+
+std::string resource(int id, const std::string& data)
+{
+    return "8BIM" + be16(id) + be16(0) + sized(data) + std::string(data.size() & 1, '\0');
+}
+
+struct Document {
+    int mode, channels, width, height;
+    std::string merged;
+    int depth = 8;
+    std::string layers = {}, resources = {}, colours = {};
+};
+
+std::string file(const Document& document)
+{
+    return "8BPS" + be16(1) + std::string(6, '\0') + be16(document.channels) +
+           be32(uint32_t(document.height)) + be32(uint32_t(document.width)) + be16(document.depth) +
+           be16(document.mode) + sized(document.colours) + sized(document.resources) +
+           sized(document.layers) + document.merged;
+}
+
+struct Channel {
+    int id;
+    std::string data;  // with its coding
+};
+
+struct Layer {
+    int left, top, width, height;
+    std::vector<Channel> channels;
+};
+
+std::string layers(const std::vector<Layer>& list, bool transparent = false)
+{
+    std::string records, data;
+    for (const Layer& layer : list) {
+        for (const int edge : {layer.top, layer.left, layer.top + layer.height, layer.left + layer.width})
+            records += be32(uint32_t(edge));
+        records += be16(int(layer.channels.size()));
+        for (const Channel& channel : layer.channels) {
+            records += be16(channel.id) + be32(uint32_t(channel.data.size()));
+            data += channel.data;
+        }
+        records += "8BIMnorm" + bytes({255, 0, 0, 0}) + sized(std::string(8, '\0') + "\3abc");
+    }
+    const int count = int(list.size());
+    return sized(be16(transparent ? -count : count) + records + data);
+}
+
+const std::string raw = be16(0), packed = be16(1);
+
+// In a large document lengths have 64 bits, sizes of rows 32.
+std::string large(std::string document, const std::string& merged)
+{
+    document[5] = 2;
+    return document + be32(0) + merged;
+}
+
+const Colour white = {255, 255, 255, 255}, black = {0, 0, 0, 255};
+
+const std::string greyLayers =
+    layers({{0, 0, 0, 0, {}}, {0, 0, 1, 1, {{-1, raw + bytes({255})}, {0, raw + bytes({7})}}}});
+
+const CaseRows rows(
+    {
+        {"psd", tvkTypeBit},
+        {"psd", tvkTypeGrey},
+        {"psd", tvkTypeGrey, 47, 33, 0, {}, 16},
+        {"psd", tvkTypePalette, 47, 33, 0, {}, 5},
+        {"psd", tvkTypeRgb},
+        {"psd", tvkTypeBgr, 1, 1, 0, {}, 256, tvkTypeRgb},
+    },
+    {
+        {"psd",
+         "bitmap",
+         file({0, 1, 3, 1, raw + bytes({0x40}), 1}),
+         tvkTypeBit,
+         3,
+         1,
+         {white, black, white}},
+        {"psd",
+         "16 bits",
+         file({3, 3, 2, 1, raw + bytes({1, 99, 2, 99, 3, 99, 4, 99, 5, 99, 6, 99}), 16}),
+         tvkTypeRgb,
+         2,
+         1,
+         {{1, 3, 5, 255}, {2, 4, 6, 255}}},
+        {"psd",
+         "inks, with a selection",
+         file({4, 5, 1, 1, raw + bytes({255, 0, 255, 255, 9})}),
+         tvkTypeRgb,
+         1,
+         1,
+         {{255, 0, 255, 255}}},
+        {"psd", "Lab", file({9, 3, 1, 1, raw + bytes({255, 128, 128})}), tvkTypeRgb, 1, 1, {white}},
+        {"psd",
+         "without layers a fourth channel is a selection",
+         file({3, 4, 1, 1, raw + bytes({1, 2, 3, 0})}),
+         tvkTypeRgb,
+         1,
+         1,
+         {{1, 2, 3, 255}}},
+        {"psd",
+         "merged with white",
+         file({3, 4, 2, 1, raw + bytes({155, 255, 205, 255, 255, 255, 128, 0}), 8,
+               layers({{0, 0, 1, 1, {{-1, raw}, {0, raw}, {1, raw}, {2, raw}}}}, true)}),
+         tvkTypeRgba,
+         2,
+         1,
+         {{56, 156, 255, 128}, {255, 255, 255, 0}}},
+        {"psd",
+         "short table of colours",
+         file({2, 1, 1, 1, raw + bytes({1}), 8, {}, {}, bytes({8, 9})}),
+         tvkTypePalette,
+         1,
+         1,
+         {{9, 0, 0, 255}}},
+        {"psd",
+         "grey with layers",
+         file({1, 2, 1, 1, raw + bytes({7, 255}), 8, greyLayers}),
+         tvkTypeGrey,
+         1,
+         1,
+         {{7, 7, 7, 255}}},
+        {"psb",
+         "packed",
+         large(file({1, 1, 3, 2, {}}), packed + be32(2) + be32(4) + bytes({-2, 5, 2, 6, 7, 8})),
+         tvkTypeGrey,
+         3,
+         2,
+         {{5, 5, 5, 255}, {5, 5, 5, 255}, {5, 5, 5, 255}, {6, 6, 6, 255}, {7, 7, 7, 255}, {8, 8, 8, 255}}},
+    });
+
+struct Load {
+    Picture picture;
+    TVK_FILEINFO facts = {};
+    TVK_LOAD_PARAMS params;
+
+    explicit Load(uint32_t flags = 0, int page = 0)
+    {
+        tvkDefaultLoadParams(&params);
+        params.Flags = flags;
+        params.Format = int16_t(tvkFormatGetIndex("psd"));
+        params.ImageWanted = page;
+    }
+    ~Load() { tvkFileInformationFree(&facts); }
+
+    short run(const std::string& content)
+    {
+        return tvkLoad(MemoryFile(content).path().c_str(), &picture, &params, &facts);
+    }
+};
+
+TEST(Psd, ReadsLayers)
+{
+    const std::string one = raw + bytes({100}), mask = raw + bytes({1, 2, 3, 4, 5});
+    const Layer empty = {0, 0, 0, 0, {{0, raw}, {1, raw}, {2, raw}}};
+    struct Row {
+        int mode;
+        std::vector<Channel> channels;
+        int type;
+        Colour colour;
+    };
+    const Row table[] = {
+        {3,
+         {{-1, one},
+          {0, raw + bytes({1})},
+          {-2, mask},
+          {1, packed + be16(2) + bytes({0, 2})},
+          {2, raw + bytes({3})}},
+         tvkTypeRgba,
+         {1, 2, 3, 100}},
+        {3,
+         {{0, raw + bytes({1})}, {1, raw + bytes({2})}, {2, raw + bytes({3})}},
+         tvkTypeRgb,
+         {1, 2, 3, 255}},
+        {1, {{-1, one}, {0, raw + bytes({7})}}, tvkTypeRgba, {7, 7, 7, 100}},
+        {4,
+         {{-1, one},
+          {0, raw + bytes({255})},
+          {1, raw + bytes({255})},
+          {2, raw + bytes({255})},
+          {3, raw + bytes({51})}},
+         tvkTypeRgb,
+         {51, 51, 51, 255}},
+    };
+    for (const Row& row : table) {
+        SCOPED_TRACE(row.mode);
+        Load load(0, 1);
+        const Layer layer = {-5, 6, 1, 1, row.channels};
+        ASSERT_EQ(load.run(file({row.mode, 4, 9, 9, {}, 8, layers({empty, layer, layer})})), tvkOk);
+        EXPECT_EQ(load.facts.NumberOfImages, 3);
+        EXPECT_EQ(load.facts.X, -5);
+        EXPECT_EQ(load.facts.Y, 6);
+        ASSERT_EQ(load.picture.Width, 1);
+        EXPECT_EQ(load.picture.Type, row.type);
+        EXPECT_EQ(colourAt(load.picture, 0, 0), row.colour);
+    }
+}
+
+TEST(Psd, SaysWhatItCannotRead)
+{
+    struct Row {
+        Document document;
+        const char* reason;
+    };
+    const std::string zip = be16(2) + bytes({1, 2, 3});
+    const Row table[] = {
+        {{3, 3, 1, 1, raw + std::string(12, '\0'), 32}, "PSD: Depth != 8/16!"},
+        {{6, 3, 1, 1, raw + bytes({1, 2, 3})}, "PSD: Invalid Picture Mode !"},
+        {{1, 1, 1, 1, raw + bytes({1}), 8, layers({{0, 0, 1, 1, {{0, zip}}}})}, "PSD: Invalid Compression !"},
+    };
+    for (const Row& row : table) {
+        Load load(0, 1);
+        EXPECT_EQ(load.run(file(row.document)), tvkDeclined);
+        EXPECT_STREQ(load.facts.ErrorText, row.reason);
+    }
+}
+
+TEST(Psd, OffersItsThumbnail)
+{
+    const std::string facts = be32(1) + be32(160) + be32(120) + std::string(16, '\0');
+    const std::string whole = raw + std::string(400 * 300, '\7');
+    const auto document = [&](const std::string& jpeg) {
+        return file({1, 1, 400, 300, whole, 8, {}, resource(1036, facts + jpeg)});
+    };
+    const std::string good = makeJpeg({160, 120, 50}), damaged = good.substr(0, 30);
+    struct Row {
+        std::string jpeg;
+        uint32_t flags;
+        int box;
+        bool isThumbnail;
+    };
+    const Row table[] = {
+        {good, tvkLoadReduced, 128, true},
+        {good, tvkLoadReduced | tvkLoadCoveringPreview, 128, true},
+        {good, tvkLoadReduced | tvkLoadCoveringPreview, 256, false},
+        {good, 0, 128, false},
+        {damaged, tvkLoadReduced, 128, false},
+    };
+    for (const Row& row : table) {
+        SCOPED_TRACE(row.box);
+        Load load(row.flags);
+        load.params.UseEmbeddedThumbnail = 1;
+        load.params.WantedWidth = load.params.WantedHeight = row.box;
+        ASSERT_EQ(load.run(document(row.jpeg)), tvkOk);
+        EXPECT_EQ(load.picture.Width, row.isThumbnail ? 160 : 400);
+        EXPECT_EQ(load.facts.PictureFlags, row.isThumbnail ? uint32_t(tvkPicturePreview) : 0u);
+        EXPECT_EQ(load.facts.Width, 400);
+        EXPECT_EQ(load.facts.Height, 300);
+    }
+}
+
+TEST(Psd, KeepsTheChannelsOfACutFile)
+{
+    for (const std::string& merged :
+         {raw + bytes({1, 2, 3, 4}), packed + be16(3) + be16(3) + be16(3) + bytes({1, 1, 2, 1, 3, 4})}) {
+        Load load(tvkLoadDamaged);
+        ASSERT_EQ(load.run(file({3, 3, 2, 1, merged})), tvkOk);
+        EXPECT_EQ(colourAt(load.picture, 1, 0), (Colour{2, 4, 0, 255}));
+        EXPECT_TRUE(load.facts.PictureFlags & tvkPictureIncomplete);
+        load.params.Flags = 0;
+        tvkFileInformationFree(&load.facts);
+        tvkFree(&load.picture);
+        EXPECT_EQ(load.run(file({3, 3, 2, 1, merged})), tvkReadError);
+    }
+}
+
+// Photos that Photoshop has saved as JPEG bring a thumbnail and a resolution along with their IPTC data.
+TEST(Psd, KeepsMetadataAndLeavesOldFactsBehind)
+{
+    const std::string photoshop("Photoshop 3.0", 14), iptc = resource(1028, "odd");
+    const struct {
+        int type;
+        std::string given, expected;
+    } table[] = {
+        {tvkMetaExif, std::string("Exif\0\0II*\0\10\0\0\0\0\0\0", 17), {}},
+        {tvkMetaIptc, photoshop + resource(1036, "old") + iptc + resource(1005, "old"), photoshop + iptc},
+        {tvkMetaXmp, "<x:xmpmeta/>", {}},
+        {tvkMetaIcc, "profile", {}},
+    };
+    Picture picture;
+    paint(&picture, tvkTypeRgb, 3, 2);
+    picture.Xdpi = 300;
+    picture.Ydpi = 150;
+    for (const auto& row : table)
+        ASSERT_TRUE(tvkMetadataSet(tvkMetadataGet(&picture.Metadata, row.type, true), row.given.data(),
+                                   int(row.given.size())));
+    TVK_SAVE_PARAMS params;
+    tvkDefaultSaveParams(&params);
+    params.Format = int16_t(tvkFormatGetIndex("psd"));
+    const MemoryFile written;
+    ASSERT_EQ(tvkSave(written.path().c_str(), &picture, &params), tvkOk);
+
+    Load load(tvkLoadMetadata);
+    ASSERT_EQ(load.run(written.read()), tvkOk);
+    EXPECT_EQ(load.picture.Xdpi, 300);
+    EXPECT_EQ(load.picture.Ydpi, 150);
+    for (const auto& row : table) {
+        const _tvk_metadatentry* const entry = tvkMetadataGetConst(load.picture.Metadata, row.type);
+        ASSERT_TRUE(entry) << row.type;
+        EXPECT_EQ(std::string(reinterpret_cast<char*>(entry->Data), size_t(entry->Size)),
+                  row.expected.empty() ? row.given : row.expected);
+    }
+}
+
+struct Pages {
+    MemoryFile file;
+    tvkPageFile* pages = nullptr;
+
+    explicit Pages(int count)
+    {
+        TVK_SAVE_PARAMS params;
+        tvkDefaultSaveParams(&params);
+        params.Format = int16_t(tvkFormatGetIndex("psd"));
+        EXPECT_EQ(tvkFileCreate(&pages, file.path().c_str(), count, &params), tvkOk);
+    }
+    short add(const Picture& picture) { return tvkFileAddPicture(pages, &picture, nullptr); }
+};
+
+TEST(Psd, WritesLayersBelowTheLastPicture)
+{
+    Picture pictures[3];
+    Pages document(3);
+    for (int i = 0; i < 3; ++i) {
+        paint(&pictures[i], tvkTypeRgba, 5 + i, 9 - i);
+        EXPECT_EQ(document.add(pictures[i]), tvkOk);
+    }
+    ASSERT_EQ(tvkFileClose(document.pages), tvkOk);
+    const int order[] = {2, 0, 1};
+    for (int page = 0; page < 3; ++page) {
+        SCOPED_TRACE(page);
+        Load load(0, page);
+        ASSERT_EQ(load.run(document.file.read()), tvkOk);
+        EXPECT_EQ(load.facts.NumberOfImages, 3);
+        EXPECT_EQ(difference(pictures[order[page]], load.picture, 0), "");
+    }
+}
+
+TEST(Psd, RefusesWhatOtherProgramsCannotRead)
+{
+    Picture plain, transparent, grey, wide;
+    paint(&plain, tvkTypeRgb, 2, 2);
+    paint(&transparent, tvkTypeRgba, 2, 2);
+    paint(&grey, tvkTypeGrey, 2, 2);
+    paint(&wide, tvkTypeGrey, 30001, 1);
+    Pages document(2), single(1);
+    EXPECT_EQ(document.add(grey), tvkWrongType);
+    EXPECT_EQ(document.add(plain), tvkOk);
+    EXPECT_EQ(document.add(transparent), tvkWrongType);
+    EXPECT_EQ(tvkFileClose(document.pages), tvkWriteError);
+    EXPECT_EQ(single.add(wide), tvkWrongType);
+    EXPECT_EQ(tvkFileClose(single.pages), tvkWriteError);
+}
+
+}  // namespace
