@@ -1,6 +1,7 @@
 #include <string>
 
 #include "../core/containerblocks.h"
+#include "../core/exif.h"
 #include "heif.h"
 
 namespace {
@@ -125,6 +126,11 @@ short encode(const HeifFunctions& heif, const _sv_fileio& source, const Context&
     options->save_alpha_channel = 1;
     options->save_two_colr_boxes_when_ICC_and_nclx_available = 0;
     options->output_nclx_profile = colours.get();
+    // Viewers of these files turn the picture by this, whatever the EXIF data say.
+    int orientation;
+    if (EXIFGetOrientation(source.Metadata, &orientation) && orientation >= heif_orientation_normal &&
+        orientation <= heif_orientation_rotate_270_cw)
+        options->image_orientation = heif_orientation(orientation);
 
     heif_image_handle* picture = nullptr;
     if (failed(heif.heif_context_encode_image(context.get(), image.get(), encoder.get(), options.get(),

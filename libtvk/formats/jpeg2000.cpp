@@ -220,6 +220,8 @@ void takeYcc(const opj_image_comp_t* parts, int y, unsigned char* row, int chann
 short deliver(const Decoded& decoded, _ld_fileio* context)
 {
     const opj_image_t& image = *decoded.image;
+    if (image.icc_profile_len > 0 && image.icc_profile_len <= OPJ_UINT32(tvkMaxMetadataSize))
+        AddMetadata(context, tvkMetaIcc, image.icc_profile_buf, int(image.icc_profile_len));
     const opj_image_comp_t* const parts = image.comps;
     const int channels = countChannels(image);
     if (channels == 0 || parts[0].prec < 8 || parts[0].prec > 31)

@@ -21,7 +21,7 @@ std::string blockOf(const TVK_BITMAP& bitmap, int type)
 
 TEST(ContainerBlocks, TravelWithThePicture)
 {
-    const std::string exif = bytes("Exif\0\0MM\0*\0\0\0\10\0\1\1\32\0\3\0\0\0\1\0\5\0\0\0\0\0\0"),
+    const std::string exif = bytes("Exif\0\0MM\0*\0\0\0\10\0\1\1\22\0\3\0\0\0\1\0\6\0\0\0\0\0\0"),
                       xmp = "<x:xmpmeta xmlns:x='adobe:ns:meta/'>said of it</x:xmpmeta>", profile(300, 'p');
     for (const char* const format : {"webp", "heic", "avif"}) {
         SCOPED_TRACE(format);
@@ -47,6 +47,10 @@ TEST(ContainerBlocks, TravelWithThePicture)
             loading.Flags = tvkLoadMetadata;
             loading.Format = int16_t(tvkFormatGetIndex(strcmp(format, "avif") ? format : "heic"));
             ASSERT_EQ(tvkLoad(file.path().c_str(), &found, &loading, nullptr), tvkOk);
+            // The orientation says to turn it, which HEIF readers do themselves.
+            if (kept) {
+                EXPECT_EQ(found.Width, strcmp(format, "webp") ? 34 : 46);
+            }
             EXPECT_EQ(blockOf(found, tvkMetaExif), kept ? exif : "none");
             EXPECT_EQ(blockOf(found, tvkMetaXmp).substr(0, xmp.size()), kept ? xmp : "none");
             EXPECT_EQ(blockOf(found, tvkMetaIcc), kept ? profile : "none");
