@@ -30,8 +30,18 @@ extern const FormatRows
     pcdFormats,
     bioradFormats,
     kroFormats,
+    jpegXrFormats,
+    jp2kFormats,
+    webpFormats,
     ghostscriptFormats,
+    jpegLsFormats,
+    heifFormats,
+    avifFormats,
+    flifFormats,
+    exrFormats,
+    rawzorFormats,
     programFormats,
+    packJpgFormats,
     jpegInsideFormats;
 
 namespace {
@@ -58,8 +68,18 @@ const FormatRows* const modules[] = {
     &pcdFormats,
     &bioradFormats,
     &kroFormats,
+    &jpegXrFormats,
+    &jp2kFormats,
+    &webpFormats,
     &ghostscriptFormats,
-    &programFormats,
+    &jpegLsFormats,
+    &heifFormats,  // before the next, whose files it reads better
+    &avifFormats,
+    &flifFormats,
+    &exrFormats,
+    &rawzorFormats,
+    &programFormats,  // its packed JPEG files before those of the next
+    &packJpgFormats,
 };
 // clang-format on
 

@@ -322,6 +322,9 @@ int GetBitsPerColors(int colours);
 extern const unsigned char BitRevTable[256], NoBitRevTable[256];
 int tvkIsLZWEnabled();
 void* my_dlopen_plugin(const char* name, int addSuffix);
+// Whether it is there to be loaded. Loading some codecs takes longer than a picture, looking for them does
+// not.
+int tvkHasPlugin(const char* name);
 
 // Letters from A to Z, in every language that the user may have.
 char tvkLowerCase(char c);

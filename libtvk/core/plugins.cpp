@@ -2,6 +2,7 @@
 #include <dlfcn.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <climits>
 #include <mutex>
 #include <string>
@@ -49,8 +50,38 @@ const struct {
     {"openjp2", "libopenjp2.so.7"},    {"libwebp", "libwebp.so.7"},
     {"libwebpmux", "libwebpmux.so.3"}, {"libwebpdemux", "libwebpdemux.so.2"},
     {"charls", "libcharls.so.2"},      {"IlmImf", "libOpenEXR-3_1.so.30"},
-    {"heif", "libheif.so.1"},
+    {"heif", "libheif.so.1"},          {"avif", "libavif.so.15"},
 };
+
+const char* systemNameOf(const char* name)
+{
+    for (const auto& known : systemLibraries)
+        if (!strcmp(known.name, name))
+            return known.systemName;
+    return nullptr;
+}
+
+std::string pluginPath(const char* name, bool addSuffix)
+{
+    return std::string(tvkPluginsGetPathname()) + name + (addSuffix ? ".so" : "");
+}
+
+// In the folders that every program's libraries come from.
+bool isInstalled(const char* file)
+{
+    void* const program = dlopen(nullptr, RTLD_LAZY);
+    Dl_serinfo facts;
+    if (!program || dlinfo(program, RTLD_DI_SERINFOSIZE, &facts))
+        return false;
+    std::vector<char> memory(facts.dls_size);
+    Dl_serinfo* const folders = reinterpret_cast<Dl_serinfo*>(memory.data());
+    *folders = facts;
+    if (dlinfo(program, RTLD_DI_SERINFO, folders))
+        return false;
+    return std::any_of(
+        folders->dls_serpath, folders->dls_serpath + folders->dls_cnt,
+        [&](const Dl_serpath& folder) { return !access((withSlash(folder.dls_name) + file).c_str(), R_OK); });
+}
 
 }  // namespace
 
@@ -80,11 +111,22 @@ const char* tvkPluginsGetPathname(char* buffer)
 
 void* my_dlopen_plugin(const char* name, int addSuffix)
 {
-    const std::string path = std::string(tvkPluginsGetPathname()) + name + (addSuffix ? ".so" : "");
-    if (void* const library = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL))
+    if (void* const library = dlopen(pluginPath(name, addSuffix).c_str(), RTLD_NOW | RTLD_LOCAL))
         return library;
-    for (const auto& known : systemLibraries)
-        if (!strcmp(known.name, name))
-            return dlopen(known.systemName, RTLD_NOW | RTLD_LOCAL);
-    return nullptr;
+    const char* const systemName = systemNameOf(name);
+    return systemName ? dlopen(systemName, RTLD_NOW | RTLD_LOCAL) : nullptr;
+}
+
+int tvkHasPlugin(const char* name)
+{
+    if (!access(pluginPath(name, true).c_str(), R_OK))
+        return true;
+    const char* const systemName = systemNameOf(name);
+    if (!systemName || isInstalled(systemName))
+        return systemName != nullptr;
+    // The loader's own cache may know it elsewhere.
+    void* const library = dlopen(systemName, RTLD_LAZY | RTLD_LOCAL);
+    if (library)
+        dlclose(library);
+    return library != nullptr;
 }

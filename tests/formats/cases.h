@@ -13,6 +13,12 @@ inline std::string bytes(std::initializer_list<int> values)
 {
     return std::string(values.begin(), values.end());
 }
+// The same from a literal, which may hold zeros.
+template <size_t size>
+std::string bytes(const char (&literal)[size])
+{
+    return std::string(literal, size - 1);
+}
 inline std::string le16(int value)
 {
     return bytes({value & 255, value >> 8 & 255});

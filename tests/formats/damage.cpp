@@ -10,6 +10,12 @@
 #include "libtvk/core/memory.h"
 #include "tests/support/memoryfile.h"
 
+// Outside codecs ask for as much as a damaged header claims, and go on when they get nothing.
+extern "C" const char* __asan_default_options()
+{
+    return "allocator_may_return_null=1";
+}
+
 namespace {
 
 // For each file and kind of damage.

@@ -1,6 +1,8 @@
 // Every format: what is written is read back as it was, and files made by hand show the expected pixels.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "cases.h"
 #include "tests/support/memoryfile.h"
 
@@ -73,11 +75,22 @@ TEST(Formats, ReadFilesMadeByHand)
     }
 }
 
+// Formats whose outside library this machine lacks are not in the table.
+template <class Row>
+void dropAbsentFormats(std::vector<Row>* rows)
+{
+    const auto isAbsent = [](const Row& row) { return !tvkFormatIsSupported(row.format); };
+    rows->erase(std::remove_if(rows->begin(), rows->end(), isAbsent), rows->end());
+}
+
 }  // namespace
 
 int main(int count, char** arguments)
 {
+    tvkSetExeArg(arguments[0]);
     tvkInitLibraryEx(true);
+    dropAbsentFormats(&writerCases());
+    dropAbsentFormats(&readerCases());
     testing::InitGoogleTest(&count, arguments);
     const int result = RUN_ALL_TESTS();
     tvkExitLibrary();

@@ -1,0 +1,8 @@
+// What this library uses of PackJPG's.
+#pragma once
+
+extern "C" {
+
+// Turns a packed file into the JPEG file that it was. The message has room for 256 characters.
+bool convert_packJPG(const char* source, const char* target, char* message);
+}

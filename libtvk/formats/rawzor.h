@@ -1,0 +1,11 @@
+// What this library uses of Rawzor's. The functions answer 0 when all went well.
+#pragma once
+
+extern "C" {
+
+// Tells the size of the camera raw file that was packed.
+int m_rwz_check(const void* data, int size, int* rawSize);
+int m_rwz_decompress(const void* data, int size, void* raw, int rawSize);
+// Only as much of it as its preview needs.
+int m_rwz_get_meta_and_thumbnail(const void* data, int size, void* raw, int rawSize);
+}

@@ -1,0 +1,164 @@
+#include "aviflib.h"
+
+#include <algorithm>
+#include <cstring>
+#include <memory>
+
+#include <avif/avif.h>
+
+namespace {
+
+struct Pixels : avifRGBImage {
+    Pixels() : avifRGBImage() {}
+    ~Pixels() { avifRGBImageFreePixels(this); }
+    Pixels(const Pixels&) = delete;
+    Pixels& operator=(const Pixels&) = delete;
+
+    void allocate(const avifImage* image, bool alpha)
+    {
+        avifRGBImageSetDefaults(this, image);
+        depth = 8;
+        format = alpha ? AVIF_RGB_FORMAT_RGBA : AVIF_RGB_FORMAT_RGB;
+        avifRGBImageAllocatePixels(this);
+    }
+    uint8_t* row(int y) const { return pixels + size_t(y) * rowBytes; }
+    size_t usedBytes() const { return size_t(width) * avifRGBImagePixelSize(this); }
+};
+
+struct Load {
+    std::unique_ptr<avifDecoder, void (*)(avifDecoder*)> decoder{avifDecoderCreate(), avifDecoderDestroy};
+    Pixels pixels;
+    bool failed = false;
+
+    bool decode()
+    {
+        if (pixels.pixels || failed)
+            return !failed;
+        failed = avifDecoderNextImage(decoder.get()) != AVIF_RESULT_OK;
+        if (failed)
+            return false;
+        pixels.allocate(decoder->image, decoder->alphaPresent);
+        failed = avifImageYUVToRGB(decoder->image, &pixels) != AVIF_RESULT_OK;
+        return !failed;
+    }
+};
+
+struct Save {
+    std::unique_ptr<avifImage, void (*)(avifImage*)> image{nullptr, avifImageDestroy};
+    Pixels pixels;
+};
+
+Load* loadOf(void* handle)
+{
+    return static_cast<Load*>(handle);
+}
+
+Save* saveOf(void* handle)
+{
+    return static_cast<Save*>(handle);
+}
+
+// Only colours that are stored as they are come back as they were.
+void chooseColours(avifImage* image, int format, bool lossless)
+{
+    static const avifPixelFormat formats[] = {AVIF_PIXEL_FORMAT_YUV444, AVIF_PIXEL_FORMAT_YUV422,
+                                              AVIF_PIXEL_FORMAT_YUV420};
+    image->yuvFormat = formats[lossless ? 0 : std::clamp(format, 0, 2)];
+    image->yuvRange = AVIF_RANGE_FULL;
+    image->matrixCoefficients = lossless ? AVIF_MATRIX_COEFFICIENTS_IDENTITY : AVIF_MATRIX_COEFFICIENTS_BT601;
+}
+
+}  // namespace
+
+void* AVIloadInit(const char* path)
+{
+    std::unique_ptr<Load> load(new Load);
+    avifDecoder* const decoder = load->decoder.get();
+    if (!decoder)
+        return nullptr;
+    decoder->strictFlags = AVIF_STRICT_DISABLED;  // many programs leave out boxes that nothing depends on
+    if (avifDecoderSetIOFile(decoder, path) != AVIF_RESULT_OK || avifDecoderParse(decoder) != AVIF_RESULT_OK)
+        return nullptr;
+    return load.release();
+}
+
+void AVIFloadGetInfo(void* handle, int* width, int* height, int* depth, int* alpha)
+{
+    const avifDecoder* const decoder = loadOf(handle)->decoder.get();
+    *width = int(decoder->image->width);
+    *height = int(decoder->image->height);
+    *depth = int(decoder->image->depth);
+    *alpha = decoder->alphaPresent;
+}
+
+int AVIFloadGetLine(void* handle, unsigned char* buffer, int row)
+{
+    Load* const load = loadOf(handle);
+    if (!load->decode() || row < 0 || row >= int(load->pixels.height))
+        return 0;
+    memcpy(buffer, load->pixels.row(row), load->pixels.usedBytes());
+    return 1;
+}
+
+void AVIFloadExit(void* handle)
+{
+    delete loadOf(handle);
+}
+
+void* AVIsaveInit(void)
+{
+    return new Save;
+}
+
+void AVIFsaveSetInfo(void* handle, int width, int height, int depth, int alpha)
+{
+    Save* const save = saveOf(handle);
+    save->image.reset(
+        avifImageCreate(uint32_t(width), uint32_t(height), uint32_t(depth), AVIF_PIXEL_FORMAT_YUV444));
+    save->pixels.allocate(save->image.get(), alpha);
+}
+
+void AVIFsaveSetBlock(void* handle, int kind, const unsigned char* data, size_t size)
+{
+    avifImage* const image = saveOf(handle)->image.get();
+    if (kind == AVIFblockExif)
+        avifImageSetMetadataExif(image, data, size);
+    else if (kind == AVIFblockXmp)
+        avifImageSetMetadataXMP(image, data, size);
+    else if (kind == AVIFblockIcc)
+        avifImageSetProfileICC(image, data, size);
+}
+
+void AVIFsaveSetLine(void* handle, const unsigned char* buffer, int row)
+{
+    const Pixels& pixels = saveOf(handle)->pixels;
+    memcpy(pixels.row(row), buffer, pixels.usedBytes());
+}
+
+int AVIFsave(void* handle, FILE* file, int codec, int format, int speed, int colourLossless, int colourMin,
+             int colourMax, int alphaLossless, int alphaMin, int alphaMax)
+{
+    Save* const save = saveOf(handle);
+    avifImage* const image = save->image.get();
+    chooseColours(image, format, colourLossless);
+    const std::unique_ptr<avifEncoder, void (*)(avifEncoder*)> encoder(avifEncoderCreate(),
+                                                                       avifEncoderDestroy);
+    if (!encoder || avifImageRGBToYUV(image, &save->pixels) != AVIF_RESULT_OK)
+        return 0;
+    encoder->codecChoice = codec == AVIFcodecAom ? AVIF_CODEC_CHOICE_AOM : AVIF_CODEC_CHOICE_AUTO;
+    encoder->speed = speed;
+    encoder->minQuantizer = colourLossless ? AVIF_QUANTIZER_LOSSLESS : colourMin;
+    encoder->maxQuantizer = colourLossless ? AVIF_QUANTIZER_LOSSLESS : colourMax;
+    encoder->minQuantizerAlpha = alphaLossless ? AVIF_QUANTIZER_LOSSLESS : alphaMin;
+    encoder->maxQuantizerAlpha = alphaLossless ? AVIF_QUANTIZER_LOSSLESS : alphaMax;
+    avifRWData coded = AVIF_DATA_EMPTY;
+    const bool written = avifEncoderWrite(encoder.get(), image, &coded) == AVIF_RESULT_OK &&
+                         fwrite(coded.data, 1, coded.size, file) == coded.size;
+    avifRWDataFree(&coded);
+    return written;
+}
+
+void AVIFsaveExit(void* handle)
+{
+    delete saveOf(handle);
+}

@@ -1,0 +1,22 @@
+// What the program "jxrdecode" writes to its output: this record, the texts, then the rows without gaps. It
+// reads the JPEG XR file on its input; its arguments are the page, and how many bytes of memory it may take.
+#pragma once
+
+#include <cstddef>
+
+struct JxrPicture {
+    enum Pixels { Bits, Grey, Rgb, Rgba, Bgra };
+
+    bool readable;  // else no rows follow
+    bool complete;  // else the file ends before the picture does, and jxrlib makes up the rest
+    int width, height, xdpi, ydpi, pages;
+    Pixels pixels;
+    size_t textSize;  // of pairs of key and text, each closed by a zero
+
+    int pixelBits() const
+    {
+        static const int bits[] = {1, 8, 24, 32, 32};
+        return bits[pixels];
+    }
+    size_t rowBytes() const { return (size_t(width) * size_t(pixelBits()) + 7) / 8; }
+};

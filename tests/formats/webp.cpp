@@ -1,0 +1,102 @@
+#include "libtvk/formats/webp.h"
+
+#include <gtest/gtest.h>
+
+#include "cases.h"
+#include "tests/support/memoryfile.h"
+
+namespace {
+
+void lossless(TVK_SAVE_PARAMS& params)
+{
+    params.Quality = -1;
+}
+void lossy(TVK_SAVE_PARAMS& params)
+{
+    params.Quality = 100;
+}
+
+std::string chunk(const char* name, const std::string& data)
+{
+    return name + le32(uint32_t(data.size())) + data + std::string(data.size() & 1, '\0');
+}
+
+std::string le24(int value)
+{
+    return le32(uint32_t(value)).substr(0, 3);
+}
+
+// Frames of 47 x 33 and 3 x 2 pixels.
+std::string animation()
+{
+    const int animated = 2;
+    std::string file =
+        "WEBP" + chunk("VP8X", le32(animated) + le24(46) + le24(32)) + chunk("ANIM", std::string(6, '\0'));
+    for (const auto& [width, height] : {std::pair(47, 33), std::pair(3, 2)}) {
+        const std::string still = saved({"webp", tvkTypeRgb, width, height, 0, lossless});
+        file += chunk("ANMF", le24(0) + le24(0) + le24(width - 1) + le24(height - 1) + le24(100) +
+                                  bytes({0}) + still.substr(12));
+    }
+    return chunk("RIFF", file);
+}
+
+const CaseRows rows(
+    {
+        {"webp", tvkTypeRgb, 47, 33, 0, lossless},
+        {"webp", tvkTypeBgra, 3, 2, 0, lossless, 256, tvkTypeRgba},
+        {"webp", tvkTypeBgr, 47, 33, 60, lossy, 256, tvkTypeRgb},
+        {"webp", tvkTypeRgba, 47, 33, 70, lossy},
+    },
+    {});
+
+class WebP : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        if (!tvkFormatIsSupported("webp"))
+            GTEST_SKIP();
+    }
+};
+
+TEST_F(WebP, DeliversFramesAsPages)
+{
+    const MemoryFile file(animation());
+    TVK_LOAD_PARAMS params;
+    tvkDefaultLoadParams(&params);
+    for (const int page : {0, 1, 2}) {
+        params.ImageWanted = page;
+        Picture found, expected;
+        TVK_FILEINFO info;
+        const short result = tvkLoad(file.path().c_str(), &found, &params, &info);
+        ASSERT_EQ(result, page < 2 ? tvkOk : tvkNotRecognised);
+        if (result == tvkOk) {
+            paint(&expected, tvkTypeRgb, page ? 3 : 47, page ? 2 : 33);
+            EXPECT_EQ(difference(expected, found, 0), "");
+            EXPECT_EQ(info.NumberOfImages, 2);
+        }
+        tvkFileInformationFree(&info);
+    }
+}
+
+TEST_F(WebP, CodesInMemory)
+{
+    Picture picture, found;
+    paint(&picture, tvkTypeRgb, 47, 33);
+    paint(&found, tvkTypeRgb, 47, 33);
+    memset(found.Data, 0, size_t(found.BytesPerLine) * 33);
+    std::string buffer(5000, '\0');
+    size_t size = buffer.size();
+    const auto compress = [&] {
+        return WebPCompressData(picture.Data, 47, 33, picture.BytesPerLine, 3, &buffer[0], &size, 0);
+    };
+    ASSERT_EQ(compress(), tvkOk);
+    const size_t needed = size;
+    EXPECT_EQ(compress(), tvkWriteError) << "room for all but one byte more";
+    EXPECT_EQ(WebPDecompressData(buffer.data(), needed, found.Data, 47, 33, size_t(found.BytesPerLine), 3),
+              tvkOk);
+    EXPECT_EQ(difference(picture, found, 0), "");
+    EXPECT_EQ(WebPDecompressData(buffer.data(), needed, found.Data, 46, 33, size_t(found.BytesPerLine), 3),
+              tvkNotRecognised);
+}
+
+}  // namespace
