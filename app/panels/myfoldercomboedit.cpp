@@ -1,36 +1,21 @@
 #include "myfoldercomboedit.h"
 
 #include <QComboBox>
-#include <QCompleter>
 #include <QDir>
 #include <QFileDialog>
-#include <QHBoxLayout>
 #include <QSignalBlocker>
 #include <QToolButton>
 
+#include "comborow.h"
+
 MyFolderComboEdit::MyFolderComboEdit(QWidget* parent) : QWidget(parent), m_combo(new QComboBox)
 {
-    const int lowestButton = 22, shortestText = 12;
-    m_combo->setEditable(true);
-    m_combo->completer()->setCaseSensitivity(Qt::CaseSensitive);  // "Photos" and "photos" are two
-    m_combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-    m_combo->setMinimumContentsLength(shortestText);
-    m_combo->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
-    connect(m_combo, QOverload<int>::of(&QComboBox::currentIndexChanged), this,
-            &MyFolderComboEdit::onIndexChanged);
-
     auto* const button = new QToolButton;
     button->setText("...");
-    button->setToolTip(tr("Browse"));
-    button->setAccessibleName(button->toolTip());
-    button->setMinimumHeight(lowestButton);
+    layOutComboRow(this, m_combo, button, tr("Browse"));
     connect(button, &QToolButton::clicked, this, [this] { onButton(); });
-
-    auto* const row = new QHBoxLayout(this);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->addWidget(m_combo);
-    row->addWidget(button);
-    setFocusProxy(m_combo);
+    connect(m_combo, QOverload<int>::of(&QComboBox::currentIndexChanged), this,
+            &MyFolderComboEdit::onIndexChanged);
 }
 
 QString MyFolderComboEdit::folder() const

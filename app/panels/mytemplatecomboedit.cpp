@@ -1,11 +1,11 @@
 #include "mytemplatecomboedit.h"
 
 #include <QComboBox>
-#include <QCompleter>
-#include <QHBoxLayout>
 #include <QLineEdit>
 #include <QSignalBlocker>
 #include <QToolButton>
+
+#include "comborow.h"
 
 namespace {
 
@@ -16,25 +16,11 @@ const Qt::MatchFlags exactly = Qt::MatchFixedString | Qt::MatchCaseSensitive;
 MyTemplateComboEdit::MyTemplateComboEdit(QWidget* parent)
     : QWidget(parent), m_combo(new QComboBox), m_button(new QToolButton)
 {
-    const int lowestButton = 22, shortestText = 12;
-    m_combo->setEditable(true);
-    m_combo->completer()->setCaseSensitivity(Qt::CaseSensitive);  // "Photos" and "photos" are two
-    m_combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-    m_combo->setMinimumContentsLength(shortestText);
-    m_combo->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    layOutComboRow(this, m_combo, m_button, tr("Insert"));
     connect(m_combo, &QComboBox::editTextChanged, this, &MyTemplateComboEdit::templateChanged);
 
     m_button->setIcon(QIcon(":/pexolt/Resources/a_right.svg"));
-    m_button->setToolTip(tr("Insert"));
-    m_button->setAccessibleName(m_button->toolTip());
-    m_button->setMinimumHeight(lowestButton);
     connect(m_button, &QToolButton::clicked, this, &MyTemplateComboEdit::onButton);
-
-    auto* const row = new QHBoxLayout(this);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->addWidget(m_combo);
-    row->addWidget(m_button);
-    setFocusProxy(m_combo);
 }
 
 QString MyTemplateComboEdit::currentTemplate() const

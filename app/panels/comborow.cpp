@@ -1,0 +1,24 @@
+#include "comborow.h"
+
+#include <QCompleter>
+#include <QHBoxLayout>
+
+void layOutComboRow(QWidget* widget, QComboBox* combo, QToolButton* button, const QString& buttonTip)
+{
+    const int lowestButton = 22, shortestText = 12;
+    combo->setEditable(true);
+    combo->completer()->setCaseSensitivity(Qt::CaseSensitive);  // "Photos" and "photos" are two
+    combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    combo->setMinimumContentsLength(shortestText);
+    combo->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+
+    button->setToolTip(buttonTip);
+    button->setAccessibleName(buttonTip);
+    button->setMinimumHeight(lowestButton);
+
+    auto* const row = new QHBoxLayout(widget);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->addWidget(combo);
+    row->addWidget(button);
+    widget->setFocusProxy(combo);
+}
