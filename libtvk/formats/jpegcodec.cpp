@@ -16,6 +16,9 @@ const int mostScans = 100;
 // keep it busy for minutes. Real files have a few hundred at most.
 const int mostMarkers = 10000;
 
+// Bytes between a picture and the next marker. Damaged pictures leave 24 and more.
+const int mostPadding = 16;
+
 const int rowsPerCall = 16;
 
 // The header alone needs little. Afterwards libjpeg decodes the last 3 KB of each piece by a slower way.
@@ -41,6 +44,10 @@ void noteMessage(j_common_ptr jpeg, int)
         case JWRN_ARITH_BAD_CODE:
         case JWRN_MUST_RESYNC:
             errors.dataMissing = true;
+            break;
+        case JWRN_EXTRANEOUS_DATA:
+            // Damage often shows only in what is left over. Cameras pad whole pictures with a few bytes.
+            errors.dataMissing |= errors.msg_parm.i[0] > mostPadding;
     }
 }
 

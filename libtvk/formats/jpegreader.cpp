@@ -136,11 +136,12 @@ short readRows(JpegLoad* load)
     return tvkOk;
 }
 
-// What follows the last row is not read. It cannot spoil the picture, and in real files the end marker may be
-// missing there, or another file begin.
+// Of what follows the last row, only the way to the next marker counts: it shows whether coded data were left
+// over. In real files the end marker may be missing there, or another file begin.
 short finish(JpegLoad* load)
 {
-    const JpegDecoder& decoder = load->Decoder;
+    JpegDecoder& decoder = load->Decoder;
+    decoder.run([&] { jpeg_consume_input(&decoder.jpeg); });
     if (decoder.dataMissing())
         load->Context->PictureFlags |= tvkPictureIncomplete;
     return decoder.jpeg.output_scanline == decoder.jpeg.output_height ? tvkOk : tvkCorrupt;
