@@ -21,11 +21,7 @@ namespace {
 
 typedef std::vector<TVK_FORMATINFO> Formats;
 
-// Which of them the user wants to write; an empty list means all.
-QStringList writtenFormats()
-{
-    return MySingleton<GeneralSettings>::instance().store().value("General/formats").toStringList();
-}
+const char offeredFormatsKey[] = "General/formats";
 
 template <class Flag>
 Formats sortedFormats(Flag TVK_FORMATINFO::*isAble)
@@ -42,7 +38,7 @@ Formats sortedFormats(Flag TVK_FORMATINFO::*isAble)
 
 Formats wantedFormats()
 {
-    const QStringList wanted = writtenFormats();
+    const QStringList wanted = offeredFormats();
     Formats formats = writableFormats();
     const auto isUnwanted = [&](const TVK_FORMATINFO& format) {
         return !wanted.isEmpty() && !wanted.contains(format.Name);
@@ -54,7 +50,7 @@ Formats wantedFormats()
 // None when the user wants only a few formats anyway.
 Formats mostUsedFormats()
 {
-    const QStringList wanted = writtenFormats();
+    const QStringList wanted = offeredFormats();
     const int fewFormats = 4;
     Formats formats;
     TVK_FORMATINFO info;
@@ -154,6 +150,19 @@ private:
 std::vector<TVK_FORMATINFO> writableFormats()
 {
     return sortedFormats(&TVK_FORMATINFO::Writable);
+}
+
+QStringList offeredFormats()
+{
+    QStringList names =
+        MySingleton<GeneralSettings>::instance().store().value(offeredFormatsKey).toStringList();
+    names.removeAll({});  // "formats=" in the file
+    return names;
+}
+
+void setOfferedFormats(const QStringList& names)
+{
+    MySingleton<GeneralSettings>::instance().store().setValue(offeredFormatsKey, names);
 }
 
 QList<FormatEntry> formatList(bool mostUsedFirst, bool withExtensions)

@@ -16,7 +16,11 @@ typedef QPair<QString, int> FormatEntry;   // label, format index
 
 std::vector<TVK_FORMATINFO> writableFormats();  // all of them, sorted
 
-// The output formats that the user wants to be offered, each once. The most used ones come first only when
+// Which of them the user wants to be offered, by their short names. None means all.
+QStringList offeredFormats();
+void setOfferedFormats(const QStringList& names);
+
+// The offered formats, each once. The most used ones come first only when
 // the user's settings ask for that too.
 QList<FormatEntry> formatList(bool mostUsedFirst, bool withExtensions);
 
