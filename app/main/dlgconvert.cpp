@@ -113,6 +113,8 @@ void DlgConvert::setupOutput()
     connect(ui->cbKeepFolder, &QCheckBox::toggled, this, &DlgConvert::updateFolderOptions);
     updateFolderOptions();
     ui->cbFilename->menuFlags |= menuWithSavedImage;
+    for (const QWidget* const edit : std::initializer_list<QWidget*>{ui->wDstFolder, ui->cbFilename})
+        edit->focusProxy()->setAccessibleName(edit->accessibleName());
 
     ui->hsCore->setMaximum(QThreadPool::globalInstance()->maxThreadCount());
     connect(ui->cbCore, &QCheckBox::toggled, ui->hsCore, &QSlider::setEnabled);

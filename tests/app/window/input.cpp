@@ -15,7 +15,7 @@ TEST_F(Window, OpensItsArguments)
         {{"-ini", "list.txt", "a.png", "", "missing.png", "-EN", "sub/b.png"}, "a.png sub/b.png", ""},
         {{"sub", "-output=bare"}, "sub/b.png", "bare"},
         {{"@list.txt", "-output=a=b"}, "a.png sub/b.png", "bare"},
-        {{"-output=new/out\"", "a.png"}, "a.png", "<folder>new/out"},
+        {{"-output=new/out\"", "a.png"}, "a.png", "<folder>/new/out"},
     };
     folder.add("a.png=3");
     folder.add("sub/b.png=5");
@@ -32,7 +32,7 @@ TEST_F(Window, OpensItsArguments)
         window->argMessage(withoutStartOptions(row.arguments));
         EXPECT_TRUE(comesTrue([this] { return list()->count() && !list()->isAdding(); }));
         EXPECT_EQ(listed(), row.files);
-        EXPECT_EQ(ui->wDstFolder->folder().replace(folder.path(), "<folder>"), row.output);
+        EXPECT_EQ(ui->wDstFolder->folder().replace(folder.path(), "<folder>").toStdString(), row.output);
     }
     QDir::setCurrent(current);
 }

@@ -17,7 +17,7 @@ TEST_F(Window, ConvertsWhatIsDroppedOnIt)
     QTest::keyClicks(ui->cbFormat, "JPG");
     click(ui->rbDstFolder);
     qputenv("WINDOW_TEST", QFile::encodeName(folder.path()));
-    type(ui->wDstFolder, "%WINDOW_TEST%out");
+    type(ui->wDstFolder, "%WINDOW_TEST%/out");
     convert();
 
     EXPECT_EQ(folder.pictures(), "a.png=40 b.png=80 out/a_result.jpg=20 out/b_result.jpg=20");

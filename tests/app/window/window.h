@@ -138,8 +138,8 @@ protected:
     }
 
     ItemModel* list() const { return ui->wFilelist->view()->itemModel(); }
-    std::string listed() const { return list()->shownFiles().join(' ').remove(folder.path()).toStdString(); }
-    bool logs(const QString& text) const { return ui->teLog->toPlainText().remove(folder.path()).contains(text); }
+    std::string listed() const { return list()->shownFiles().join(' ').remove(folder.path() + '/').toStdString(); }
+    bool logs(const QString& text) const { return ui->teLog->toPlainText().remove(folder.path() + '/').contains(text); }
 
     PictureFolder folder;
     DlgConvert* window = nullptr;
