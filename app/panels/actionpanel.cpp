@@ -24,6 +24,7 @@ ActionPanelItem::ActionPanelItem(const QString& title, QWidget* settings, QWidge
 {
     setBackgroundRole(QPalette::AlternateBase);
     setAutoFillBackground(true);
+    setAccessibleName(title);  // all items have the same buttons
 
     auto* const row = new QHBoxLayout(m_header);
     row->setContentsMargins(0, 3, 0, 3);
