@@ -300,8 +300,10 @@ TEST_F(ActionChain, IsReachedByKeyboardInItsOrder)
 TEST_F(ActionChain, MovedRadioButtonsKeepTheirPlaceForTheKeyboard)
 {
     add({"Crop", "Set DPI"});
-    child<QRadioButton>(&m_list, "rbPosition")->setFocus(Qt::TabFocusReason);
+    auto* const first = child<QRadioButton>(&m_list, "rbPosition");
+    first->setFocus();
     click("Crop", "Move down");
+    first->setFocus();
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Down);
     EXPECT_EQ(nameOf(QApplication::focusWidget()), "from edge");
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
