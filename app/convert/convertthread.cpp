@@ -265,10 +265,11 @@ TvkSaveParams ConvertThread::saveParams(const ConvertSource& source, const Page&
 {
     TvkSaveParams params;
     m_job.save.setDefaultParams(params, source.format, page.bitmap.Type, page.info.JpegQuality);
-    params.Flags &= ~tvkSaveKeepIcc;
-    if (m_job.keepColorProfile)
-        params.Flags |= tvkSaveKeepIcc;
-    params.KeepExif = params.KeepIptc = params.KeepXmp = m_job.keepMetadata;
+    // What the format options leave out stays out: it may tell where a picture was taken.
+    if (!m_job.keepColorProfile)
+        params.Flags &= ~tvkSaveKeepIcc;
+    if (!m_job.keepMetadata)
+        params.KeepExif = params.KeepIptc = params.KeepXmp = false;
     params.isUnchanged = m_job.actions.isEmpty() && !page.isTurned;
     return params;
 }

@@ -6,6 +6,7 @@
 #include "../core/helper.h"
 #include "../core/settingshelper.h"
 #include "../filelist/itemmodel.h"
+#include "../panels/combolabel.h"
 #include "hotfolders.h"
 #include "ui_dlgconvert.h"
 
@@ -113,8 +114,8 @@ void DlgConvert::setupOutput()
     connect(ui->cbKeepFolder, &QCheckBox::toggled, this, &DlgConvert::updateFolderOptions);
     updateFolderOptions();
     ui->cbFilename->menuFlags |= menuWithSavedImage;
-    for (const QWidget* const edit : std::initializer_list<QWidget*>{ui->wDstFolder, ui->cbFilename})
-        edit->focusProxy()->setAccessibleName(edit->accessibleName());
+    for (QComboBox* const box : std::initializer_list<QComboBox*>{ui->cbOutput, ui->cbFormat})
+        labelForScreenReaders(box, box);
 
     ui->hsCore->setMaximum(QThreadPool::globalInstance()->maxThreadCount());
     connect(ui->cbCore, &QCheckBox::toggled, ui->hsCore, &QSlider::setEnabled);

@@ -10,6 +10,8 @@
 #include "app/convert/registry.h"
 #include "tests/app/support/picturefolder.h"
 #include "tests/app/support/program.h"
+#include "tests/support/jpegfile.h"
+#include "tests/support/picture.h"
 
 namespace {
 
@@ -218,6 +220,30 @@ TEST(Convert, KeepsSourcesWhenNothingCanBeWritten)
     ASSERT_EQ(seteuid(user), 0);
     EXPECT_EQ(results, QList<int>{tvkCannotCreate});
     EXPECT_EQ(folder.pictures(), "in/x.png=3");
+}
+
+TEST(Convert, KeepsOnlyMetadataThatRunAndFormatOptionsAllow)
+{
+    const std::string xmp =
+        std::string("http://ns.adobe.com/xap/1.0/") + '\0' + "<x:xmpmeta>Home</x:xmpmeta>";
+    const std::string profile = std::string("ICC_PROFILE\0\1\1", 14) + "Paper";
+    const std::string source = makeJpeg({8, 8, 128, 3, {{0xe1, xmp}, {0xe2, profile}}});
+    for (const bool runKeeps : {false, true}) {
+        for (const bool formatKeeps : {false, true}) {
+            Folder folder;
+            QFile file(folder.path("x.jpg"));
+            ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+            file.write(QByteArray::fromStdString(source));
+            file.close();
+            ConvertJob job = jobFor(folder);
+            job.keepMetadata = job.keepColorProfile = runKeeps;
+            job.save.keepXMP = job.save.keepICC = formatKeeps;
+            run(job, false);
+            for (const char* const text : {"Home", "Paper"})
+                EXPECT_EQ(folder.contents()["x.jpg"].contains(text), runKeeps && formatKeeps)
+                    << text << runKeeps << formatKeeps;
+        }
+    }
 }
 
 TEST(Preview, ShowsTheLatestRequest)

@@ -122,7 +122,7 @@ const PanelCase<TVKSaveSettings> writeCases[] = {
     {createAvifPanel, "AvifFormat=2 AvifSpeed=7 AvifColorLossless=false AvifColorMin=10 AvifColorMax=50",
      "Format: 420, Speed: 7, -Lossless, Min: 10, Max: 50, +Lossless, [Min: 0], [Max: 63]"},
     {createAvifPanel, "AvifAlphaLossless=false AvifAlphaMin=11 AvifAlphaMax=51",
-     "Format: 444, Speed: 5, +Lossless, [Min: 0], [Max: 63], -Lossless, Min: 11, Max: 51"},
+     "[Format: 444], Speed: 5, +Lossless, [Min: 0], [Max: 63], -Lossless, Min: 11, Max: 51"},
     {createPdfPanel, "PDFBinaryCompress=1 PDFGreyscaleCompress=2 PDFColorCompress=4 PDFJpegQuality=60",
      "B&W: FAX, Grayscale: LZW, Color: JPEG, Quality: 60"},
 };

@@ -8,14 +8,19 @@
 #include <QRadioButton>
 #include <QSpinBox>
 
+inline QString labelOf(QWidget* widget)
+{
+    const auto labels = QAccessible::queryAccessibleInterface(widget)->relations(QAccessible::Label);
+    return labels.isEmpty() ? QString() : labels.first().first->text(QAccessible::Name);
+}
+
 // As screen readers say it. Combo boxes tell their chosen entry, and are known by their labels.
 inline QString nameOf(QWidget* widget)
 {
-    const QAccessibleInterface* const interface = QAccessible::queryAccessibleInterface(widget);
     if (!qobject_cast<QComboBox*>(widget))
-        return interface->text(QAccessible::Name);
-    const auto labels = interface->relations(QAccessible::Label);
-    return labels.isEmpty() ? widget->accessibleName() : labels.first().first->text(QAccessible::Name);
+        return QAccessible::queryAccessibleInterface(widget)->text(QAccessible::Name);
+    const QString label = labelOf(widget);
+    return label.isEmpty() ? widget->accessibleName() : label;
 }
 
 // Of the controls that the keyboard reaches and screen readers know no name for.
