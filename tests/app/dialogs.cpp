@@ -175,6 +175,7 @@ TEST_F(Dialogs, FormatSettingsAreStoredHoweverTheyAreClosed)
 {
     const auto edit = [](Box::StandardButton button, const std::function<void(QWidget*)>& action) {
         onDialog([&](QWidget* dialog) {
+            EXPECT_EQ(namelessControls(dialog).join(' '), "");
             action(dialog);
             leave(dialog, button);
         });
