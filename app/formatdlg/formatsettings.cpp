@@ -38,6 +38,7 @@ DlgSettingsFormat::DlgSettingsFormat(QWidget* parent)
     : DlgSettingsPanel(parent), ui(std::make_unique<Ui::DlgSettingsFormat>())
 {
     ui->setupUi(this);
+    ui->treeWidget->setAccessibleName(ui->label->text());
     ui->wReadSettings->build(-1);
     ui->wWriteSettings->build(-1);
     connect(ui->pbSelect, &QPushButton::clicked, this, &DlgSettingsFormat::onSelectAll);

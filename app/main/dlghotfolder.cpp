@@ -33,7 +33,7 @@ DlgHotFolder::DlgHotFolder(const HotFolderSettings& settings, QWidget* parent)
         addRow(folder);
     m_ui->twHot->resizeColumnToContents(RecursiveColumn);
     m_ui->leExtension->setText(settings.extensions.join(' '));
-    resize(size().expandedTo(sizeHint()));
+    resize(size().expandedTo(QSize(28, 20) * fontMetrics().height()));  // room for paths in any font
 
     connect(m_ui->pbAddHot, &QPushButton::clicked, this, &DlgHotFolder::onAddFolder);
     connect(m_ui->pbRemoveHot, &QPushButton::clicked, this, &DlgHotFolder::onRemove);
@@ -60,6 +60,7 @@ void DlgHotFolder::addRow(const HotFolder& folder)
     auto* const row = new QTreeWidgetItem(m_ui->twHot, {QString(), folder.path});
     row->setCheckState(RecursiveColumn, folder.isRecursive ? Qt::Checked : Qt::Unchecked);
     row->setData(RecursiveColumn, Qt::AccessibleTextRole, folder.path);
+    row->setToolTip(PathColumn, folder.path.toHtmlEscaped().prepend("<nobr>"));
 }
 
 void DlgHotFolder::onAddFolder()

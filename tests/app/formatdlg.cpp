@@ -224,17 +224,6 @@ TEST(FormatPanels, TellReadersToEstimateTheQualityThatIsUsedAgain)
     MySingleton<TVKSettings>::destroy();
 }
 
-// Runs the action on the dialog that comes up next.
-void onDialog(const std::function<void(QWidget*)>& action)
-{
-    QTimer::singleShot(0, [=] { action(QApplication::activeModalWidget()); });
-}
-
-void press(const QWidget* dialog, QDialogButtonBox::StandardButton button)
-{
-    dialog->findChild<QDialogButtonBox*>()->button(button)->click();
-}
-
 QString keepBoxes(const QWidget* dialog)
 {
     QStringList names;

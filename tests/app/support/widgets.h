@@ -2,11 +2,16 @@
 #pragma once
 
 #include <QAccessible>
+#include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
+#include <QDialogButtonBox>
 #include <QDoubleSpinBox>
+#include <QPushButton>
 #include <QRadioButton>
 #include <QSpinBox>
+#include <QTimer>
+#include <functional>
 
 inline QString labelOf(QWidget* widget)
 {
@@ -47,4 +52,15 @@ inline void turnAll(const QWidget* panel, int turn)
         box->setValue(box->minimum() + 7 + turn);
     for (QDoubleSpinBox* const box : panel->findChildren<QDoubleSpinBox*>())
         box->setValue(box->minimum() + 3.25 + turn);
+}
+
+// Runs the action on the dialog that comes up next.
+inline void onDialog(const std::function<void(QWidget*)>& action)
+{
+    QTimer::singleShot(0, [=] { action(QApplication::activeModalWidget()); });
+}
+
+inline void press(const QWidget* dialog, QDialogButtonBox::StandardButton button)
+{
+    dialog->findChild<QDialogButtonBox*>()->button(button)->click();
 }
