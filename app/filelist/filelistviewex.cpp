@@ -39,6 +39,7 @@ FileListViewEx::FileListViewEx(QWidget* parent)
     connect(m_thumbView->header(), &QWidget::customContextMenuRequested, this,
             &FileListViewEx::onHeaderCustomContextMenuRequested);
     for (QWidget* const view : {static_cast<QWidget*>(m_thumbView), static_cast<QWidget*>(m_detailView)}) {
+        view->setAccessibleName(tr("Input files"));
         view->setContextMenuPolicy(Qt::CustomContextMenu);
         connect(view, &QWidget::customContextMenuRequested, this, &FileListViewEx::onContextMenuRequested);
     }

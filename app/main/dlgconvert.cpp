@@ -108,6 +108,9 @@ void DlgConvert::onItemCountChanged()
 
 void DlgConvert::setupOutput()
 {
+    // The page scrolls on small screens, and looks like the others.
+    ui->outputBoxes->setAutoFillBackground(false);
+    ui->outputArea->viewport()->setAutoFillBackground(false);
     connect(ui->cbOutput, QOverload<int>::of(&QComboBox::currentIndexChanged), ui->stackedWidget,
             &QStackedWidget::setCurrentIndex);
     connect(ui->rbDstFolder, &QRadioButton::toggled, this, &DlgConvert::updateFolderOptions);

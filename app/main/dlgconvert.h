@@ -134,6 +134,7 @@ private:
 
     void setupSettings();
     std::vector<OptionBox> optionBoxes() const;
+    QSize firstSize() const;
     void loadDefaults();
     void saveDefaults() const;
     void onExtraSettingsChanged();

@@ -31,12 +31,13 @@ QString aboutText()
     if (*Address::forum)
         text += "<br><br>" + link(Address::forum, DlgConvert::tr("Forum"));
 
-    const QString line = "<br>&nbsp;&nbsp;&nbsp;&nbsp;";
-    return text + "<br><br><b>" + DlgConvert::tr("Credits") + "</b>" + line +
-           DlgConvert::tr("JPEG functions: %1, based in part on the work of the Independent JPEG Group")
-               .arg(link("https://libjpeg-turbo.org", "libjpeg-turbo")) +
-           line + DlgConvert::tr("PNG functions: %1").arg(link("http://www.libpng.org", "libpng")) + line +
-           DlgConvert::tr("Compression: %1").arg(link("https://zlib.net", "zlib"));
+    const QStringList credits = {
+        DlgConvert::tr("JPEG functions: %1, based in part on the work of the Independent JPEG Group")
+            .arg(link("https://libjpeg-turbo.org", "libjpeg-turbo")),
+        DlgConvert::tr("PNG functions: %1").arg(link("http://www.libpng.org", "libpng")),
+        DlgConvert::tr("Compression: %1").arg(link("https://zlib.net", "zlib")),
+    };
+    return text + "<br><br><b>" + DlgConvert::tr("Credits") + "</b><p>" + credits.join("</p><p>") + "</p>";
 }
 
 void leadTo(QToolButton* button, const QString& address)
@@ -50,7 +51,8 @@ void leadTo(QToolButton* button, const QString& address)
 void DlgConvert::setupAbout()
 {
     ui->label->setPixmap(QIcon("ICONS:about_img_rvx.svg").pixmap(pictureSize));
-    ui->tbInfo->document()->setDocumentMargin(pictureSize / 10);
+    ui->tbInfo->document()->setDocumentMargin(ui->label->margin());
+    ui->tbInfo->viewport()->setAutoFillBackground(false);
     ui->tbInfo->setHtml(aboutText());
     connect(ui->tbInfo, &QTextBrowser::anchorClicked, &QDesktopServices::openUrl);
     leadTo(ui->tbFacebook, Address::facebook);

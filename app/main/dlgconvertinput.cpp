@@ -17,6 +17,7 @@
 
 void DlgConvert::setupInput()
 {
+    ui->wFilelist->layout()->setContentsMargins({});
     MySingleton<MyThumbSettings>::instance().viewSettings.onTheFly = true;
     connect(inputModel(), &ItemModel::rowsInserted, this, &DlgConvert::updateListCount);
     connect(inputModel(), &ItemModel::rowsRemoved, this, &DlgConvert::updateListCount);

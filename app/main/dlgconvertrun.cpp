@@ -15,8 +15,6 @@
 
 namespace {
 
-const unsigned deleteQuestion = 0x4000;  // its bit in showAgain
-
 // The first "%NAME%" is replaced wherever it stands, if the environment has a value for it.
 QString withVariable(QString folder)
 {
@@ -98,7 +96,7 @@ bool DlgConvert::confirmRun()
     if (!ui->cbDelOrg->isChecked())
         return true;
     if (DlgAsk::show4(this, tr("The 'Delete original' option is enabled, do you want to continue?"),
-                      deleteQuestion) != QMessageBox::Ok)
+                      DlgAsk::DeleteOriginal) != QMessageBox::Ok)
         return false;
     const QString name = ui->cbFilename->currentTemplate();
     return name.contains('#') || name.contains('{') ||

@@ -1,6 +1,7 @@
 // The main window's settings page, and all that it keeps from one start to the next: the group "Convert".
 #include <QBuffer>
 #include <QMessageBox>
+#include <QScreen>
 
 #include "../core/settingshelper.h"
 #include "../filelist/itemmodel.h"
@@ -11,7 +12,6 @@
 
 namespace {
 
-const QSize firstSize(850, 527);
 const int foldersKept = 10;
 
 QStringList defaultTemplates()
@@ -64,10 +64,18 @@ void DlgConvert::setupSettings()
     connect(ui->pbLoadSettings, &QPushButton::clicked, this, &DlgConvert::onLoadSettings);
 }
 
+// Enough for the whole output page in any font, as far as the screen allows.
+QSize DlgConvert::firstSize() const
+{
+    const QSize least(850, 527), tabs = ui->tabWidget->tabBar()->sizeHint();
+    const QSize around = sizeHint() - ui->tabWidget->sizeHint() + QSize(0, tabs.height()) + QSize(8, 8);
+    return (ui->outputBoxes->sizeHint() + around).expandedTo(least).boundedTo(screen()->availableSize() * 0.95);
+}
+
 void DlgConvert::loadDefaults()
 {
     SettingsHelper group("Convert");
-    window()->resize(firstSize);
+    window()->resize(firstSize());
     group.restoreGeometry(window(), "geometry");
     group.readString(m_scriptFolder, "Path");
     m_inputFolder = group.value("folder", group.value("InputPathname")).toString();

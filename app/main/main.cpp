@@ -10,8 +10,8 @@ int main(int argc, char** argv)
     Startup::nameProgram();
     QApplication::setDesktopFileName("ravinex");
     QApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
-    QApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
-    QApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::PassThrough);
+    // Lines stay sharp at whole factors; the font makes up the rest.
+    QApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::RoundPreferFloor);
     QApplication application(argc, argv);
     const Startup startup(application.arguments());
 
