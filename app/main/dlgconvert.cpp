@@ -2,6 +2,7 @@
 
 #include <QMenu>
 #include <QMessageBox>
+#include <QScrollArea>
 
 #include "../core/helper.h"
 #include "../core/settingshelper.h"
@@ -31,6 +32,19 @@ void actionCategoryMenu(QMenu& menu, const ActionRegistry& actions, int category
         submenu->addAction(icon, QCoreApplication::translate("Convert", action->name()), list,
                            [list, chosen = action.get()] { list->addAction(chosen); });
     }
+}
+
+// For small screens. In the form, an area would measure the boxes before they have their texts.
+void makeScrollable(QWidget* content)
+{
+    auto* const area = new QScrollArea;
+    content->parentWidget()->layout()->addWidget(area);  // first, so that the order of the Tab key stays
+    area->setFocusPolicy(Qt::NoFocus);
+    area->setFrameShape(QFrame::NoFrame);
+    area->setWidgetResizable(true);
+    area->setWidget(content);
+    content->setAutoFillBackground(false);
+    area->viewport()->setAutoFillBackground(false);
 }
 
 }  // namespace
@@ -108,9 +122,7 @@ void DlgConvert::onItemCountChanged()
 
 void DlgConvert::setupOutput()
 {
-    // The page scrolls on small screens, and looks like the others.
-    ui->outputBoxes->setAutoFillBackground(false);
-    ui->outputArea->viewport()->setAutoFillBackground(false);
+    makeScrollable(ui->outputBoxes);
     connect(ui->cbOutput, QOverload<int>::of(&QComboBox::currentIndexChanged), ui->stackedWidget,
             &QStackedWidget::setCurrentIndex);
     connect(ui->rbDstFolder, &QRadioButton::toggled, this, &DlgConvert::updateFolderOptions);
