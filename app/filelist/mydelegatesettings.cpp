@@ -187,7 +187,7 @@ void MyDelegateSettings::displayExtraInfo(QPainter* painter, const QRect& area, 
         place.translate(iconStep, 0);
     }
     if (flags & Look::OverlayRating && (item.hasRating() || showsUnset)) {
-        m_ratings[item.rating()].paint(painter, place);
+        ratingIcon(item.rating()).paint(painter, place);
         place.translate(iconStep, 0);
     }
     if (flags & Look::OverlayColourLabel && (item.hasColourLabel() || showsUnset))
@@ -198,6 +198,26 @@ void MyDelegateSettings::displayTagBox(QPainter* painter, const QPoint& corner, 
 {
     if (!item.isFolder())
         m_tagBoxes[item.isTagged()].paint(painter, QRect(corner, QSize(iconSize, iconSize)));
+}
+
+void MyDelegateSettings::drawExtraIcon(QPainter* painter, const QRect& rect, const ItemData& item,
+                                       ExtraIcon which) const
+{
+    const QRect place = QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, {iconSize, iconSize}, rect);
+    displayExtraInfo(painter, place, item, which == Rating ? Look::OverlayRating : Look::OverlayColourLabel,
+                     false);
+}
+
+QIcon MyDelegateSettings::labelColorIcon(int label)
+{
+    const int largestRatio = 3;  // of screens
+    QPixmap dot(QSize(iconSize, iconSize) * largestRatio);
+    dot.setDevicePixelRatio(largestRatio);
+    dot.fill(Qt::transparent);
+    QPainter painter(&dot);
+    drawColourLabel(&painter, {0, 0, iconSize, iconSize}, qBound(0, label, int(std::size(labelColours))));
+    painter.end();
+    return dot;
 }
 
 void MyDelegateSettings::DrawBorder(QPainter* painter, const QRect& rect)

@@ -32,6 +32,12 @@ int marginOf(const ItemAppearance& appearance)
            qMax(appearance.thumbPadding, appearance.useShadow ? roomForShadow : 0);
 }
 
+// Of both sides. Neighbours share a line of their borders.
+int marginsOf(const ItemAppearance& appearance)
+{
+    return 2 * marginOf(appearance) - (appearance.borderSize ? 1 : 0);
+}
+
 }  // namespace
 
 MyThumbItemDelegate::MyThumbItemDelegate(const ItemAppearance& appearance, QObject* parent)
@@ -62,12 +68,17 @@ int MyThumbItemDelegate::lineHeight() const
 
 QSize MyThumbItemDelegate::thumbnailSize() const
 {
-    const int margins = 2 * marginOf(m_appearance) - (m_appearance.borderSize ? 1 : 0);
+    const int margins = marginsOf(m_appearance);
     const QString cameraName = "DSC_0000.JPEG";
     const int lineWidth =
         QFontMetrics(m_appearance.labelFont).horizontalAdvance(cameraName) + 2 * lineInset();
     return {qMax(m_appearance.thumbWidth + margins, lineCount() ? lineWidth : 0),
             m_appearance.thumbHeight + margins + lineCount() * lineHeight()};
+}
+
+int MyThumbItemDelegate::fromRect(int height) const
+{
+    return height - marginsOf(m_appearance);
 }
 
 QRect MyThumbItemDelegate::thumbnailRect(const QRect& cell) const

@@ -1,5 +1,6 @@
 // The bar of columns above the thumbnails.
 #include <QDataStream>
+#include <utility>
 
 #include "headerstate.h"
 #include "liststyle.h"
@@ -34,6 +35,18 @@ void MyThumbListView::createHeader()
     m_header->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     m_header->setSortIndicatorShown(true);
     m_header->setStyle(new ListStyle(this));
+}
+
+void MyThumbListView::setHeader(QHeaderView* header)
+{
+    if (!header || header == m_header)
+        return;
+    const bool isVisible = !m_header->isHidden();
+    delete std::exchange(m_header, header);
+    header->setParent(this);
+    if (!header->model())
+        header->setModel(model());
+    setHeaderVisible(isVisible);
 }
 
 void MyThumbListView::showFirstSections()

@@ -26,6 +26,7 @@ public:
     void updateThumbnails(bool restartTimer) { m_visibleRows.report(restartTimer); }
 
     QHeaderView* header() const { return m_header; }
+    void setHeader(QHeaderView* header);  // which the view owns from then on
     void setHeaderVisible(bool visible);
     void setSectionHidden(int section, bool hidden);
     QVector<bool> headerSectionVisibility() const;

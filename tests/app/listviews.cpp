@@ -430,6 +430,10 @@ TEST_F(ListViews, HeaderStateOfThumbnails)
     EXPECT_TRUE(thumbnails.restoreHeaderState(m_page.view()->detailView()->header()));
     EXPECT_EQ(thumbnails.headerSectionVisibility().count(false), 5);
     EXPECT_FALSE(thumbnails.restoreHeaderState(ThumbFileList(nullptr).header()));
+
+    thumbnails.setHeader(new QHeaderView(Qt::Horizontal));
+    EXPECT_TRUE(thumbnails.header()->isVisible());
+    EXPECT_EQ(thumbnails.header()->count(), model().columnCount());
 }
 
 // From another version, or damaged.
