@@ -176,7 +176,8 @@ void ItemModel::sortVisible()
 
 void ItemModel::rearrange(const std::function<void()>& change)
 {
-    emit layoutAboutToBeChanged();
+    // Without the hint a selection is carried along cell by cell, which takes seconds in a long list.
+    emit layoutAboutToBeChanged({}, VerticalSortHint);
     const QVector<ItemData*> old = m_visibleItems;
     change();
     numberRows();
@@ -185,7 +186,7 @@ void ItemModel::rearrange(const std::function<void()>& change)
     for (const QModelIndex& index : before)
         after.append(this->index(old[index.row()]->row, index.column()));
     changePersistentIndexList(before, after);
-    emit layoutChanged();
+    emit layoutChanged({}, VerticalSortHint);
 }
 
 void ItemModel::sort(int column, Qt::SortOrder order)
