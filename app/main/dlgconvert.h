@@ -80,7 +80,7 @@ private:
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dragMoveEvent(QDragMoveEvent* event) override;
     void dropEvent(QDropEvent* event) override;
-    bool takesDrop(const QDropEvent* event) const;
+    bool acceptDrop(QDropEvent* event) const;
     void updateListCount();
     void onFilter(const QString& text);
     void onDelFilter();

@@ -4,6 +4,7 @@
 #include <QShortcut>
 
 #include "../core/background.h"
+#include "../filelist/filedrag.h"
 #include "../filelist/filelistviewex.h"
 #include "../filelist/itemdata.h"
 #include "../filelist/itemmodel.h"
@@ -58,9 +59,10 @@ void DlgConvert::argMessage(const QStringList& arguments)
 }
 
 // Not during a run, whose end may clear the list, and not the list's own files when they miss their place.
-bool DlgConvert::takesDrop(const QDropEvent* event) const
+bool DlgConvert::acceptDrop(QDropEvent* event) const
 {
-    return event->mimeData()->hasUrls() && !isRunning() && !event->source();
+    event->ignore();
+    return !isRunning() && !event->source() && acceptAsCopy(event);
 }
 
 void DlgConvert::dragEnterEvent(QDragEnterEvent* event)
@@ -68,18 +70,14 @@ void DlgConvert::dragEnterEvent(QDragEnterEvent* event)
     event->accept();
 }
 
-// Always as a copy: after a move the other program would delete the files.
 void DlgConvert::dragMoveEvent(QDragMoveEvent* event)
 {
-    event->setDropAction(Qt::CopyAction);
-    event->setAccepted(takesDrop(event) && event->dropAction() == Qt::CopyAction);
+    acceptDrop(event);
 }
 
 void DlgConvert::dropEvent(QDropEvent* event)
 {
-    event->setDropAction(Qt::CopyAction);
-    event->setAccepted(takesDrop(event) && event->dropAction() == Qt::CopyAction);
-    if (!event->isAccepted())
+    if (!acceptDrop(event))
         return;
     QStringList paths;
     for (const QUrl& url : event->mimeData()->urls()) {
