@@ -188,6 +188,21 @@ TEST(Convert, StopsWithoutLoss)
     }
 }
 
+TEST(Convert, StopsWhileAnOutsideProgramWorks)
+{
+    Folder folder;
+    QFile endless(folder.path("x.ps"));
+    ASSERT_TRUE(endless.open(QIODevice::WriteOnly));
+    endless.write("%!\n{} loop\n");
+    endless.close();
+    ConvertThread thread(jobFor(folder));
+    thread.start();
+    EXPECT_FALSE(thread.wait(500));
+    thread.stop();
+    EXPECT_TRUE(thread.wait(60000));  // its own limit is five minutes
+    EXPECT_EQ(folder.contents().keys(), QStringList("x.ps"));
+}
+
 TEST(Convert, StopsWhileItAsks)
 {
     PictureFolder folder;
