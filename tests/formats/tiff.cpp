@@ -141,6 +141,10 @@ const CaseRows rows(
                   "000000000001 0 001 00110101 011 000010 1"),
         faxReader("fax Group 4", TiffGroup4, 0,
                   "001 1000 011 1  010 1 1  0001 1  001 00110101 011 000010 1 000000000001 000000000001"),
+        reader("fax rows that end black, with a white run of no pixels",
+               file({6, 3, 1, 1, TiffWhiteIsZero, TiffGroup4},
+                    bits("001 00110101 010 1  1 001 0010 00110101  1 1")),
+               tvkTypeBit, 6, greys({0, 255, 255, 255, 255, 255, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})),
     });
 
 // ---- Every way to store the same samples ----
