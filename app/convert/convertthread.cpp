@@ -236,7 +236,8 @@ bool ConvertThread::loadPage(const ConvertItem& item, int number, Page& page)
         const QMutexLocker lock(&m_countLock);
         ++m_counts.extractedPages;
     }
-    if (page.info.NumberOfImages > source.pages || page.info.PictureFlags & tvkPictureIncomplete) {
+    if (page.info.NumberOfImages > source.pages ||
+        page.info.PictureFlags & (tvkPictureIncomplete | tvkPicturePreview)) {
         source.isWhole = false;
         if (m_job.deleteSource)
             tell(source, translate("Convert", "The file holds more than was converted, and is kept"));

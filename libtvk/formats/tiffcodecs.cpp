@@ -10,7 +10,7 @@
 namespace {
 
 // For what libdeflate refuses: data that end early, are damaged or hold more rows than the strip has.
-size_t inflatePart(const TiffCoded& coded, const TiffRoom& room)
+size_t inflatePart(const TiffCoded& coded, const TiffRoom& room, bool* damaged)
 {
     z_stream stream = {};
     stream.next_in = const_cast<Bytef*>(coded.data);
@@ -19,9 +19,20 @@ size_t inflatePart(const TiffCoded& coded, const TiffRoom& room)
     stream.avail_out = uInt(room.size);
     if (inflateInit(&stream) != Z_OK)
         return 0;
-    inflate(&stream, Z_SYNC_FLUSH);
+    int state = inflate(&stream, Z_SYNC_FLUSH);
+    const size_t size = room.size - stream.avail_out;
+    // Most damage shows only in the checksum, behind the rows that are not wanted. A few bytes can claim any
+    // number of those.
+    const uint64_t most = 4 * uint64_t(room.size) + (1 << 20);
+    unsigned char unwanted[1 << 14];
+    while (state == Z_OK && stream.avail_out == 0 && stream.total_out < most) {
+        stream.next_out = unwanted;
+        stream.avail_out = sizeof unwanted;
+        state = inflate(&stream, Z_SYNC_FLUSH);
+    }
+    *damaged |= state == Z_DATA_ERROR;
     inflateEnd(&stream);
-    return room.size - stream.avail_out;
+    return size;
 }
 
 }  // namespace
@@ -38,7 +49,7 @@ size_t TiffInflater::decode(const TiffCoded& coded, const TiffRoom& room)
     if (unpacker_ && libdeflate_zlib_decompress(unpacker_, coded.data, coded.size, room.data, room.size,
                                                 nullptr) == LIBDEFLATE_SUCCESS)
         return room.size;
-    return inflatePart(coded, room);
+    return inflatePart(coded, room, &damaged_);
 }
 
 size_t TiffUnpackBits(const TiffCoded& coded, const TiffRoom& room)

@@ -39,9 +39,11 @@ public:
     TiffInflater& operator=(const TiffInflater&) = delete;
 
     size_t decode(const TiffCoded& coded, const TiffRoom& room);
+    bool damaged() const { return damaged_; }
 
 private:
     libdeflate_decompressor* unpacker_;
+    bool damaged_ = false;
 };
 
 size_t TiffUnpackBits(const TiffCoded& coded, const TiffRoom& room);
