@@ -202,6 +202,10 @@ short ConvertThread::writePages(const ConvertItem& item, SafeWrite& output)
         if (const short failure = file->add(page.bitmap, params))
             return failure;
     }
+    if (source.format == tvkFormatGetIndex("psd"))
+        tell(source,
+             translate("Convert",
+                       "The last page becomes the merged picture, which editors do not show as a layer"));
     return file->close();
 }
 
