@@ -376,6 +376,7 @@ TEST(Tiff, SaysWhyItDeclines)
         {{1, 1, 8, 1, 4}, {}, "TIFF : Bad photometric interpretation !"},
         {{1, 1, 10}, {}, "TIFF : Bad bits per sample!"},
         {{1, 1, 4, 3, TiffRgb}, {}, "TIFF : Bad bits per sample!"},
+        {{1, 1, 4, 4, TiffPalette}, {{TiffColorMap, Short, {1, 2, 3}}}, "TIFF : Bad bits per sample!"},
         {{1, 1, 16}, {floats}, "TIFF : Bad bits per sample!"},
         {{1, 1, 8, 1, TiffBlackIsZero, TiffGroup4}, {}, "TIFF : Bad bits per sample!"},
         {{1, 1, 8, 1, TiffBlackIsZero, TiffLzw}, {}, "TIFF : Bad LZW codes !"},
