@@ -7,10 +7,15 @@
 
 #include "../core/module.h"
 
-namespace {
+TiffInflater::TiffInflater() : unpacker_(libdeflate_alloc_decompressor()) {}
+
+TiffInflater::~TiffInflater()
+{
+    libdeflate_free_decompressor(unpacker_);
+}
 
 // For what libdeflate refuses: data that end early, are damaged or hold more rows than the strip has.
-size_t inflatePart(const TiffCoded& coded, const TiffRoom& room, bool* damaged)
+size_t TiffInflater::inflatePart(const TiffCoded& coded, const TiffRoom& room)
 {
     z_stream stream = {};
     stream.next_in = const_cast<Bytef*>(coded.data);
@@ -21,27 +26,18 @@ size_t inflatePart(const TiffCoded& coded, const TiffRoom& room, bool* damaged)
         return 0;
     int state = inflate(&stream, Z_SYNC_FLUSH);
     const size_t size = room.size - stream.avail_out;
-    // Most damage shows only in the checksum, behind the rows that are not wanted. A few bytes can claim any
-    // number of those.
-    const uint64_t most = 4 * uint64_t(room.size) + (1 << 20);
+    // Most damage shows only in the checksum, behind the rows that are not wanted.
+    unwantedLeft_ += int64_t(size);
     unsigned char unwanted[1 << 14];
-    while (state == Z_OK && stream.avail_out == 0 && stream.total_out < most) {
+    while (state == Z_OK && stream.avail_out == 0 && unwantedLeft_ > 0) {
         stream.next_out = unwanted;
         stream.avail_out = sizeof unwanted;
         state = inflate(&stream, Z_SYNC_FLUSH);
+        unwantedLeft_ -= int64_t(sizeof unwanted - stream.avail_out);
     }
-    *damaged |= state == Z_DATA_ERROR;
+    damaged_ |= state == Z_DATA_ERROR;
     inflateEnd(&stream);
     return size;
-}
-
-}  // namespace
-
-TiffInflater::TiffInflater() : unpacker_(libdeflate_alloc_decompressor()) {}
-
-TiffInflater::~TiffInflater()
-{
-    libdeflate_free_decompressor(unpacker_);
 }
 
 size_t TiffInflater::decode(const TiffCoded& coded, const TiffRoom& room)
@@ -49,7 +45,7 @@ size_t TiffInflater::decode(const TiffCoded& coded, const TiffRoom& room)
     if (unpacker_ && libdeflate_zlib_decompress(unpacker_, coded.data, coded.size, room.data, room.size,
                                                 nullptr) == LIBDEFLATE_SUCCESS)
         return room.size;
-    return inflatePart(coded, room, &damaged_);
+    return inflatePart(coded, room);
 }
 
 size_t TiffUnpackBits(const TiffCoded& coded, const TiffRoom& room)

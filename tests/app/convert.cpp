@@ -235,6 +235,12 @@ const Case cases[] = {
          job.format = tvkFormatGetIndex("dcx");
      },
      "x.dcx=3*3", "1 0 0 1"},
+    {"grey pages become layers", "x.png=3(3)",
+     [](auto& job) {
+         job.allPages = job.multipage = job.deleteSource = true;
+         job.format = tvkFormatGetIndex("psd");
+     },
+     "x.psd=3*3", "1 0 0 1"},
     {"pages stay together, one is damaged", "x.png=3(!)",
      [](auto& job) {
          job.allPages = job.multipage = job.deleteSource = true;
