@@ -215,6 +215,10 @@ short ConvertThread::writePages(const ConvertItem& item, SafeWrite& output)
         if (const short failure = file->add(page.bitmap, params))
             return failure;
     }
+    if (source.format == tvkFormatGetIndex("psd"))
+        tell(source,
+             translate("Convert",
+                       "The last page becomes the merged picture, which editors do not show as a layer"));
     return file->close();
 }
 
@@ -251,7 +255,8 @@ bool ConvertThread::loadPage(const ConvertItem& item, int number, Page& page)
         const QMutexLocker lock(&m_countLock);
         ++m_counts.extractedPages;
     }
-    if (page.info.NumberOfImages > source.pages || page.info.PictureFlags & tvkPictureIncomplete) {
+    if (page.info.NumberOfImages > source.pages ||
+        page.info.PictureFlags & (tvkPictureIncomplete | tvkPicturePreview)) {
         source.isWhole = false;
         if (m_job.deleteSource)
             tell(source, translate("Convert", "The file holds more than was converted, and is kept"));

@@ -117,6 +117,8 @@ const Case cases[] = {
      "x.jpg=3 x.png=3*3 x_1.jpg=3", "2 0 0 0"},
     {"only the first page", "x.png=3(3)", [](auto& job) { job.deleteSource = true; }, "x.jpg=3 x.png=3*3",
      "1 0 0 0"},
+    {"only a preview", "x.tif=3(raw)", [](auto& job) { job.deleteSource = true; }, "x.jpg=3 x.tif=3",
+     "1 0 0 0"},
     {"all pages in place", "x.png=3(3)",
      [](auto& job) {
          job.allPages = true;
@@ -135,6 +137,12 @@ const Case cases[] = {
          job.format = tvkFormatGetIndex("dcx");
      },
      "x.dcx=3*3", "1 0 0 1"},
+    {"grey pages become layers", "x.png=3(3)",
+     [](auto& job) {
+         job.allPages = job.multipage = job.deleteSource = true;
+         job.format = tvkFormatGetIndex("psd");
+     },
+     "x.psd=3*3", "1 0 0 1"},
     {"pages stay together, one is damaged", "x.png=3(!)",
      [](auto& job) {
          job.allPages = job.multipage = job.deleteSource = true;
@@ -190,7 +198,7 @@ TEST(Convert, StopsWithoutLoss)
 
 TEST(Convert, StopsWhileAnOutsideProgramWorks)
 {
-    Folder folder;
+    PictureFolder folder;
     QFile endless(folder.path("x.ps"));
     ASSERT_TRUE(endless.open(QIODevice::WriteOnly));
     endless.write("%!\n{} loop\n");
@@ -245,7 +253,7 @@ TEST(Convert, KeepsOnlyMetadataThatRunAndFormatOptionsAllow)
     const std::string source = makeJpeg({8, 8, 128, 3, {{0xe1, xmp}, {0xe2, profile}}});
     for (const bool runKeeps : {false, true}) {
         for (const bool formatKeeps : {false, true}) {
-            Folder folder;
+            PictureFolder folder;
             QFile file(folder.path("x.jpg"));
             ASSERT_TRUE(file.open(QIODevice::WriteOnly));
             file.write(QByteArray::fromStdString(source));

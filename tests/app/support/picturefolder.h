@@ -9,6 +9,7 @@
 
 #include "app/core/fileinfo.h"
 #include "libtvk/formats/pngchunks.h"
+#include "tests/formats/tifffile.h"
 #include "tests/support/picture.h"
 
 inline QByteArray bigEndian(uint32_t value)
@@ -44,17 +45,28 @@ inline void addAnimation(const QString& path, int width, bool isLastDamaged)
     target.write(reinterpret_cast<const char*>(file.data()), qint64(file.size()));
 }
 
+inline void addRawFile(const QString& path, uint32_t width)
+{
+    QFile target(path);
+    ASSERT_TRUE(target.open(QIODevice::WriteOnly));
+    target.write(QByteArray::fromStdString(file(
+        {width, 1}, Bytes(width, 'x'), {{TiffNewSubfileType, Long, {1}}, {TiffSubDirectories, Long, {8}}})));
+}
+
 class PictureFolder {
 public:
     QString path(const QString& name = {}) const { return m_folder.filePath(name); }
 
     // "a.png=3" is a picture of that width, in the format of its name. "(3)" behind it stands for a file of
-    // three pictures, "(!)" for one whose last picture is damaged.
+    // three pictures, "(!)" for one whose last picture is damaged, "(raw)" for a camera's file with a
+    // preview.
     void add(const QString& picture) const
     {
         const QString name = picture.section('=', 0, 0);
         const int width = picture.section('=', 1).section('(', 0, 0).toInt();
         QDir().mkpath(QFileInfo(path(name)).path());
+        if (picture.endsWith("(raw)"))
+            return addRawFile(path(name), uint32_t(width));
         if (picture.endsWith(')'))
             return addAnimation(path(name), width, picture.endsWith("(!)"));
         Picture bitmap;
