@@ -2,12 +2,11 @@
 //
 //     QT_QPA_PLATFORM=offscreen bench-filelist FOLDER
 //
-// Each line tells the time by the clock, and the longest stretch of processor time in which the window did
+// Each line tells the processor time of all threads, and the longest stretch of it in which the window did
 // not answer.
 #include <malloc.h>
 
 #include <QApplication>
-#include <QElapsedTimer>
 #include <QFile>
 #include <cstdio>
 #include <ctime>
@@ -23,10 +22,10 @@
 
 namespace {
 
-double threadMilliseconds()
+double milliseconds(clockid_t clock)
 {
     timespec now;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+    clock_gettime(clock, &now);
     return double(now.tv_sec) * 1e3 + double(now.tv_nsec) / 1e6;
 }
 
@@ -39,13 +38,12 @@ double usedBytes()
 // The step, and the events that follow it for as long as something is busy.
 void measure(const QString& name, const std::function<void()>& step, const std::function<bool()>& isBusy = {})
 {
-    QElapsedTimer clock;
-    clock.start();
+    const double begin = milliseconds(CLOCK_PROCESS_CPUTIME_ID);
     double longest = 0;
     const auto timed = [&](const std::function<void()>& part) {
-        const double start = threadMilliseconds();
+        const double start = milliseconds(CLOCK_THREAD_CPUTIME_ID);
         part();
-        longest = qMax(longest, threadMilliseconds() - start);
+        longest = qMax(longest, milliseconds(CLOCK_THREAD_CPUTIME_ID) - start);
     };
     timed([&] {
         step();
@@ -53,7 +51,8 @@ void measure(const QString& name, const std::function<void()>& step, const std::
     });
     while (isBusy && isBusy())
         timed([] { QApplication::processEvents(QEventLoop::WaitForMoreEvents); });
-    printf("%-36s %6lld ms, longest %5.0f ms\n", qUtf8Printable(name), clock.elapsed(), longest);
+    printf("%-36s %6.0f ms, longest %5.0f ms\n", qUtf8Printable(name),
+           milliseconds(CLOCK_PROCESS_CPUTIME_ID) - begin, longest);
     fflush(stdout);
 }
 
@@ -64,20 +63,24 @@ void fill(ItemModel& model, const QString& folder)
         printf("%d files, %.0f bytes each\n", model.count(), (usedBytes() - before) / qMax(model.count(), 1));
     };
     model.setUseThread(false, 0);
-    measure("add", [&] { model.addFileList({folder}); }, [&] { return model.isAdding(); });
+    measure(
+        "add", [&] { model.addFileList({folder}); }, [&] { return model.isAdding(); });
     tellMemory();
     model.setUseThread(true, 0);
-    measure("load", [&] { model.startThread(); }, [&] { return model.threadRunning(); });
+    measure(
+        "load", [&] { model.startThread(); }, [&] { return model.threadRunning(); });
     tellMemory();
     model.setUseThread(false, 0);
-    measure("add one more", [&] { model.addFileList({model.itemAt(0)->fullFilename()}); },
-            [&] { return model.isAdding(); });
+    measure(
+        "add one more", [&] { model.addFileList({model.itemAt(0)->fullFilename()}); },
+        [&] { return model.isAdding(); });
 }
 
 void sortAndFilter(ItemModel& model)
 {
     for (int column = ItemViewSettings::IptcKeywords; column >= 0; --column)
-        measure("sort by " + model.headerData(column, Qt::Horizontal).toString(), [&] { model.sort(column); });
+        measure("sort by " + model.headerData(column, Qt::Horizontal).toString(),
+                [&] { model.sort(column); });
     for (const QString pattern : {"1", "12", "nothing", ""})
         measure("filter \"" + pattern + '"', [&] { model.setFilter(pattern); });
 }
