@@ -114,7 +114,8 @@ void DlgConvert::onAdd()
 void DlgConvert::onItemCountChanged()
 {
     const int count = ui->apActionList->count();
-    const QString caption = tr("Actions") + QString(" [%1/%2]").arg(ui->apActionList->checkedCount()).arg(count);
+    const QString caption =
+        tr("Actions") + QString(" [%1/%2]").arg(ui->apActionList->checkedCount()).arg(count);
     ui->gbSettings->setTitle(caption);
     ui->tabWidget->setTabText(ActionsPage, caption);
     ui->tbClear->setEnabled(count > 0);

@@ -20,9 +20,10 @@ QString link(const QString& address, const QString& text)
 
 QString aboutText()
 {
-    QString text = DlgConvert::tr("<b>Ravinex</b> Version %1").arg(programVersion) + " - linux " +
-                   QSysInfo::buildCpuArchitecture() +
-                   DlgConvert::tr(" (%1) - Quorvane version %2").arg(QString(__DATE__).simplified(), tvkVersion);
+    QString text =
+        DlgConvert::tr("<b>Ravinex</b> Version %1").arg(programVersion) + " - linux " +
+        QSysInfo::buildCpuArchitecture() +
+        DlgConvert::tr(" (%1) - Quorvane version %2").arg(QString(__DATE__).simplified(), tvkVersion);
     if (*Address::email)
         text += "<br><br><b>" + DlgConvert::tr("Email") +
                 "</b>: " + link(QString("mailto:") + Address::email, Address::email);
@@ -65,8 +66,9 @@ void DlgConvert::setupAbout()
 void DlgConvert::checkForUpdates()
 {
     SettingsHelper start("Start");
-    if (const Updater* const updater = Updater::create(
-            start.value("lastCheck").toDate(), ui->cbUpdate->currentIndex(), "Ravinex", programVersion, this)) {
+    if (const Updater* const updater =
+            Updater::create(start.value("lastCheck").toDate(), ui->cbUpdate->currentIndex(), "Ravinex",
+                            programVersion, this)) {
         connect(updater, &Updater::checked, this, &DlgConvert::onUpdaterChecked);
         start.setValue("lastCheck", QDate::currentDate());
     }

@@ -37,7 +37,8 @@ void DlgConvert::setupScripts()
             [this](int index) { ui->tbScriptDel->setEnabled(index >= 0); });
 }
 
-// The entries are pairs of name and path. Those whose files have gone leave the list as soon as that is known.
+// The entries are pairs of name and path. Those whose files have gone leave the list as soon as that is
+// known.
 void DlgConvert::restoreScriptList(const QStringList& entries, int current)
 {
     for (int i = 1; i < entries.size(); i += 2) {

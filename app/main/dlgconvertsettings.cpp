@@ -69,7 +69,9 @@ QSize DlgConvert::firstSize() const
 {
     const QSize least(850, 527), tabs = ui->tabWidget->tabBar()->sizeHint();
     const QSize around = sizeHint() - ui->tabWidget->sizeHint() + QSize(0, tabs.height()) + QSize(8, 8);
-    return (ui->outputBoxes->sizeHint() + around).expandedTo(least).boundedTo(screen()->availableSize() * 0.95);
+    return (ui->outputBoxes->sizeHint() + around)
+        .expandedTo(least)
+        .boundedTo(screen()->availableSize() * 0.95);
 }
 
 void DlgConvert::loadDefaults()

@@ -170,7 +170,9 @@ void DlgConvert::onThreadProgress(int percent, int filesLeft, int millisecondsLe
 QString DlgConvert::summary(const ConvertThread::Counts& counts) const
 {
     QString text = "\n";
-    const auto add = [&](const QString& caption, const QString& value) { text += caption + ' ' + value + '\n'; };
+    const auto add = [&](const QString& caption, const QString& value) {
+        text += caption + ' ' + value + '\n';
+    };
     add(tr("Input files:"), QString::number(m_run->files));
     add(tr("Extracted pages:"), QString::number(counts.extractedPages));
     if (counts.saves > counts.overwritten)
@@ -183,7 +185,8 @@ QString DlgConvert::summary(const ConvertThread::Counts& counts) const
         text += '\n';
         add(tr("Total input file size:"), sizeText(m_run->inputSize));
         add(tr("Total output file size:"), sizeText(m_run->outputSize));
-        add(tr("File size ratio:"), QString::number(changeInPercent(m_run->inputSize, m_run->outputSize)) + '%');
+        add(tr("File size ratio:"),
+            QString::number(changeInPercent(m_run->inputSize, m_run->outputSize)) + '%');
     }
     text += '\n';
     add(tr("Total Duration:"), durationText(int(m_run->time.elapsed() / 1000)));
@@ -201,8 +204,8 @@ void DlgConvert::onLogContextMenu(const QPoint& point)
 void DlgConvert::exportLog()
 {
     const QString title = tr("Export log");
-    const QString path =
-        withSuffix(this, QFileDialog::getSaveFileName(parentWidget(), title, m_scriptFolder, "*.txt"), ".txt");
+    const QString path = withSuffix(
+        this, QFileDialog::getSaveFileName(parentWidget(), title, m_scriptFolder, "*.txt"), ".txt");
     if (path.isEmpty())
         return;
     flushLog();

@@ -12,8 +12,8 @@ struct FileArguments {
 // Without those that the start of the program has answered.
 QStringList withoutStartOptions(const QStringList& arguments);
 
-// The first argument decides: "@" and a file with a path on each line, a folder, or a list of files. Waits for
-// the disk.
+// The first argument decides: "@" and a file with a path on each line, a folder, or a list of files. Waits
+// for the disk.
 FileArguments readFileArguments(const QStringList& arguments);
 
 QString outputArgument(const QStringList& arguments);  // the folder of "-output=FOLDER", or nothing

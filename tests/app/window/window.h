@@ -96,7 +96,8 @@ protected:
         }
         QMimeData data;
         data.setUrls(urls);
-        QDragEnterEvent enter({1, 1}, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, Qt::ShiftModifier);
+        QDragEnterEvent enter({1, 1}, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton,
+                              Qt::ShiftModifier);
         QDropEvent drop({1, 1}, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, Qt::ShiftModifier);
         QApplication::sendEvent(window, &enter);
         QApplication::sendEvent(window, &drop);
@@ -138,8 +139,14 @@ protected:
     }
 
     ItemModel* list() const { return ui->wFilelist->view()->itemModel(); }
-    std::string listed() const { return list()->shownFiles().join(' ').remove(folder.path() + '/').toStdString(); }
-    bool logs(const QString& text) const { return ui->teLog->toPlainText().remove(folder.path() + '/').contains(text); }
+    std::string listed() const
+    {
+        return list()->shownFiles().join(' ').remove(folder.path() + '/').toStdString();
+    }
+    bool logs(const QString& text) const
+    {
+        return ui->teLog->toPlainText().remove(folder.path() + '/').contains(text);
+    }
 
     PictureFolder folder;
     DlgConvert* window = nullptr;
