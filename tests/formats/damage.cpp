@@ -21,7 +21,7 @@ namespace {
 // For each file and kind of damage.
 const size_t mostTrials = 400, mostDrawings = 4;
 
-void readDamaged(const MemoryFile& file, int format, uint32_t flags)
+void readDamaged(const MemoryFile& file, int format, uint32_t flags, int page = 0)
 {
     static const int documented[] = {tvkOk,       tvkNoMemory, tvkNotRecognised, tvkReadError,
                                      tvkDeclined, tvkCorrupt,  tvkCodecFailed};
@@ -29,6 +29,7 @@ void readDamaged(const MemoryFile& file, int format, uint32_t flags)
     tvkDefaultLoadParams(&params);
     params.Format = int16_t(format);
     params.Flags = flags;
+    params.ImageWanted = page;
     params.UseEmbeddedThumbnail = 1;
     params.WantedWidth = params.WantedHeight = flags & tvkLoadReduced ? 8 : -1;
     Picture picture;
@@ -39,6 +40,8 @@ void readDamaged(const MemoryFile& file, int format, uint32_t flags)
     tvkFileInformationFree(&info);
     if (tvkFileInformation(file.path().c_str(), format, flags, &info) == tvkOk) {
         EXPECT_GT(info.FileSize, 0);
+        if (page == 0 && info.NumberOfImages > 1)
+            readDamaged(file, format, flags, info.NumberOfImages - 1);
     }
     tvkFileInformationFree(&info);
 }
