@@ -12,14 +12,6 @@
 
 namespace {
 
-const int longestName = 255;  // bytes
-
-bool isFileName(const QString& name)
-{
-    return !name.isEmpty() && name != "." && name != ".." && !name.contains('/') &&
-           !name.contains(QChar(0)) && QFile::encodeName(name).size() <= longestName;
-}
-
 QString cleanName(const QString& text)
 {
     return text.trimmed().remove("\r\n").remove('\n');

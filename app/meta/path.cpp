@@ -31,6 +31,13 @@ PathParts::PathParts(const QString& path)
     splitPathname(QDir::fromNativeSeparators(path), &folder, &base, &extension);
 }
 
+bool isFileName(const QString& name)
+{
+    const int longestName = 255;  // bytes
+    return !name.isEmpty() && name != "." && name != ".." && !name.contains('/') &&
+           !name.contains(QChar(0)) && QFile::encodeName(name).size() <= longestName;
+}
+
 int removeFile(const QString& path)
 {
     return unlink(QFile::encodeName(path).constData());
