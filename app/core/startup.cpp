@@ -90,9 +90,8 @@ void Startup::loadSettings(QSettings& store) const
 
 Startup::~Startup()
 {
-    MySingleton<ItemModelManager>::instance().endThreads();
+    const bool haveThreadsEnded = MySingleton<ItemModelManager>::instance().endThreads();
     QThreadPool::globalInstance()->waitForDone();
-    XmpMeta::exitStatic();
 
     QSettings& store = general().store();
     const TVKSettings& library = MySingleton<TVKSettings>::instance();
@@ -100,7 +99,10 @@ Startup::~Startup()
     library.save.save("Save", store);
     general().save(store);
     MySingleton<GeneralSettings>::destroy();  // closes the store
+    if (!haveThreadsEnded)
+        return;
 
+    XmpMeta::exitStatic();
     tvkExitLibrary();
     MySingleton<ItemModelManager>::destroy();
     MySingleton<MyDelegateSettings>::destroy();

@@ -110,6 +110,13 @@ QString pathOf(archive_entry* entry)
     return path == "." ? QString() : path.startsWith("./") ? path.mid(2) : path;
 }
 
+// Some programs store paths with backslashes.
+bool liesIn(const QString& folder, QString path)
+{
+    const QString parent = PathParts(path.replace('\\', '/')).folder;
+    return folder.isEmpty() || parent == folder || (folder == "/" && parent.isEmpty());
+}
+
 QDateTime dateOf(time_t seconds)
 {
     return QDateTime::fromSecsSinceEpoch(seconds);
@@ -125,12 +132,16 @@ void listArchive(const QString& archivePath, const QString& folder,
     while (archive_entry* const entry = reader.next()) {
         if (isStopped())
             return;
-        const QString path = pathOf(entry), parent = PathParts(path).folder;
-        if (path.isEmpty() || (parent != folder && !(folder == "/" && parent.isEmpty())))
+        const QString path = pathOf(entry);
+        if (path.isEmpty() || !liesIn(folder, path))
             continue;
         const bool isFolder = library().type(entry) == folderType;
-        take(std::make_unique<ItemArchiveInfo>(ArchiveEntry{archivePath, path, library().size(entry),
-                                                            dateOf(library().changed(entry)),
-                                                            dateOf(library().modified(entry)), isFolder}));
+        const ArchiveEntry facts = {archivePath,
+                                    path,
+                                    library().size(entry),
+                                    dateOf(library().changed(entry)),
+                                    dateOf(library().modified(entry)),
+                                    isFolder};
+        take(std::make_unique<ItemData>(std::make_unique<ItemArchiveInfo>(facts)));
     }
 }

@@ -1,6 +1,7 @@
 #include "customorder.h"
 
 #include <QFile>
+#include <QFileInfo>
 #include <QHash>
 #include <QSaveFile>
 #include <algorithm>
@@ -20,7 +21,7 @@ QHash<QString, int> readOrder(const QString& folder)
 {
     QFile file(folder + fileName);
     QHash<QString, int> places;
-    if (file.size() > largestFile || !file.open(QIODevice::ReadOnly))
+    if (!QFileInfo(file).isFile() || file.size() > largestFile || !file.open(QIODevice::ReadOnly))
         return places;
     const QStringList lines = QString::fromUtf8(file.readAll()).split('\n');
     if (lines.first() != firstLine)

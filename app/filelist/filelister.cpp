@@ -1,12 +1,12 @@
 #include "filelister.h"
 
 #include <atomic>
-#include <chrono>
 #include <condition_variable>
 #include <deque>
 #include <mutex>
 
 #include "archivereader.h"
+#include "diskthreads.h"
 #include "filewalk.h"
 
 namespace {
@@ -14,171 +14,148 @@ namespace {
 struct Request {
     QStringList paths;
     Search search;
+    bool withFacts;
 };
 
-typedef std::chrono::steady_clock Clock;
-
-// When to tell of what was found so far: soon, and then ever more rarely, since lists are sorted each time.
-class Pauses {
-public:
-    bool isOver()
-    {
-        const Clock::time_point now = Clock::now();
-        if (now - m_start < m_length)
-            return false;
-        m_start = now;
-        m_length *= 2;
-        return true;
-    }
-
-private:
-    Clock::time_point m_start = Clock::now();
-    Clock::duration m_length = std::chrono::milliseconds(100);
-};
+// When to tell of what was found so far: soon, and then more rarely, since lists are sorted each time.
+const int firstPause = 100, longestPause = 1600;  // milliseconds
 
 }  // namespace
 
-struct FileLister::State {
-    bool isIdle() const { return requests.empty() && !isSearching; }
+// All searches until they are cancelled. Their thread may then be stuck in a disk, so later ones get another.
+struct FileLister::Searches {
+    void run();
+    QStringList search(const Request& request);
 
-    std::mutex mutex;
-    std::condition_variable changed;
+    std::atomic<bool> isCancelled{false};
+    std::mutex mutex;  // for all below, and to cancel
+    std::condition_variable ended;
+    FileLister* owner = nullptr;
     std::deque<Request> requests;
+    bool isRunning = false;
     std::vector<FoundFile> found;
     QStringList folders;
-    bool isSearching = false;  // for somebody who wants to know
-    bool isEnding = false;
-    std::atomic<unsigned> epoch{0};  // a new one begins when all searches are cancelled
 };
 
-FileLister::FileLister(QObject* parent) : QObject(parent), m_state(std::make_unique<State>())
+FileLister::FileLister(QObject* parent) : QObject(parent)
 {
-    connect(this, &FileLister::hasNews, this, &FileLister::deliver, Qt::QueuedConnection);
+    connect(this, &FileLister::threadEnded, this, &FileLister::deliver, Qt::QueuedConnection);
+    connect(&m_pause, &QTimer::timeout, this, [this] {
+        m_pause.setInterval(qMin(2 * m_pause.interval(), longestPause));
+        deliver();
+    });
 }
 
 FileLister::~FileLister()
 {
-    end();
+    cancel();
 }
 
 void FileLister::end()
 {
-    if (!m_thread.joinable())
-        return;
     cancel();
-    {
-        const std::lock_guard<std::mutex> lock(m_state->mutex);
-        m_state->isEnding = true;
-    }
-    m_state->changed.notify_all();
-    m_thread.join();
+    m_hasEnded = true;
 }
 
-void FileLister::start(const QStringList& paths, Search search)
+void FileLister::start(const QStringList& paths, Search search, bool withFacts)
 {
-    {
-        const std::lock_guard<std::mutex> lock(m_state->mutex);
-        if (m_state->isEnding)
-            return;
-        m_state->requests.push_back({paths, search});
-    }
-    m_isBusy = true;
-    if (!m_thread.joinable())
-        m_thread = std::thread([this] { run(); });
-    m_state->changed.notify_all();
+    if (m_hasEnded)
+        return;
+    if (!m_searches)
+        m_searches = std::make_shared<Searches>();
+    if (!isBusy())
+        m_pause.start(firstPause);
+    const std::lock_guard<std::mutex> lock(m_searches->mutex);
+    m_searches->owner = this;
+    m_searches->requests.push_back({paths, search, withFacts});
+    if (!std::exchange(m_searches->isRunning, true))
+        startDiskThread([searches = m_searches] { searches->run(); });
 }
 
 void FileLister::cancel()
 {
-    m_isBusy = false;
-    const std::lock_guard<std::mutex> lock(m_state->mutex);
-    ++m_state->epoch;
-    m_state->isSearching = false;
-    m_state->requests.clear();
-    m_state->found.clear();
-    m_state->folders.clear();
+    m_pause.stop();
+    if (const std::shared_ptr<Searches> searches = std::exchange(m_searches, {})) {
+        const std::lock_guard<std::mutex> lock(searches->mutex);
+        searches->isCancelled = true;
+    }
 }
 
-void FileLister::wait()
+void FileLister::wait(int milliseconds)
 {
+    if (!isBusy())
+        return;
     {
-        std::unique_lock<std::mutex> lock(m_state->mutex);
-        m_state->changed.wait(lock, [this] { return m_state->isIdle(); });
+        std::unique_lock<std::mutex> lock(m_searches->mutex);
+        m_searches->ended.wait_for(lock, std::chrono::milliseconds(milliseconds),
+                                   [this] { return !m_searches->isRunning; });
     }
     deliver();
 }
 
 std::vector<FoundFile> FileLister::take()
 {
-    const std::lock_guard<std::mutex> lock(m_state->mutex);
-    return std::exchange(m_state->found, {});
+    if (!m_searches)
+        return {};
+    const std::lock_guard<std::mutex> lock(m_searches->mutex);
+    return std::exchange(m_searches->found, {});
 }
 
 QStringList FileLister::takeFolders()
 {
-    const std::lock_guard<std::mutex> lock(m_state->mutex);
-    return std::exchange(m_state->folders, {});
+    if (!m_searches)
+        return {};
+    const std::lock_guard<std::mutex> lock(m_searches->mutex);
+    return std::exchange(m_searches->folders, {});
 }
 
 void FileLister::deliver()
 {
-    if (!m_isBusy)
+    if (!isBusy())
         return;
     {
-        const std::lock_guard<std::mutex> lock(m_state->mutex);
-        m_isBusy = !m_state->isIdle();
+        const std::lock_guard<std::mutex> lock(m_searches->mutex);
+        if (!m_searches->isRunning)
+            m_pause.stop();
     }
-    if (m_isBusy)
+    if (isBusy())
         emit found();
     else
         emit finished();
 }
 
-void FileLister::run()
+void FileLister::Searches::run()
 {
-    State& state = *m_state;
-    std::unique_lock<std::mutex> lock(state.mutex);
-    while (true) {
-        state.changed.wait(lock, [&] { return state.isEnding || !state.requests.empty(); });
-        if (state.isEnding)
-            return;
-        const Request request = state.requests.front();
-        state.requests.pop_front();
-        state.isSearching = true;
-        const unsigned epoch = state.epoch;
+    std::unique_lock<std::mutex> lock(mutex);
+    while (!isCancelled && !requests.empty()) {
+        const Request request = requests.front();
+        requests.pop_front();
         lock.unlock();
-
-        const auto isStopped = [&] { return state.epoch != epoch; };
-        Pauses pauses;
-        const auto take = [&](FoundFile file) {
-            {
-                const std::lock_guard<std::mutex> guard(state.mutex);
-                if (isStopped())
-                    return;
-                state.found.push_back(std::move(file));
-            }
-            if (pauses.isOver())
-                emit hasNews();
-        };
-        QStringList folders;
-        if (request.search == Search::ArchiveContent) {
-            listArchive(request.paths.value(0), request.paths.value(1), take, isStopped);
-        } else {
-            FileWalk walk(request.search, take, isStopped);
-            for (const QString& path : request.paths) {
-                if (isStopped())
-                    break;
-                walk.add(path);
-            }
-            folders = walk.folders;
-        }
-
+        const QStringList entered = search(request);
         lock.lock();
-        if (isStopped())
-            continue;
-        state.folders += folders;
-        state.isSearching = false;
-        state.changed.notify_all();
-        emit hasNews();
+        folders += entered;
     }
+    isRunning = false;
+    ended.notify_all();
+    if (!isCancelled)
+        emit owner->threadEnded();
+}
+
+// Answers the folders that it looked into.
+QStringList FileLister::Searches::search(const Request& request)
+{
+    const auto isStopped = [this] { return bool(isCancelled); };
+    const auto take = [this](FoundFile file) {
+        const std::lock_guard<std::mutex> lock(mutex);
+        found.push_back(std::move(file));
+    };
+    if (request.search == Search::ArchiveContent) {
+        listArchive(request.paths.value(0), request.paths.value(1), take, isStopped);
+        return {};
+    }
+    FileWalk walk(request.search, request.withFacts, take, isStopped);
+    for (const QString& path : request.paths)
+        if (!isStopped())
+            walk.add(path);
+    return walk.folders;
 }

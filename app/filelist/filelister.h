@@ -3,20 +3,20 @@
 
 #include <QObject>
 #include <QStringList>
+#include <QTimer>
 #include <memory>
-#include <thread>
 #include <vector>
 
-#include "iteminfo.h"
+#include "itemdata.h"
 
-typedef std::unique_ptr<ItemInfo> FoundFile;
+typedef std::unique_ptr<ItemData> FoundFile;  // the thread keeps nothing of it
 
 // What to look for.
 enum class Search {
     AllFiles,              // the files, and all that lie in the folders and below
     Pictures,              // only pictures; those of a folder before those below it
-    FolderContent,         // one folder's files and folders, with their sizes and dates
-    FolderTree,            // the files of a folder and all below, with their sizes and dates
+    FolderContent,         // one folder's files and folders
+    FolderTree,            // the files of a folder and all below
     FolderTreeWithHidden,  // also those of hidden folders
     ArchiveContent,        // the paths are an archive and a folder inside it
 };
@@ -30,26 +30,26 @@ public:
 
     void end();  // for good, with all searches
 
-    void start(const QStringList& paths, Search search);  // one search follows the other
+    // One search follows the other. It takes longer with the facts: sizes and dates.
+    void start(const QStringList& paths, Search search, bool withFacts = true);
     void cancel();
-    bool isBusy() const { return m_isBusy; }  // until finished() comes
-    void wait();                              // for the end of all searches; finished() comes during the call
+    bool isBusy() const { return m_pause.isActive(); }  // until finished() comes
+    void wait(int milliseconds);  // for the end of all searches; finished() or found() comes during the call
 
     std::vector<FoundFile> take();
     QStringList takeFolders();  // that were looked into
 
 signals:
-    void found();     // there is something to take, and more to come
+    void found();     // there may be something to take, and more to come
     void finished();  // all searches have ended, and the rest can be taken
-    void hasNews();   // from the thread
+    void threadEnded();
 
 private:
-    struct State;
+    struct Searches;
 
-    void run();
     void deliver();
 
-    std::unique_ptr<State> m_state;
-    std::thread m_thread;
-    bool m_isBusy = false;
+    std::shared_ptr<Searches> m_searches;  // null for none
+    QTimer m_pause;
+    bool m_hasEnded = false;
 };

@@ -13,15 +13,14 @@ struct FileWalk::Rules {
     bool goesDown, folderItems;
     bool filesFirst = false, onlyPictures = false;
     bool hiddenFiles = false, hiddenFolders = false;
-    bool withFacts = false;
 };
 
 const FileWalk::Rules FileWalk::rules[] = {
-    {true, false},                                  // AllFiles
-    {true, false, true, true},                      // Pictures
-    {false, true, false, false, true, true, true},  // FolderContent
-    {true, false, true, false, true, false, true},  // FolderTree
-    {true, false, true, false, true, true, true},   // FolderTreeWithHidden
+    {true, false},                            // AllFiles
+    {true, false, true, true},                // Pictures
+    {false, true, false, false, true, true},  // FolderContent
+    {true, false, true, false, true, false},  // FolderTree
+    {true, false, true, false, true, true},   // FolderTreeWithHidden
 };
 
 namespace {
@@ -53,8 +52,8 @@ std::vector<FileFacts> entriesOf(const QString& folder)
 
 }  // namespace
 
-FileWalk::FileWalk(Search search, const Take& take, const Stop& isStopped)
-    : m_rules(rules[int(search)]), m_take(take), m_isStopped(isStopped)
+FileWalk::FileWalk(Search search, bool withFacts, const Take& take, const Stop& isStopped)
+    : m_rules(rules[int(search)]), m_withFacts(withFacts), m_take(take), m_isStopped(isStopped)
 {
 }
 
@@ -67,7 +66,14 @@ void FileWalk::add(const QString& path)
     if (facts.isFolder)
         enter(facts);
     else if (facts.isFile)
-        m_take(std::make_unique<ItemFileInfo>(facts));
+        take(facts, m_comments.get(facts.path()));
+}
+
+void FileWalk::take(const FileFacts& file, const QString& comment) const
+{
+    FoundFile item = std::make_unique<ItemData>(file);
+    item->comment = comment;
+    m_take(std::move(item));
 }
 
 void FileWalk::enter(const FileFacts& folder)
@@ -91,6 +97,7 @@ void FileWalk::list(const QString& folder)
 {
     folders += folder;
     std::vector<FileFacts> entries = entriesOf(folder);
+    Description comments(folder);
     if (m_rules.filesFirst)
         std::stable_partition(entries.begin(), entries.end(),
                               [](const FileFacts& entry) { return entry.isFile; });
@@ -103,8 +110,8 @@ void FileWalk::list(const QString& folder)
             enter(entry);
             continue;
         }
-        if (m_rules.withFacts && !entry.isRead)
+        if (m_withFacts && !entry.isRead)
             readFacts(entry);
-        m_take(std::make_unique<ItemFileInfo>(entry));
+        take(entry, comments.get(entry.name));
     }
 }

@@ -4,6 +4,7 @@
 #include <functional>
 #include <set>
 
+#include "../meta/description.h"
 #include "filelister.h"
 
 class FileWalk {
@@ -11,7 +12,7 @@ public:
     typedef std::function<void(FoundFile)> Take;
     typedef std::function<bool()> Stop;
 
-    FileWalk(Search search, const Take& take, const Stop& isStopped);
+    FileWalk(Search search, bool withFacts, const Take& take, const Stop& isStopped);
 
     void add(const QString& path);  // a file, or what lies in a folder
 
@@ -22,13 +23,17 @@ private:
 
     void enter(const FileFacts& folder);
     void list(const QString& folder);
+    void take(const FileFacts& file, const QString& comment) const;
     bool isWanted(const FileFacts& file) const;
 
     static const Rules rules[];
 
     const Rules& m_rules;
+    const bool m_withFacts;
     const Take m_take;
     const Stop m_isStopped;
     std::set<std::pair<quint64, quint64>> m_entered;  // a link may lead back into a folder above it
-    SharedFolder m_sharedFolder;                      // of the files that were added by name
+    // Of the files that were added by name.
+    SharedFolder m_sharedFolder;
+    Description m_comments{QString()};
 };

@@ -1,9 +1,13 @@
 #include "folderthumbnail.h"
 
 #include <QDir>
+#include <QFileInfo>
 #include <algorithm>
 
 #include "../core/loadthumbnail.h"
+#include "../core/tvksettings.h"
+#include "itemdata.h"
+#include "loadfile.h"
 #include "mythumbsettings.h"
 
 namespace {
@@ -34,7 +38,7 @@ QColor between(const QColor& top, const QColor& bottom, int y, int height)
 }
 
 // A tab with rounded corners on top of a body that grows darker.
-void drawFolder(TVK_BITMAP* bitmap)
+void makeBackground(TVK_BITMAP* bitmap)
 {
     const MyThumbSettings& settings = MySingleton<MyThumbSettings>::instance();
     const ItemAppearance& appearance = settings.appearance;
@@ -69,64 +73,58 @@ void drawFolder(TVK_BITMAP* bitmap)
 QString coverOf(const QDir& folder)
 {
     const QString name = "folder.jpg";
-    if (folder.exists(name))
+    if (QFileInfo(folder, name).isFile())
         return folder.filePath(name);
     const QStringList found = folder.entryList({name}, QDir::Files | QDir::Hidden);  // matches any case
     return found.isEmpty() ? QString() : folder.filePath(found.first());
 }
 
-bool drawCover(const QString& cover, const LoadOptions& options, TVK_BITMAP* bitmap)
+bool drawCover(const QString& cover, const TVKLoadSettings& settings, TVK_BITMAP* bitmap)
 {
     Loaded picture;
     if (cover.isEmpty() || !TVK::loadThumbnailForImage(cover, &picture, bitmap->Width - 8,
-                                                       bitmap->Height - 15, options.pictures, nullptr))
+                                                       bitmap->Height - 15, settings, nullptr))
         return false;
-    drawFolder(bitmap);
+    makeBackground(bitmap);
     const int opaque = 255, useAlpha = 0;
     tvkBitblt(&picture, nullptr, bitmap, (bitmap->Width - 4 - picture.Width) / 2 + 2,
               (bitmap->Height - 11 - picture.Height) / 2 + 9, opaque, useAlpha);
     return true;
 }
 
-bool loadUpright(const QString& path, const QSize& size, const LoadOptions& options, TVK_BITMAP* picture)
+bool shrink(TVK_BITMAP* picture, const QSize& size)
 {
-    if (!TVK::loadThumbnailForImage(path, picture, size.width(), size.height(), options.pictures, nullptr))
+    return (picture->Width <= size.width() && picture->Height <= size.height()) ||
+           !tvkResizeEx(picture, nullptr, size.width(), size.height(), tvkResizeKeepAspect, tvkFilterAverage);
+}
+
+bool loadUpright(const QString& path, const QSize& size, TVKLoadSettings settings, TVK_BITMAP* picture)
+{
+    settings.useHighQuality = settings.useOrgIfSmaller = true;
+    if (!TVK::loadThumbnailForImage(path, picture, size.width(), size.height(), settings, nullptr))
         return false;
-    TVK::checkEXIFOrientation(picture, nullptr, false, false, nullptr, nullptr, nullptr, options.pictures);
-    const bool isTooLarge = picture->Width > size.width() || picture->Height > size.height();
-    if (isTooLarge &&
-        tvkResizeEx(picture, nullptr, size.width(), size.height(), tvkResizeKeepAspect, tvkFilterAverage))
+    TVK::checkEXIFOrientation(picture, nullptr, false, false, nullptr, nullptr, nullptr, settings);
+    if (!shrink(picture, size))
         return false;
-    if (options.pictures.useSharpen)
-        tvkSharpen(picture, nullptr, nullptr, options.pictures.sharpen);
+    if (settings.useSharpen)
+        tvkSharpen(picture, nullptr, nullptr, settings.sharpen);
     return true;
 }
 
-}  // namespace
-
-bool createThumbnailForFolder(const QString& folder, const QSize& size, const LoadOptions& options,
-                              std::atomic<bool>& isStopped, TVK_BITMAP* bitmap)
+// False when it was stopped.
+bool drawPictures(const QDir& folder, const TVKLoadSettings& settings, const std::atomic<bool>& isStopped,
+                  TVK_BITMAP* bitmap)
 {
-    if (!tvkAllock(bitmap, tvkTypeRgb, 4, size.width(), size.height()))
-        return false;
-    const QDir files(folder);
-    if (drawCover(coverOf(files), options, bitmap))
-        return true;
-
-    drawFolder(bitmap);
+    makeBackground(bitmap);
     const int perRow = MySingleton<MyThumbSettings>::instance().use4Thumb ? 2 : 1;
-    const QSize cell((size.width() - 4) / perRow, (size.height() - 11) / perRow);
+    const QSize cell((bitmap->Width - 4) / perRow, (bitmap->Height - 11) / perRow);
     int placed = 0;
-    for (const QString& name : files.entryList(QDir::Files, QDir::Name | QDir::IgnoreCase)) {
-        if (placed == perRow * perRow)
+    for (const QString& name : folder.entryList(QDir::Files, QDir::Name | QDir::IgnoreCase)) {
+        if (isStopped || placed == perRow * perRow)
             break;
         Loaded picture;
-        if (!isStopped && !loadUpright(files.filePath(name), cell - QSize(4, 4), options, &picture))
+        if (!loadUpright(folder.filePath(name), cell - QSize(4, 4), settings, &picture))
             continue;
-        if (isStopped) {
-            tvkFree(bitmap);
-            return false;
-        }
         const int opaque = 255, useAlpha = 1;
         tvkBitblt(&picture, nullptr, bitmap,
                   cell.width() * (placed % perRow) + (cell.width() - picture.Width) / 2 + 2,
@@ -134,5 +132,38 @@ bool createThumbnailForFolder(const QString& folder, const QSize& size, const Lo
                   useAlpha);
         ++placed;
     }
+    return !isStopped;
+}
+
+}  // namespace
+
+bool createThumbnailForFolder(const QString& folder, const QSize& size, const TVKLoadSettings& settings,
+                              const std::atomic<bool>& isStopped, TVK_BITMAP* bitmap)
+{
+    if (!tvkAllock(bitmap, tvkTypeRgb, 4, size.width(), size.height()))
+        return false;
+    if (folder == "..") {
+        makeBackground(bitmap);
+        return true;
+    }
+    if (drawCover(coverOf(folder), settings, bitmap) || drawPictures(folder, settings, isStopped, bitmap))
+        return true;
+    tvkFree(bitmap);
+    return false;
+}
+
+bool ItemData::createThumbnailForFolder(int width, int height, TVK_BITMAP* bitmap) const
+{
+    const bool isOnDisk = !has(FlagNothingToLoad);
+    return ::createThumbnailForFolder(isOnDisk ? fullFilename() : "..", {width, height},
+                                      MySingleton<TVKSettings>::instance().load, false, bitmap);
+}
+
+bool ItemData::checkBitmap(TVK_BITMAP* bitmap, TVK_FILEINFO* info, int width, int height)
+{
+    if (!turnThumbnail(bitmap, info, MySingleton<TVKSettings>::instance().load, nullptr))
+        return false;
+    shrink(bitmap, {width, height});
+    set(FlagRotated, true);
     return true;
 }

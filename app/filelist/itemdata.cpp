@@ -1,6 +1,9 @@
 #include "itemdata.h"
 
+#include <QFileInfo>
+
 #include "../core/fileformat.h"
+#include "../core/fileinfo.h"
 #include "../core/rawfiles.h"
 #include "../core/singleton.h"
 #include "../meta/codepages.h"
@@ -182,6 +185,14 @@ void ItemData::dropThumbnail()
     m_thumbnail.reset();
 }
 
+bool ItemData::isPicture(bool asksDisk) const
+{
+    if (m_picture || !asksDisk || !facts())
+        return isPicture();
+    TvkFileInfo info;
+    return QFileInfo(fullFilename()).isFile() && TVK::loadInfo(fullFilename(), &info, false);
+}
+
 bool ItemData::isViewable() const
 {
     return isPicture() || fileFormat() & movies || !has(FlagInfoLoaded);
@@ -189,9 +200,10 @@ bool ItemData::isViewable() const
 
 bool ItemData::needsThumbnail(const QSize& size) const
 {
-    if (!m_thumbnail || !isPicture())
+    if (!m_thumbnail)
         return false;
-    const QSize now = m_thumbnail->size(), picture(m_picture->width, m_picture->height);
+    const QSize now = m_thumbnail->size();
+    const QSize picture = isPicture() ? QSize(m_picture->width, m_picture->height) : QSize();
     const bool isWhole = now == picture || now == picture.transposed();
     return !isWhole && now.width() < size.width() && now.height() < size.height();
 }

@@ -1,11 +1,10 @@
-// One entry of a file list: a file, a folder, or ".." for the folder above. Entries belong to their model and
-// to the interface thread. Nothing here waits for the disk but what writes or says so.
+// One entry of a file list: a file, a folder, or ".." for the folder above. Entries belong to their model
+// and, from then on, to the interface thread. Nothing here waits for the disk but what writes or says so.
 #pragma once
 
 #include <QDateTime>
 #include <QIcon>
 #include <QImage>
-#include <QRegExp>
 #include <QStringList>
 #include <QVector>
 #include <memory>
@@ -15,6 +14,7 @@
 #include "picturefacts.h"
 
 class Description;
+class TextPattern;
 struct IPTC_DATA;
 struct LoadedItem;
 struct TvkFileInfo;
@@ -84,6 +84,8 @@ public:
     QString pathname() const;  // of the folder, with its "/"
     QDateTime fileDate() const { return m_file->lastModified(); }
     QDateTime fileDateCreated() const { return m_file->birthTime(); }
+    bool isHTML() const { return QStringList({"htm", "html", "url"}).contains(extension()); }
+    bool isIcon() const { return extension() == "ico"; }
     bool isFolder() const { return m_file->isDir(); }
     unsigned fileFormat() const;            // FileKind bits
     void setFilename(const QString& name);  // after the file got it
@@ -100,7 +102,8 @@ public:
     bool hasLoadedInfo(bool thumbnail) const { return has(thumbnail ? FlagThumbnailLoaded : FlagInfoLoaded); }
     bool isOk() const { return has(FlagThumbnailLoaded); }
     bool isPicture() const { return m_picture && m_picture->width > 0; }
-    bool isViewable() const;  // as far as one can tell
+    bool isPicture(bool asksDisk) const;  // when none is known
+    bool isViewable() const;              // as far as one can tell
     // Whether a larger thumbnail than the present one would look better at this size.
     bool needsThumbnail(const QSize& size) const;
     QString getType() const;  // of the file, for people to read
@@ -109,6 +112,11 @@ public:
     const QImage* getImage() const { return m_thumbnail.get(); }
     void setImage(const QImage& image);
     QIcon icon() const;
+    // For those who cannot wait for the loader; it reads from the disk. The bitmap is the caller's to
+    // release.
+    bool createThumbnailForFolder(int width, int height, TVK_BITMAP* bitmap) const;
+    // Turns a thumbnail upright and keeps it within the size. False when it stays as it is.
+    bool checkBitmap(TVK_BITMAP* bitmap, TVK_FILEINFO* info, int width, int height);
 
     // The lines under the thumbnail, as the program's appearance settings say.
     QVector<QString> getLabels() const;
@@ -161,8 +169,8 @@ public:
     QStringList iptcCategories() const;
     bool xmpKeywords(QStringList* flat, QStringList* hierarchical) const;
     QStringList keywords(bool fromXmp, bool withHierarchical) const;
-    bool searchInIPTC(QRegExp& expression) const;
-    bool searchInXMP(QRegExp& expression) const;
+    bool searchInIPTC(const TextPattern& pattern) const;
+    bool searchInXMP(const TextPattern& pattern) const;
 
     // Writing into the file; stop the loader first. The entry shows only what got there, and false means that
     // not all of it did. Camera raw files are never written into.
@@ -173,8 +181,8 @@ public:
         UpdateXmp,
         UpdateXmpAndIptc,  // lists are always replaced
     };
-    bool setRatingIntoMetadata(int rating,
-                               const MetadataSettings& settings);  // these two leave the entry alone
+    // These two leave the entry alone.
+    bool setRatingIntoMetadata(int rating, const MetadataSettings& settings);
     bool setLabelIntoMetadata(int label, const MetadataSettings& settings);
     bool setKeywords(const QStringList& paths);  // levels are separated by "|"
     bool setKeywords(const QStringList& flat, const QStringList& hierarchical,

@@ -7,11 +7,14 @@
 #include "itemmodel.h"
 #include "itemselection.h"
 
+Item::Item(ItemData* data) : m_path(data->fullFilename()), m_data(data) {}
+
 Item::Item(const ItemModel* model, int row) : m_index(model->index(row, 0)) {}
 
 ItemData* Item::data() const
 {
-    return static_cast<ItemData*>(m_index.data(ItemModel::ItemRole).value<void*>());
+    return m_index.isValid() ? static_cast<ItemData*>(m_index.data(ItemModel::ItemRole).value<void*>())
+                             : m_data;
 }
 
 QString Item::filename() const

@@ -16,18 +16,20 @@ class Item {
 public:
     Item() = default;
     explicit Item(const QString& path) : m_path(path) {}
+    explicit Item(ItemData* data);  // which must outlive it
     explicit Item(const QUrl& url) : m_url(url) {}
     explicit Item(const QModelIndex& index) : m_index(index) {}
     Item(const ItemModel* model, int row);
 
     bool isValid() const { return m_index.isValid() || !m_path.isEmpty() || m_url.isValid(); }
-    ItemData* data() const;  // null unless it is a row of a list
+    ItemData* data() const;  // null for a mere path or URL
     int row() const { return m_index.isValid() ? m_index.row() : -1; }
     QString filename() const;  // with its folder
 
 private:
     QPersistentModelIndex m_index;
     QString m_path;
+    ItemData* m_data = nullptr;
     QUrl m_url;
 };
 

@@ -7,6 +7,7 @@
 #include "../meta/xmpmeta.h"
 #include "itemdata.h"
 #include "mythumbsettings.h"
+#include "textpattern.h"
 
 namespace {
 
@@ -34,18 +35,17 @@ private:
     QByteArray m_data;
 };
 
-class IptcRecord : public IPTC_DATA {
-public:
-    explicit IptcRecord(const PictureFacts* picture) : IPTC_DATA()
-    {
-        const int toUtf8 = 1;
-        if (picture && picture->width > 0 && !picture->iptc.isEmpty())
-            IptcHelper::get(PictureRecord(*picture).metadata(), this, toUtf8);
-    }
-    ~IptcRecord() { IPTCFree(this); }
-    IptcRecord(const IptcRecord&) = delete;
-    IptcRecord& operator=(const IptcRecord&) = delete;
-};
+QStringList iptcTexts(const ItemData& item, int dataset)
+{
+    QStringList texts;
+    if (item.isPicture())
+        item.picture()->anyIptcText([&](int found, QStringView text) {
+            if (found == dataset)
+                texts += text.toString();
+            return false;
+        });
+    return texts;
+}
 
 TemplateFile factsOf(const ItemInfo& file)
 {
@@ -138,19 +138,19 @@ bool ItemData::exifPosition(double* latitude, double* longitude) const
 
 QString ItemData::iptcField(int dataset) const
 {
-    return IptcHelper::getValue(IptcRecord(m_picture.get()), dataset);
+    return iptcTexts(*this, dataset).join(';');
 }
 
 QStringList ItemData::iptcKeywords() const
 {
-    QStringList keywords = IptcHelper::getValues(IptcRecord(m_picture.get()), ::iptcKeywords);
+    QStringList keywords = iptcTexts(*this, ::iptcKeywords);
     keywords.sort();
     return keywords;
 }
 
 QStringList ItemData::iptcCategories() const
 {
-    return IptcHelper::getValues(IptcRecord(m_picture.get()), iptcSupCategories);
+    return iptcTexts(*this, iptcSupCategories);
 }
 
 bool ItemData::xmpKeywords(QStringList* flat, QStringList* hierarchical) const
@@ -168,19 +168,19 @@ QStringList ItemData::keywords(bool fromXmp, bool withHierarchical) const
     return all.isEmpty() ? iptcKeywords() : all;
 }
 
-bool ItemData::searchInIPTC(QRegExp& expression) const
+bool ItemData::searchInIPTC(const TextPattern& pattern) const
 {
-    return isPicture() && !m_picture->iptc.isEmpty() &&
-           IptcHelper::hasString(PictureRecord(*m_picture).metadata(), expression);
+    return isPicture() &&
+           m_picture->anyIptcText([&](int, QStringView text) { return pattern.isFoundIn(text); });
 }
 
-bool ItemData::searchInXMP(QRegExp& expression) const
+bool ItemData::searchInXMP(const TextPattern& pattern) const
 {
     if (!isPicture() || !m_picture->hasXmp())
         return false;
     const XmpMeta xmp(PictureRecord(*m_picture).metadata());
     for (const QString& text : xmp.getTagsList())
-        if (expression.indexIn(text) >= 0)
+        if (pattern.isFoundIn(text))
             return true;
     return false;
 }

@@ -1,6 +1,8 @@
 // The files of a list: how they come, and how they go.
 #include "itemmodel.h"
 
+#include <QDir>
+
 #include "itemdata.h"
 #include "itemmodelmanager.h"
 #include "mythumbsettings.h"
@@ -15,6 +17,12 @@ const int delayAfterChange = 2000;     // of the folder: changes come in bursts
 QString withSlash(const QString& folder)
 {
     return folder.isEmpty() || folder.endsWith('/') ? folder : folder + '/';
+}
+
+// A run changes the current folder.
+QString absolute(const QString& path)
+{
+    return path.isEmpty() || path.startsWith('/') ? path : withSlash(QDir::currentPath()) + path;
 }
 
 }  // namespace
@@ -60,14 +68,16 @@ ItemModel::~ItemModel()
 
 void ItemModel::addFileList(const QStringList& paths)
 {
+    QStringList wholePaths = paths;
+    std::transform(paths.begin(), paths.end(), wholePaths.begin(), absolute);
     stopWatching();
-    m_lister->start(paths, Search::AllFiles);
+    m_lister->start(wholePaths, Search::AllFiles, sortsByFacts());
 }
 
 void ItemModel::addPictures(const QString& folder)
 {
     stopWatching();
-    m_lister->start({folder}, Search::Pictures);
+    m_lister->start({absolute(folder)}, Search::Pictures, sortsByFacts());
 }
 
 bool ItemModel::isAdding() const
@@ -75,17 +85,17 @@ bool ItemModel::isAdding() const
     return m_lister->isBusy();
 }
 
-void ItemModel::finishAdding()
+bool ItemModel::finishAdding(int milliseconds)
 {
-    if (m_lister->isBusy())
-        m_lister->wait();
+    m_lister->wait(milliseconds);
+    return !isAdding();
 }
 
 void ItemModel::takeFoundFiles()
 {
     QVector<ItemData*> items;
     for (FoundFile& file : m_lister->take())
-        items.append(new ItemData(std::move(file)));
+        items.append(file.release());
     appendItems(items);
 }
 
@@ -95,6 +105,8 @@ void ItemModel::appendItems(const QVector<ItemData*>& items, bool sorts)
         return;
     stopThread(false);
     m_allItems += items;
+    if (m_isNarrowed && sorts)
+        return filterAgain();
     QVector<ItemData*> shown;
     for (ItemData* const item : items)
         if (passes(*item))
@@ -121,13 +133,21 @@ void ItemModel::setFileList(const QStringList& paths, const QString& folder)
     setFileList(entries, folder);
 }
 
+void ItemModel::setFileList(const std::vector<std::string>& utf8Paths, const QString& folder)
+{
+    QStringList paths;
+    for (const std::string& path : utf8Paths)
+        paths += QString::fromStdString(path);
+    setFileList(paths, folder);
+}
+
 void ItemModel::setFileList(const QList<QPair<QString, DBInfo>>& entries, const QString& folder)
 {
     QVector<ItemData*> items;
     items.reserve(entries.size());
     SharedFolder sharedFolder;
     for (const auto& [path, record] : entries) {
-        FileFacts facts = factsOfName(path);
+        FileFacts facts = factsOfName(absolute(path));
         sharedFolder.share(facts);
         items.append(new ItemData(facts));
         items.last()->update(record);
@@ -171,7 +191,8 @@ void ItemModel::replaceItems(const QVector<ItemData*>& items, const QString& fol
     m_customOrderModified = false;
     filterList();
     endResetModel();
-    emit folderChanged(m_currentFolder);
+    if (mode != ListsArchive)
+        emit folderChanged(m_currentFolder);
     if (wasAdding)
         emit addingFinished();
 }

@@ -11,16 +11,17 @@
 #include <QStringList>
 #include <QTimer>
 #include <QVector>
+#include <climits>
 #include <functional>
+#include <string>
 
 #include "filelister.h"
 #include "itemviewsettings.h"
+#include "textpattern.h"
 
-class ItemData;
 class ItemList;
 class ThumbLoader;
 class ThumbLoaderThread;
-struct DBInfo;
 
 // A filter of one's own. Of those of one kind one has to pass, and of each kind one.
 class ModelFilter {
@@ -59,11 +60,12 @@ public:
     void addPictures(const QString& folder);  // only the pictures in it and below
     // True until all that was added is in the list, or was cleared away; then addingFinished comes.
     bool isAdding() const;
-    // Waits for it, for callers that cannot go on without the whole list.
-    void finishAdding();
+    // Waits for it, which is waiting for the disk. False when the time was too short.
+    bool finishAdding(int milliseconds = INT_MAX);
 
     // Replaces the list by one entry for each path, at once, whether it exists or not.
     void setFileList(const QStringList& paths, const QString& folder);
+    void setFileList(const std::vector<std::string>& utf8Paths, const QString& folder);
     void setFileList(const QList<QPair<QString, DBInfo>>& entries, const QString& folder);
     void setFileList(const QVector<ItemData*>& items);  // which the model owns from then on
     void from(const ItemModel* other);
@@ -93,10 +95,10 @@ public:
     // Of the picture in a cell, in logical pixels. Thumbnails that are too small are made anew.
     void setThumbnailSize(int width, int height);
     void startThread();
-    void stopThread(bool stopWatching);
+    void stopThread(bool stopWatching);  // at once: what is being read is thrown away
     bool threadRunning() const;
     ThumbLoaderThread* thread() const;  // for its signals loadStarted and loadFinished
-    void endThreads();                  // for good: before the library ends
+    void endThreads();                  // for good
     void updateThumbnails() { startThread(); }
     void resetThumb();
     void rebuildThumbnails(const QVector<int>& rows);  // an empty list means all rows, here and below
@@ -113,12 +115,13 @@ public:
     // Files whose names or texts hold the pattern, until it is empty again.
     void setFilter(const QString& pattern);
     void setFilterMethod(ItemViewSettings::FilterType type);
+    // What these leave out shows again with the next filter, and when files are added.
     void setFilterMethod(ItemViewSettings::FilterType type, int rating, int mode, int colour);
     void setFilterRating(int type, int rating);
     void setFilterRatingOrColour(int rating, int mode, int colour);
     void addFilter(ModelFilter* filter);  // the caller's own
     void removeFilter(ModelFilter* filter);
-    void applyFilterList();
+    void applyFilterList();  // those alone decide, and the list is not sorted
     void reset();
 
     // Puts the rows before the destination, at the end when it is invalid, and keeps that order.
@@ -128,6 +131,9 @@ public:
     bool rename(const QModelIndex& index, const QString& name);
     bool rename(int row, const QString& name) { return rename(index(row, 0), name); }
     bool rename(const QList<QPair<int, QString>>& names);  // all or none; they may swap their names
+    // A list deletes no files: these answer false.
+    bool deleteIndex(int, bool) { return false; }
+    bool deleteIndexes(const ItemList&, bool) { return false; }
     QModelIndex createNewFolder();
     void fileOperationStart(bool stopWatching);
     void fileOperationEnd();
@@ -176,6 +182,7 @@ signals:
     void folderChanged(const QString& folder);
     void tagChanged();
     void dbDataChanged(const QString& pathname, const QStringList& list);
+    void fileChanged(const QString& pathname, const QStringList& list);
     void beginChangeItems();
     void endChangeItems();
     void itemChanged(int row, unsigned flags);  // ItemChange
@@ -206,8 +213,12 @@ private:
 
     QVector<ItemData*> itemsOf(const QVector<int>& rows) const;
     bool passes(const ItemData& item) const;
-    void filterList();
-    void filterAgain();
+    typedef std::function<bool(const ItemData&)> Test;
+    void filterList(const Test& alsoWanted = {});
+    void filterAgain(const Test& alsoWanted = {});
+    void showOnly(const Test& isWanted);
+    void resetRows(const std::function<void()>& change);
+    bool sortsByFacts() const;  // of the files: sizes and dates
     void sortItems(QVector<ItemData*>& items) const;
     void sortVisible();
     void updateOrder();
@@ -221,7 +232,8 @@ private:
     QVector<ItemData*> m_visibleItems;  // the rows
     unsigned m_filterFlags = 0;         // ItemData::Filter
     bool m_recognizeByExt;
-    std::function<bool(const ItemData&)> m_extraFilter;  // empty for none
+    TextPattern m_pattern;
+    bool m_isNarrowed = false;  // by more than flags and pattern
     QVector<ModelFilter*> m_filters;
     ItemViewSettings* m_viewSettings;
     bool m_useThread = false, m_loadThumbnail = true;

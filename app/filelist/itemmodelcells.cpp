@@ -17,6 +17,16 @@ bool isDate(int column)
            column == View::ExifDateModified;
 }
 
+QVariant displayValue(const ItemData& item, int column)
+{
+    if (column == View::Number)
+        return item.row;
+    const QString text = columnText(item, column);
+    const bool isNumber =
+        column == View::Width || column == View::Height || column == View::Dpi || column == View::ExifIso;
+    return isNumber && !text.isEmpty() ? QVariant(text.toInt()) : QVariant(text);
+}
+
 QString tooltip(const ItemData& item, int count)
 {
     const ItemViewSettings& settings = MySingleton<MyThumbSettings>::instance().viewSettings;
@@ -69,7 +79,7 @@ QVariant ItemModel::data(const QModelIndex& index, int role) const
     const int column = index.column();
     switch (role) {
         case Qt::DisplayRole:
-            return column == View::Number ? QVariant(item->row) : QVariant(columnText(*item, column));
+            return displayValue(*item, column);
         case Qt::DecorationRole:
             return column == View::Name ? QVariant(item->icon()) : QVariant();
         case Qt::EditRole:
@@ -98,8 +108,8 @@ bool ItemModel::setData(const QModelIndex& index, const QVariant& value, int rol
     ItemData* const item = itemAt(index.row());
     if (!item)
         return false;
-    if (role == Qt::EditRole)
-        return rename(index, value.toString());
+    if (role == Qt::EditRole)  // a rating that was typed must not become the file's name
+        return index.column() == View::Name && rename(index, value.toString());
     if (role != Qt::CheckStateRole || index.column() != View::Tag)
         return false;
     item->setTagged(value.toInt() == Qt::Checked);

@@ -2,8 +2,6 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
-#include <QRegularExpression>
-#include <QSet>
 
 #include "../meta/path.h"
 #include "itemdata.h"
@@ -11,6 +9,11 @@
 #include "itemmodelmanager.h"
 
 namespace {
+
+bool canRename(const ItemData& item, const QString& name)
+{
+    return item.isEditable() && item.archivePath().isEmpty() && isFileName(name);
+}
 
 QString cleanName(const QString& text)
 {
@@ -40,27 +43,33 @@ void ItemModel::move(const QList<QModelIndex>& indexes, const QModelIndex& desti
     if (!m_viewSettings->allowCustomOrder)
         return;
     stopThread(false);
+    // Files that the filter hides keep their places among the others, and later ones come behind all.
+    QVector<ItemData*> all = m_allItems;
+    if (count() < all.size())
+        sortItems(all);
+    int shown = 0;
+    for (ItemData*& item : all)
+        if (item->row >= 0)
+            item = m_visibleItems[shown++];
+
     m_viewSettings->sort = ItemViewSettings::CustomOrder;
     m_customOrderModified = true;
     emit sortHasChanged(ItemViewSettings::CustomOrder, sortOrder());
 
     const QVector<int> rows = rowsOf(indexes);
     const int target = destination.isValid() ? destination.row() : count();
-    rearrange([&] {
-        QVector<ItemData*> before, moved, after;
-        for (int row = 0, next = 0; row < count(); ++row) {
-            const bool isMoved = next < rows.size() && rows[next] == row;
-            next += isMoved;
-            (isMoved ? moved : row < target ? before : after).append(m_visibleItems[row]);
-        }
-        m_visibleItems = before + moved + after;
+    QVector<ItemData*> before, moved, after;
+    bool isBehind = false;
+    for (ItemData* const item : qAsConst(all)) {
+        isBehind |= item->row == target;
+        const bool isMoved = std::binary_search(rows.begin(), rows.end(), item->row);
+        (isMoved ? moved : isBehind ? after : before).append(item);
+    }
+    m_allItems = before + moved + after;
+    rearrange([this] {
+        std::copy_if(m_allItems.cbegin(), m_allItems.cend(), m_visibleItems.begin(),
+                     [](const ItemData* item) { return item->row >= 0; });
     });
-    // Files that are added later come behind them, and a filter keeps the order.
-    QVector<ItemData*> all = m_visibleItems;
-    for (ItemData* const item : qAsConst(m_allItems))
-        if (item->row < 0)
-            all.append(item);
-    m_allItems = all;
     startThread();
 }
 
@@ -70,7 +79,8 @@ bool ItemModel::removeIndexes(const QList<QModelIndex>& indexes)
         return false;
     QVector<ItemData*> items;
     for (const int row : rowsOf(indexes))
-        items.append(m_visibleItems[row]);
+        if (ItemData* const item = itemAt(row))
+            items.append(item);
     stopThread(true);
     removeItems(items);
     startThread();
@@ -136,8 +146,7 @@ bool ItemModel::rename(const QModelIndex& index, const QString& text)
 {
     ItemData* const item = itemAt(index.row());
     const QString name = cleanName(text);
-    if (!item || !item->isEditable() || !item->archivePath().isEmpty() || !isFileName(name) ||
-        name == item->filename())
+    if (!item || !canRename(*item, name) || name == item->filename())
         return false;
     const QString oldPath = item->fullFilename();
     emit beginFileOperation();
@@ -163,9 +172,13 @@ bool ItemModel::rename(const QList<QPair<int, QString>>& names)
     for (const auto& [row, text] : names) {
         ItemData* const item = itemAt(row);
         const QString name = cleanName(text);
-        if (!item || !item->isEditable() || !item->archivePath().isEmpty() || !isFileName(name))
+        if (!item)
+            continue;
+        if (!canRename(*item, name))
             return false;
-        const QString between = QString("tmp-pexolt-%1-%2").arg(renamings.size()).arg(item->filename());
+        const int fitting = 60;  // characters of any script, with what stands before them
+        const QString between =
+            QString("tmp-pexolt-%1-%2").arg(renamings.size()).arg(item->filename().left(fitting));
         renamings.append({item, item->fullFilename(), item->pathname() + between, item->pathname() + name});
     }
     stopThread(true);

@@ -46,16 +46,16 @@ void ItemModel::showRecursive(bool recursive)
 
 void ItemModel::checkContent(const QString& folder)
 {
-    if (folder.isEmpty() || folder != m_currentFolder)
+    if (folder.isEmpty() || (folder != m_currentFolder && folder + '/' != m_currentFolder))
         return;
-    const bool showsHidden = m_viewSettings->showHiddenFiles;
+    m_filters.clear();
     m_folderLister->cancel();
-    if (m_listMode == ListsFolder)
-        m_folderLister->start({folder}, Search::FolderContent);
-    else if (m_listMode == ListsFolderTree)
-        m_folderLister->start({folder}, showsHidden ? Search::FolderTreeWithHidden : Search::FolderTree);
-    else if (m_listMode == ListsArchive)
-        m_folderLister->start({folder.chopped(1), m_archiveFolder}, Search::ArchiveContent);
+    const Search tree = m_viewSettings->showHiddenFiles ? Search::FolderTreeWithHidden : Search::FolderTree;
+    if (m_listMode == ListsArchive)
+        m_folderLister->start({m_currentFolder.chopped(1), m_archiveFolder}, Search::ArchiveContent);
+    else
+        m_folderLister->start({m_currentFolder},
+                              m_listMode == ListsFolderTree ? tree : Search::FolderContent);
 }
 
 void ItemModel::takeFolder()
@@ -75,17 +75,17 @@ void ItemModel::takeFolder()
     }
     QVector<ItemData*> added;
     for (FoundFile& file : found) {
-        ItemData* const item = known.value(file->filePath());
+        ItemData* const item = known.value(file->fullFilename());
         if (!item) {
-            added.append(new ItemData(std::move(file)));
+            added.append(file.release());
             added.last()->setFlag(true);
             continue;
         }
         item->setFlag(true);
-        if (!hasChanged(*item, *file))
+        if (!hasChanged(*item, file->file()))
             continue;
         stopThread(false);
-        item->reset(std::move(file));
+        item->reset(file->file().clone());
         updateItem(item->row, false);
     }
     QVector<ItemData*> gone;

@@ -1,4 +1,6 @@
 // How a list drives its loader, and shows what it brings.
+#include <QSet>
+
 #include "../core/generalsettings.h"
 #include "../meta/path.h"
 #include "itemdata.h"
@@ -34,7 +36,7 @@ void ItemModel::setThumbnailSize(int width, int height)
         item->setRebuildThumbnail();
         isAnyTooSmall = true;
     }
-    if (isAnyTooSmall)
+    if (isAnyTooSmall || threadRunning())  // what was asked for has the old size
         startThread();
 }
 
@@ -111,11 +113,9 @@ void ItemModel::tellOfChanges()
 // Folders may have turned up among what was taken for files, and there are sizes and dates now.
 void ItemModel::onFactsLoaded()
 {
-    const int role = m_viewSettings->sort;
     const bool isAnyFolder = std::any_of(m_visibleItems.begin(), m_visibleItems.end(),
                                          [](const ItemData* item) { return item->isFolder(); });
-    if (isAnyFolder || role == ItemViewSettings::Size || role == ItemViewSettings::ModifiedDate ||
-        role == ItemViewSettings::CreatedDate)
+    if (isAnyFolder || sortsByFacts())
         updateOrder();
 }
 
@@ -132,6 +132,7 @@ void ItemModel::onLoadFinished(bool isComplete)
         case ItemViewSettings::ModifiedDate:
         case ItemViewSettings::CreatedDate:
         case ItemViewSettings::CustomOrder:
+        case ItemViewSettings::Number:
         case ItemViewSettings::Unsorted:
             if (m_filterFlags != ItemData::FilterImages && m_filterFlags & ItemData::FilterOthers)
                 return;
@@ -187,8 +188,9 @@ QVector<ItemData*> ItemModel::itemsOf(const QVector<int>& rows) const
 void ItemModel::filesHaveChanged(const QStringList& paths)
 {
     stopThread(true);
-    for (const QString& path : paths)
-        if (ItemData* const item = itemAt(searchFilename(path)))
+    const QSet<QString> changed(paths.begin(), paths.end());
+    for (ItemData* const item : qAsConst(m_allItems))
+        if (changed.contains(item->fullFilename()) || changed.contains(item->filename()))
             item->reset();
     startThread();
 }

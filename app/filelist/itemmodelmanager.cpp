@@ -1,5 +1,6 @@
 #include "itemmodelmanager.h"
 
+#include "diskthreads.h"
 #include "itemmodel.h"
 
 void ItemModelManager::add(ItemModel* model)
@@ -10,12 +11,12 @@ void ItemModelManager::add(ItemModel* model)
             if (other != model && other->listMode() != ItemModel::ListsArchive)
                 other->itemWasRenamed(oldPath, model->index(row, 0).data(Qt::EditRole).toString());
     });
-    connect(model, &ItemModel::dbDataChanged, this,
-            [this, model](const QString& folder, const QStringList& paths) {
-                for (ItemModel* const other : qAsConst(m_models))
-                    if (other != model && other->currentFolder() == folder)
-                        other->filesHaveChanged(paths);
-            });
+    for (const auto signal : {&ItemModel::dbDataChanged, &ItemModel::fileChanged})
+        connect(model, signal, this, [this, model](const QString& folder, const QStringList& paths) {
+            for (ItemModel* const other : qAsConst(m_models))
+                if (other != model && other->currentFolder() == folder)
+                    other->filesHaveChanged(paths);
+        });
 }
 
 void ItemModelManager::remove(ItemModel* model)
@@ -46,8 +47,9 @@ void ItemModelManager::start(ItemModel* model)
     }
 }
 
-void ItemModelManager::endThreads()
+bool ItemModelManager::endThreads()
 {
     for (ItemModel* const model : qAsConst(m_models))
         model->endThreads();
+    return waitForDiskThreads(std::chrono::seconds(3));
 }

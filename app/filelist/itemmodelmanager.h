@@ -20,8 +20,9 @@ public:
     void stop(ItemModel* model);
     void start(ItemModel* model);
 
-    // Ends all threads, before the picture library and the settings go.
-    void endThreads();
+    // Ends all threads, before the picture library and the settings go. False when one is stuck in a disk
+    // that does not answer: it needs both, should it wake up.
+    bool endThreads();
 
 private:
     QVector<ItemModel*> m_models;

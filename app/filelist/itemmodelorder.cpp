@@ -1,11 +1,28 @@
 // Which files of a list show, and in which order.
-#include <QRegExp>
+#include <QMap>
+#include <QSet>
 
 #include "customorder.h"
 #include "itemdata.h"
 #include "itemmodel.h"
 #include "itemsort.h"
 #include "mythumbsettings.h"
+
+namespace {
+
+// The items are some of all.
+void takeOrderOf(const QVector<ItemData*>& all, QVector<ItemData*>& items)
+{
+    if (items.size() == all.size()) {
+        items = all;
+        return;
+    }
+    const QSet<ItemData*> wanted(items.cbegin(), items.cend());
+    std::copy_if(all.begin(), all.end(), items.begin(),
+                 [&](ItemData* item) { return wanted.contains(item); });
+}
+
+}  // namespace
 
 unsigned ItemModel::flagsOf(ItemViewSettings::FilterType type)
 {
@@ -39,27 +56,46 @@ unsigned ItemModel::flagsOf(ItemViewSettings::FilterType type)
 
 bool ItemModel::passes(const ItemData& item) const
 {
-    return item.check(m_filterFlags, m_recognizeByExt) && (!m_extraFilter || m_extraFilter(item));
+    if (!item.check(m_filterFlags, m_recognizeByExt))
+        return false;
+    const unsigned places = MySingleton<MyThumbSettings>::instance().searchFlags;
+    return m_pattern.isEmpty() || m_pattern.isFoundIn(item.filename()) ||
+           (places & SearchIptc && item.searchInIPTC(m_pattern)) ||
+           (places & SearchXmp && item.searchInXMP(m_pattern)) ||
+           (places & SearchEmbeddedComments && m_pattern.isFoundIn(item.embeddedComment())) ||
+           (places & SearchComments && m_pattern.isFoundIn(item.comment));
 }
 
-void ItemModel::filterList()
+void ItemModel::showOnly(const Test& isWanted)
 {
     m_visibleItems.clear();
     for (ItemData* const item : qAsConst(m_allItems)) {
         item->row = -1;
-        if (passes(*item))
+        if (isWanted(*item))
             m_visibleItems.append(item);
     }
+    numberRows();
+}
+
+void ItemModel::filterList(const Test& alsoWanted)
+{
+    m_isNarrowed = bool(alsoWanted);
+    showOnly([&](const ItemData& item) { return passes(item) && (!alsoWanted || alsoWanted(item)); });
     sortItems(m_visibleItems);
     numberRows();
 }
 
-void ItemModel::filterAgain()
+void ItemModel::filterAgain(const Test& alsoWanted)
+{
+    resetRows([&] { filterList(alsoWanted); });
+}
+
+void ItemModel::resetRows(const std::function<void()>& change)
 {
     stopThread(false);
     saveCustomOrder();
     beginResetModel();
-    filterList();
+    change();
     endResetModel();
     startThread();
 }
@@ -89,29 +125,17 @@ void ItemModel::setFilterMethod(ItemViewSettings::FilterType type, int rating, i
 
 void ItemModel::setFilter(const QString& pattern)
 {
-    const unsigned places = MySingleton<MyThumbSettings>::instance().searchFlags;
-    m_extraFilter = nullptr;
-    if (!pattern.isEmpty()) {
-        m_extraFilter = [expression = QRegExp(pattern, Qt::CaseInsensitive),
-                         places](const ItemData& item) mutable {
-            return expression.indexIn(item.filename()) >= 0 ||
-                   (places & SearchIptc && item.searchInIPTC(expression)) ||
-                   (places & SearchXmp && item.searchInXMP(expression)) ||
-                   (places & SearchEmbeddedComments && expression.indexIn(item.embeddedComment()) >= 0) ||
-                   (places & SearchComments && expression.indexIn(item.comment) >= 0);
-        };
-    }
+    m_pattern = TextPattern(pattern);
     filterAgain();
 }
 
 void ItemModel::setFilterRating(int type, int rating)
 {
     enum { any, atMost, exactly, atLeast };
-    m_extraFilter = [type, rating](const ItemData& item) {
+    filterAgain([type, rating](const ItemData& item) {
         return type == any || (type == atMost && item.rating() <= rating) ||
                (type == exactly && item.rating() == rating) || (type == atLeast && item.rating() >= rating);
-    };
-    filterAgain();
+    });
 }
 
 void ItemModel::setFilterRatingOrColour(int rating, int mode, int colour)
@@ -125,10 +149,9 @@ void ItemModel::setFilterRatingOrColour(int rating, int mode, int colour)
             return found == rating;
         return mode == upTo ? found >= 1 && found <= rating : mode == atLeast && found >= rating;
     };
-    m_extraFilter = [hasRating, colour](const ItemData& item) {
+    filterAgain([hasRating, colour](const ItemData& item) {
         return hasRating(item.rating()) && (colour == any || item.colourLabel() == colour);
-    };
-    filterAgain();
+    });
 }
 
 void ItemModel::addFilter(ModelFilter* filter)
@@ -145,38 +168,56 @@ void ItemModel::removeFilter(ModelFilter* filter)
 
 void ItemModel::applyFilterList()
 {
-    m_extraFilter = [filters = m_filters](const ItemData& item) {
+    const auto passesAll = [this](const ItemData& item) {
         QMap<int, bool> passes;  // by kind
-        for (const ModelFilter* const filter : filters)
+        for (const ModelFilter* const filter : qAsConst(m_filters))
             passes[filter->kind] |= filter->check(item);
         return !passes.values().contains(false);
     };
-    filterAgain();
+    m_isNarrowed = true;
+    resetRows([&] { showOnly(passesAll); });
+}
+
+bool ItemModel::sortsByFacts() const
+{
+    const int role = m_viewSettings->sort;
+    return role == ItemViewSettings::Size || role == ItemViewSettings::ModifiedDate ||
+           role == ItemViewSettings::CreatedDate;
 }
 
 void ItemModel::sortItems(QVector<ItemData*>& items) const
 {
     switch (m_viewSettings->sort) {
-        case ItemViewSettings::Unsorted:
         case ItemViewSettings::KeepRole:
+            return;
+        case ItemViewSettings::Unsorted:
+            return takeOrderOf(m_allItems, items);
+        case ItemViewSettings::Number:
+            takeOrderOf(m_allItems, items);
+            if (sortOrder() == Qt::DescendingOrder && !items.isEmpty())
+                std::reverse(items.begin() + items.first()->isDotDot(), items.end());
             return;
         case ItemViewSettings::CustomOrder:
             if (m_listMode == ListsFolder)
                 applyCustomOrder(m_currentFolder, *m_viewSettings, items);
             return;
-        default:
-            ItemSort::sort(items, *m_viewSettings);
     }
+    ItemViewSettings settings = *m_viewSettings;
+    if (settings.sort == ItemViewSettings::Folder && m_listMode == ListsFolder)
+        settings.sort = ItemViewSettings::Name;
+    ItemSort::sort(items, settings);
 }
 
 void ItemModel::sortVisible()
 {
+    saveCustomOrder();  // sorting reads it
     rearrange([this] { sortItems(m_visibleItems); });
 }
 
 void ItemModel::rearrange(const std::function<void()>& change)
 {
-    emit layoutAboutToBeChanged();
+    // Without the hint a selection is carried along cell by cell, which takes seconds in a long list.
+    emit layoutAboutToBeChanged({}, VerticalSortHint);
     const QVector<ItemData*> old = m_visibleItems;
     change();
     numberRows();
@@ -185,7 +226,7 @@ void ItemModel::rearrange(const std::function<void()>& change)
     for (const QModelIndex& index : before)
         after.append(this->index(old[index.row()]->row, index.column()));
     changePersistentIndexList(before, after);
-    emit layoutChanged();
+    emit layoutChanged({}, VerticalSortHint);
 }
 
 void ItemModel::sort(int column, Qt::SortOrder order)

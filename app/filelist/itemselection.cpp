@@ -12,17 +12,15 @@ namespace {
 
 enum class Group { Selected, Tagged, Neither };
 
-QString text(const char* english)
-{
-    return QCoreApplication::translate("ItemSelection", english);
-}
-
 Group askForGroup()
 {
-    QMessageBox question(QMessageBox::Question, {}, text("Please select which group to use"),
+    QMessageBox question(QMessageBox::Question, {},
+                         QCoreApplication::translate("ItemSelection", "Please select which group to use"),
                          QMessageBox::Cancel, QApplication::activeWindow());
-    const QPushButton* const selected = question.addButton(text("&Selected files"), QMessageBox::AcceptRole);
-    const QPushButton* const tagged = question.addButton(text("&Tagged files"), QMessageBox::AcceptRole);
+    const QPushButton* const selected = question.addButton(
+        QCoreApplication::translate("ItemSelection", "&Selected files"), QMessageBox::AcceptRole);
+    const QPushButton* const tagged = question.addButton(
+        QCoreApplication::translate("ItemSelection", "&Tagged files"), QMessageBox::AcceptRole);
     question.exec();
     return question.clickedButton() == selected ? Group::Selected
            : question.clickedButton() == tagged ? Group::Tagged
@@ -62,7 +60,7 @@ ItemList ItemSelection::items(unsigned mode) const
         group = askForGroup();
     if (group == Group::Tagged)
         for (const ItemData* const item : list.model->visibleItems())
-            if (item->isTagged())
+            if (item->isTagged() && !item->isDotDot())
                 list.items.append(Item(list.model, item->row));
     if (group != Group::Selected)
         return list;

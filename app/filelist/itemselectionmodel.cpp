@@ -33,9 +33,22 @@ ItemData* ItemSelectionModel::get(const QString& path) const
     return currentFilename() == path ? currentItem() : m_model->itemAt(m_model->index(path).row());
 }
 
+// The base class could widen the ranges too, but compares each with all others for that.
 void ItemSelectionModel::select(const QItemSelection& selection, SelectionFlags command)
 {
-    QItemSelectionModel::select(selection, command == NoUpdate ? command : command | Rows);
+    QVector<QPair<int, int>> spans;
+    for (const QItemSelectionRange& range : selection)
+        if (range.isValid())
+            spans.append({range.top(), range.bottom()});
+    std::sort(spans.begin(), spans.end());
+    QItemSelection rows;
+    for (int i = 0; i < spans.size();) {
+        auto [first, last] = spans[i];
+        for (++i; i < spans.size() && spans[i].first <= last + 1; ++i)
+            last = qMax(last, spans[i].second);
+        rows.select(m_model->index(first, 0), m_model->index(last, m_model->columnCount() - 1));
+    }
+    QItemSelectionModel::select(rows, command & ~Rows);
 }
 
 void ItemSelectionModel::setCurrentIndex(int row)
@@ -134,41 +147,43 @@ void ItemSelectionModel::selectAll(bool toggles)
         select(QItemSelection(m_model->index(first, 0), m_model->index(last, 0)), SelectCurrent);
 }
 
-void ItemSelectionModel::invertSelection()
-{
-    if (m_model->count())
-        select(QItemSelection(m_model->index(0, 0), m_model->index(m_model->count() - 1, 0)), Toggle);
-}
-
 template <class Wanted>
 void ItemSelectionModel::selectRows(const Wanted& wanted)
 {
     QItemSelection rows;
-    for (const ItemData* const item : m_model->visibleItems()) {
-        if (!wanted(*item))
-            continue;
-        const QModelIndex index = m_model->index(item);
-        if (!rows.isEmpty() && rows.last().bottom() == item->row - 1)
-            rows.last() = QItemSelectionRange(rows.last().topLeft(), index);
-        else
-            rows.append(QItemSelectionRange(index));
+    for (int first = 0, end = 0; first < m_model->count(); first = ++end) {
+        while (end < m_model->count() && wanted(*m_model->itemAt(end)))
+            ++end;
+        if (end > first)
+            rows.select(m_model->index(first, 0), m_model->index(end - 1, 0));
     }
-    clear();
+    clearSelection();
     select(rows, Select);
+}
+
+void ItemSelectionModel::invertSelection()
+{
+    std::vector<bool> isSelected(size_t(m_model->count()));
+    for (const QModelIndex& index : selectedIndexes())
+        isSelected[size_t(index.row())] = true;
+    selectRows([&](const ItemData& item) { return !isSelected[size_t(item.row)]; });
 }
 
 void ItemSelectionModel::selectAllImages()
 {
+    clear();
     selectRows([](const ItemData& item) { return item.isPicture(); });
 }
 
 void ItemSelectionModel::selectAllFiles()
 {
+    clear();
     selectRows([](const ItemData& item) { return !item.isFolder() && !item.isDotDot(); });
 }
 
 void ItemSelectionModel::selectTagged()
 {
+    clear();
     selectRows([](const ItemData& item) { return item.isTagged(); });
     const QList<QModelIndex> selected = selectedIndexes();
     if (!selected.isEmpty())

@@ -1,6 +1,7 @@
 #include "itemsort.h"
 
 #include <QCollator>
+#include <QHash>
 #include <algorithm>
 #include <cmath>
 #include <numeric>
@@ -32,13 +33,22 @@ bool comesFirst(const Entry& a, const Entry& b)
     return a.name != b.name ? a.name < b.name : a.position < b.position;
 }
 
+// Lists mostly are in order already, but for the files that were added last.
+template <class Value, class Less>
+void sortTail(std::vector<Value>& values, const Less& isLess)
+{
+    const auto tail = std::is_sorted_until(values.begin(), values.end(), isLess);
+    std::stable_sort(tail, values.end(), isLess);
+    std::inplace_merge(values.begin(), tail, values.end(), isLess);
+}
+
 // The order tells how texts compare, by their places.
 template <class Compare>
 Ranks ranksOf(size_t count, const Compare& compare)
 {
     std::vector<int> order(count);
     std::iota(order.begin(), order.end(), 0);
-    std::sort(order.begin(), order.end(), [&](int a, int b) { return compare(a, b) < 0; });
+    sortTail(order, [&](int a, int b) { return compare(a, b) < 0; });
     Ranks ranks(count);
     int rank = 0;
     for (size_t i = 1; i < count; ++i) {
@@ -64,22 +74,22 @@ Ranks localeRanks(const std::vector<QString>& texts)
     return ranksOf(texts.size(), [&](int a, int b) { return keys[size_t(a)].compare(keys[size_t(b)]); });
 }
 
-Ranks plainRanks(const std::vector<QString>& texts, Qt::CaseSensitivity cases)
+Ranks plainRanks(const std::vector<QString>& texts)
 {
-    return ranksOf(texts.size(),
-                   [&](int a, int b) { return texts[size_t(a)].compare(texts[size_t(b)], cases); });
+    return ranksOf(texts.size(), [&](size_t a, size_t b) { return texts[a].compare(texts[b]); });
 }
 
 Ranks nameRanks(const std::vector<QString>& names, int method)
 {
-    switch (method) {
-        case ItemSort::ByLocale:
-            return localeRanks(names);
-        case ItemSort::WithoutCase:
-            return plainRanks(names, Qt::CaseInsensitive);
-        default:
-            return naturalRanks(names);
-    }
+    if (method == ItemSort::ByNumbers)
+        return naturalRanks(names);
+    const Ranks byLocale = localeRanks(names);
+    if (method != ItemSort::WithoutCase)
+        return byLocale;
+    return ranksOf(names.size(), [&](size_t a, size_t b) {
+        const int order = names[a].compare(names[b], Qt::CaseInsensitive);
+        return order ? order : byLocale[a] - byLocale[b];
+    });
 }
 
 template <class Text>
@@ -202,6 +212,8 @@ bool numberFact(const ItemData& item, const View& settings, Fact* fact)
             *fact = pictureFact(item, settings.sort);
             return true;
         case View::ExifIso:
+            *fact = {true, double(item.exifISO())};
+            return true;
         case View::ExifShutterSpeed:
         case View::ExifExposureTime:
         case View::ExifFocalLength:
@@ -217,13 +229,25 @@ bool numberFact(const ItemData& item, const View& settings, Fact* fact)
     }
 }
 
+// Many files have the same folder, maker or city: each text is ranked once.
 Ranks textRanks(const std::vector<QString>& texts, int role)
 {
-    if (role == View::Folder || role == View::Extension)
-        return naturalRanks(texts);
-    if (role == View::WholeName || role == View::Comment)
-        return localeRanks(texts);
-    return plainRanks(texts, Qt::CaseSensitive);
+    QHash<QString, int> places;
+    std::vector<QString> different;
+    Ranks ranks;
+    for (const QString& text : texts) {
+        ranks.push_back(places.value(text, places.size()));
+        if (ranks.back() < places.size())
+            continue;
+        places.insert(text, ranks.back());
+        different.push_back(text);
+    }
+    const Ranks ofDifferent = role == View::Folder || role == View::Extension    ? naturalRanks(different)
+                              : role == View::WholeName || role == View::Comment ? localeRanks(different)
+                                                                                 : plainRanks(different);
+    for (int& rank : ranks)
+        rank = ofDifferent[size_t(rank)];
+    return ranks;
 }
 
 QString textOf(const ItemData& item, int role)
@@ -251,6 +275,14 @@ bool turnsFolders(const View& settings)
     return role == View::Name || role == View::WholeName || (isDate && !settings.folderAlphabeticalSorting);
 }
 
+// The same for the files that lack what is sorted by.
+bool turnsFilesWithout(int role)
+{
+    const int never[] = {View::Orientation, View::Properties, View::PrintSize, View::Comment,
+                         View::Ratio,       View::Width,      View::Height};
+    return std::find(std::begin(never), std::end(never), role) == std::end(never);
+}
+
 class Sorter {
 public:
     Sorter(const QVector<ItemData*>& items, const View& settings)
@@ -276,7 +308,7 @@ public:
         }
         for (int i = 0; i < m_items.size(); ++i)
             entries.push_back(entry(i));
-        std::sort(entries.begin(), entries.end(), comesFirst);
+        sortTail(entries, [](const Entry& a, const Entry& b) { return comesFirst(a, b); });
         return entries;
     }
 
@@ -286,7 +318,8 @@ private:
         if (m_settings.sort == View::Name)
             return {true, 0};
         if (!m_texts.empty())
-            return {!m_texts[size_t(i)].isEmpty(), double(m_textRanks[size_t(i)])};
+            return {m_settings.sort == View::Extension || !m_texts[size_t(i)].isEmpty(),
+                    double(m_textRanks[size_t(i)])};
         Fact fact = {};
         numberFact(*m_items[i], m_settings, &fact);
         return fact;
@@ -301,9 +334,9 @@ private:
         const bool isFolder = item.isFolder() && !mixesFolders(m_settings);
         if (isFolder && !turnsFolders(m_settings))
             return {Folders, 0, name, i};
-        const Fact fact = factOf(i);
+        const Fact fact = isFolder && m_settings.sort == View::WholeName ? Fact{true, 0} : factOf(i);
         if (!fact.isKnown)
-            return {FilesWithout, 0, name, i};
+            return {FilesWithout, 0, m_isDescending && turnsFilesWithout(m_settings.sort) ? -name : name, i};
         return {isFolder ? Folders : Files, m_isDescending ? -fact.number : fact.number,
                 m_isDescending ? -name : name, i};
     }

@@ -1,8 +1,5 @@
 #include "loadfile.h"
 
-#include <cstdlib>
-
-#include "../../libtvk/core/exif.h"
 #include "../core/fileinfo.h"
 #include "../core/loadthumbnail.h"
 #include "../core/qtimage.h"
@@ -30,26 +27,12 @@ QImage takeImage(TVK_BITMAP& bitmap, const QSize& size)
     return fitted(image, size);
 }
 
-// What turning the picture upright tells of its size and resolution, for files without a thumbnail.
-void applyExif(TVK_FILEINFO& info, const TVKLoadSettings& settings)
-{
-    const int firstOfCrossed = 5;
-    int orientation = 0, x, y;
-    if (settings.useEXIFRotation && !(info.PictureFlags & tvkPictureOrientationDone) &&
-        EXIFGetOrientation(info.Metadata, &orientation) && orientation >= firstOfCrossed)
-        std::swap(info.Width, info.Height);
-    if (!settings.useEXIFDpi || !EXIFGetDPI(info.Metadata, &x, &y))
-        return;
-    info.Xdpi = int16_t(qBound(0, x, INT16_MAX));
-    info.Ydpi = int16_t(qBound(0, y, INT16_MAX));
-}
-
 void loadInfo(const LoadRequest& request, const LoadOptions& options, LoadedItem* result)
 {
     TvkFileInfo info;
     if (!TVK::loadInfo(request.file.path(), &info, true, 0, options.pictures, options.sidecars))
         return;
-    applyExif(info, options.pictures);
+    TVK::turnInfoUpright(&info, options.pictures);
     result->setInfo(info);
 }
 
@@ -69,10 +52,9 @@ bool loadThumbnail(const LoadRequest& request, const LoadOptions& options, Loade
                             &info, nullptr, options.sidecars))
         return false;
     takeMetadata(bitmap, info);
-    bitmap.Metadata = info.Metadata;
-    const bool detachesMetadata = true;
-    result->rotated = TVK::checkEXIFOrientation(&bitmap, &info, false, detachesMetadata, nullptr, nullptr,
-                                                nullptr, options.pictures);
+    const unsigned halfTurn = 17;
+    unsigned turn = 0;
+    result->rotated = turnThumbnail(&bitmap, &info, options.pictures, &turn) && turn != halfTurn;
     result->thumbnail = takeImage(bitmap, size);
     if (info.Width > 0)
         result->setInfo(info);
@@ -104,13 +86,26 @@ void loadContent(const LoadRequest& request, const LoadOptions& options, const s
 void loadFolder(const LoadRequest& request, const LoadOptions& options, std::atomic<bool>& isStopped,
                 LoadedItem* result)
 {
+    result->infoDone = true;
+    result->thumbnailDone = request.depth == LoadDepth::Thumbnail;
     TVK_BITMAP bitmap;
-    if (createThumbnailForFolder(request.file.path(), request.size, options, isStopped, &bitmap))
+    if (result->thumbnailDone &&
+        createThumbnailForFolder(request.file.path(), request.size, options.pictures, isStopped, &bitmap))
         result->thumbnail = takeImage(bitmap, request.size);
-    result->infoDone = result->thumbnailDone = !isStopped;
 }
 
 }  // namespace
+
+bool turnThumbnail(TVK_BITMAP* bitmap, TVK_FILEINFO* info, const TVKLoadSettings& settings,
+                   unsigned* turnCode)
+{
+    _tvk_metadatentry* const own = std::exchange(bitmap->Metadata, info->Metadata);
+    const bool detachesMetadata = true;
+    const bool isTurned = TVK::checkEXIFOrientation(bitmap, info, false, detachesMetadata, turnCode, nullptr,
+                                                    nullptr, settings);
+    bitmap->Metadata = own;
+    return isTurned;
+}
 
 LoadedItem loadFile(const LoadRequest& request, const LoadOptions& options, std::atomic<bool>& isStopped)
 {
@@ -126,7 +121,7 @@ LoadedItem loadFile(const LoadRequest& request, const LoadOptions& options, std:
     stoppable.pictures.progressData = &isStopped;
     if (result.file.isFile)
         loadContent(request, stoppable, isStopped, &result);
-    else if (result.file.isFolder && request.depth == LoadDepth::Thumbnail)
+    else if (result.file.isFolder)
         loadFolder(request, stoppable, isStopped, &result);
     else  // reading from a pipe or a device may never end
         result.infoDone = result.thumbnailDone = true;

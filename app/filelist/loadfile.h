@@ -22,5 +22,9 @@ struct LoadRequest {
     QSize size;  // of the thumbnail, in pixels of the screen
 };
 
-// Without a thumbnail, although one was asked for, when the flag stopped it.
+// Turns the picture upright, by the metadata of the information. False when it stays as it is.
+bool turnThumbnail(TVK_BITMAP* bitmap, TVK_FILEINFO* info, const TVKLoadSettings& settings,
+                   unsigned* turnCode);
+
+// The result is of no use when the flag stopped it.
 LoadedItem loadFile(const LoadRequest& request, const LoadOptions& options, std::atomic<bool>& isStopped);

@@ -44,9 +44,11 @@ NameKeys::NameKeys(const std::vector<QString>& names) : m_names(names)
     ushort rank = 1;
     for (size_t i = 0; i < characters.size(); ++i) {
         rank += i > 0 && collator.compare(sortedAs(characters[i - 1]), sortedAs(characters[i])) != 0;
-        meanings[characters[i].unicode()] = {rank, (signed char)(characters[i].digitValue())};
+        const QChar c = characters[i];
+        meanings[c.unicode()] = {rank, (signed char)(c.isDigit() ? c.digitValue() : -1)};
     }
 
+    m_keys.reserve(1);  // so that empty names have a place too
     m_ends.reserve(names.size());
     for (const QString& name : names)
         add(name, meanings);
@@ -90,7 +92,7 @@ int NameKeys::compare(int first, int second) const
     const auto startOf = [this](int i) { return i ? m_ends[size_t(i) - 1] : 0; };
     const size_t a = startOf(first), b = startOf(second);
     const size_t sizeOfA = m_ends[size_t(first)] - a, sizeOfB = m_ends[size_t(second)] - b;
-    if (const int order = memcmp(&m_keys[a], &m_keys[b], std::min(sizeOfA, sizeOfB)))
+    if (const int order = memcmp(m_keys.data() + a, m_keys.data() + b, std::min(sizeOfA, sizeOfB)))
         return order;
     if (sizeOfA != sizeOfB)
         return sizeOfA < sizeOfB ? -1 : 1;

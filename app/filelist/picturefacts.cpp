@@ -2,6 +2,7 @@
 
 #include "../../libtvk/core/exif.h"
 #include "../meta/imageresources.h"
+#include "../meta/iptchelper.h"
 
 namespace {
 
@@ -34,12 +35,27 @@ QByteArray smallExif(const _tvk_metadatentry* list)
 // The texts alone: other image resources are previews, paths and the like.
 QByteArray smallIptc(const _tvk_metadatentry* list)
 {
-    const QByteArray block = dataOf(list, tvkMetaIptc);
+    const _tvk_metadatentry* const entry = tvkMetadataGetConst(list, tvkMetaIptc);
+    const QByteArray block = entry ? dataOf(*entry) : QByteArray();
     ResourcePlace place;
-    if (!isResourceBlock(block) || !findResource(block, iptcResource, &place))
+    if (!isResourceBlock(block) || !findResource(block, iptcResource, &place) || place.size > mostKept)
         return {};
     QByteArray texts = emptyResourceBlock();
     setResource(&texts, iptcResource, block.mid(place.data, place.size));
+    return texts;
+}
+
+QString decodedIptc(const _tvk_metadatentry* list)
+{
+    const int datasets = 256, toUtf8 = 1, longest = 0xffff;
+    IPTC_DATA record = {};
+    IptcHelper::get(list, &record, toUtf8);
+    QString texts;
+    for (int dataset = 0; dataset < datasets; ++dataset)
+        for (const QString& text : IptcHelper::getValues(record, dataset))
+            texts.append(QChar(dataset)).append(QChar(qMin(text.size(), longest))).append(text.left(longest));
+    IPTCFree(&record);
+    texts.squeeze();
     return texts;
 }
 
@@ -62,6 +78,10 @@ PictureFacts::PictureFacts(const TVK_FILEINFO& info)
     const QByteArray packet = dataOf(info.Metadata, tvkMetaXmp);
     if (!packet.isEmpty())
         m_packedXmp = qCompress(packet, fastPacking);
+    m_packedXmp.squeeze();  // it has room for the whole packet
+    iptc.squeeze();
+    if (!iptc.isEmpty())
+        m_iptcTexts = decodedIptc(info.Metadata);
 }
 
 PictureRecord::PictureRecord(const PictureFacts& facts) : m_xmp(facts.hasXmp() ? facts.xmp() : QByteArray())

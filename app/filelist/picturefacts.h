@@ -4,6 +4,7 @@
 #pragma once
 
 #include <QByteArray>
+#include <QString>
 
 #include "../../libtvk/tvk.h"
 
@@ -14,6 +15,16 @@ public:
     bool hasXmp() const { return !m_packedXmp.isEmpty(); }
     QByteArray xmp() const { return qUncompress(m_packedXmp); }
 
+    // Hands each IPTC text to the function with its dataset, until that answers true.
+    template <class Function>
+    bool anyIptcText(const Function& isWanted) const
+    {
+        for (const QChar* at = m_iptcTexts.begin(); at < m_iptcTexts.end(); at += 2 + at[1].unicode())
+            if (isWanted(int(at[0].unicode()), QStringView(at + 2, at[1].unicode())))
+                return true;
+        return false;
+    }
+
     int width, height;
     int16_t format, xdpi, ydpi;
     int16_t bitsPerComponent, componentsPerPixel;
@@ -23,6 +34,8 @@ public:
 
 private:
     QByteArray m_packedXmp;
+    // Decoded once, for every key in the filter box searches all of them: dataset, length and text of each.
+    QString m_iptcTexts;
 };
 
 // The facts as a record of the library, for functions that take one. It borrows: the facts must outlive it.

@@ -34,17 +34,13 @@ ThumbLoader::ThumbLoader(QObject* parent)
     connect(m_thread, &ThumbLoaderThread::hasResults, this, &ThumbLoader::takeResults, Qt::QueuedConnection);
 }
 
-ThumbLoader::~ThumbLoader()
-{
-    m_thread->end();
-}
-
 void ThumbLoader::setFileList(const QVector<ItemData*>& rows, bool loadThumbnails, bool onTheFly)
 {
     EXIFLangCheck();
     takeBack(false);
     m_options = presentOptions();
     m_rows = rows;
+    m_isStopped = false;
     m_loadThumbnails = loadThumbnails;
     m_onTheFly = onTheFly;
     m_thumbnailFilter = MySingleton<MyThumbSettings>::instance().viewSettings.thumbnailFilter;
@@ -58,6 +54,7 @@ void ThumbLoader::stopLoading()
 {
     takeBack(false);
     m_rows.clear();
+    m_isStopped = true;
     if (!m_isLoading)
         return;
     m_isLoading = false;
@@ -80,25 +77,33 @@ bool ThumbLoader::isVisible(int row, int margin) const
     return !m_onTheFly || m_last < 0 || (row >= m_first - margin && row <= m_last + margin);
 }
 
+// What is to be loaded beside the facts.
+std::optional<LoadDepth> ThumbLoader::lacks(const ItemData& item) const
+{
+    if (item.has(ItemData::FlagNothingToLoad))
+        return {};
+    if (m_loadThumbnails && !item.isOk() && isVisible(item.row) && item.check(m_thumbnailFilter, false))
+        return LoadDepth::Thumbnail;
+    return item.has(ItemData::FlagInfoLoaded) ? std::nullopt : std::optional(LoadDepth::Info);
+}
+
 void ThumbLoader::feed()
 {
+    if (m_isStopped)
+        return;
     std::vector<ThumbLoaderThread::Request> requests;
     const auto isFull = [&] { return m_requested.size() >= mostRequested; };
     const auto ask = [&](ItemData* item, LoadDepth depth) {
         item->setRequested(true);
-        m_requested.insert(++m_lastTicket, item);
+        m_requested.insert(++m_lastTicket, {item, depth});
         requests.push_back({{*item->facts(), depth, m_size}, m_lastTicket});
     };
     const auto isFree = [](const ItemData& item) {
         return !item.has(ItemData::FlagNothingToLoad | ItemData::FlagRequested);
     };
     const auto askForVisible = [&](ItemData* item) {
-        if (!isFree(*item))
-            return;
-        if (m_loadThumbnails && !item->isOk() && item->check(m_thumbnailFilter, false))
-            ask(item, LoadDepth::Thumbnail);
-        else if (!item->has(ItemData::FlagInfoLoaded))
-            ask(item, LoadDepth::Info);
+        if (const std::optional<LoadDepth> depth = lacks(*item); depth && isFree(*item))
+            ask(item, *depth);
     };
 
     const int count = m_rows.size();
@@ -117,9 +122,10 @@ void ThumbLoader::feed()
 
     if (!requests.empty()) {
         m_thread->add(requests, m_options);
-        if (!m_isLoading)
-            emit m_thread->loadStarted();
-        m_isLoading = m_isIncomplete = true;
+        m_isIncomplete = true;
+        const auto needsWork = [this](const ItemData* item) { return lacks(*item).has_value(); };
+        if (!std::exchange(m_isLoading, true))
+            emit m_thread->loadStarted(int(std::count_if(m_rows.cbegin(), m_rows.cend(), needsWork)));
     } else if (m_isIncomplete && m_requested.isEmpty()) {
         m_isLoading = m_isIncomplete = false;
         emit m_thread->loadFinished(true);
@@ -138,7 +144,7 @@ void ThumbLoader::applyResults()
     const bool lackedFacts = m_withoutFacts;
     bool isNew = false;
     for (ThumbLoaderThread::Result& result : m_thread->takeResults()) {
-        ItemData* const item = m_requested.take(result.ticket);
+        ItemData* const item = m_requested.take(result.ticket).item;
         if (!item)
             continue;
         item->setRequested(false);
@@ -159,11 +165,11 @@ void ThumbLoader::applyResults()
 
 void ThumbLoader::takeBack(bool keepsVisible)
 {
-    QHash<unsigned, ItemData*> kept;
+    QHash<unsigned, Requested> kept;
     for (const unsigned ticket : m_thread->takeBack()) {
-        ItemData* const item = m_requested.value(ticket);
-        if (keepsVisible && item && isVisible(item->row))
-            kept.insert(ticket, item);
+        const Requested begun = m_requested.value(ticket);
+        if (keepsVisible && begun.item && isVisible(begun.item->row) && lacks(*begun.item) == begun.depth)
+            kept.insert(ticket, begun);
         else
             m_thread->stop(ticket);
     }
@@ -171,9 +177,9 @@ void ThumbLoader::takeBack(bool keepsVisible)
     for (auto request = m_requested.begin(); request != m_requested.end(); ++request) {
         if (kept.contains(request.key()))
             continue;
-        request.value()->setRequested(false);
-        m_factsSeen = qMin(m_factsSeen, request.value()->row);
-        m_infoSeen = qMin(m_infoSeen, request.value()->row);
+        request->item->setRequested(false);
+        m_factsSeen = qMin(m_factsSeen, request->item->row);
+        m_infoSeen = qMin(m_infoSeen, request->item->row);
     }
     m_requested = kept;
 }

@@ -10,17 +10,18 @@
 #include <QSize>
 #include <QVector>
 #include <memory>
+#include <optional>
 
 class ItemData;
 class ThumbLoaderThread;
 struct LoadOptions;
+enum class LoadDepth;
 
 class ThumbLoader : public QObject {
     Q_OBJECT
 
 public:
     explicit ThumbLoader(QObject* parent);
-    ~ThumbLoader() override;
 
     ThumbLoaderThread* thread() const { return m_thread; }
     bool isLoading() const { return m_isLoading; }
@@ -40,6 +41,12 @@ signals:
     void factsLoaded();  // size and dates of all rows are known, after some were not
 
 private:
+    struct Requested {
+        ItemData* item;
+        LoadDepth depth;
+    };
+
+    std::optional<LoadDepth> lacks(const ItemData& item) const;
     void feed();
     bool isVisible(int row, int margin = 0) const;
     void takeResults();
@@ -58,9 +65,10 @@ private:
     // How many rows have been looked at: those on the screen; all, for their facts; all, for what they hold.
     int m_visibleSeen = 0, m_factsSeen = 0, m_infoSeen = 0;
     int m_withoutFacts = 0;
+    bool m_isStopped = true;  // until it is given rows
     bool m_isLoading = false;
     bool m_isIncomplete = false;             // and somebody waits to hear that all is loaded
-    QHash<unsigned, ItemData*> m_requested;  // by ticket
+    QHash<unsigned, Requested> m_requested;  // by ticket
     unsigned m_lastTicket = 0;
     qint64 m_thumbnailBytes = 0, m_mostThumbnailBytes;
 };

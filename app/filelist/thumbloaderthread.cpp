@@ -1,110 +1,162 @@
 #include "thumbloaderthread.h"
 
 #include <algorithm>
-#include <chrono>
+#include <condition_variable>
+#include <deque>
+#include <list>
+#include <mutex>
+#include <thread>
+
+#include "diskthreads.h"
 
 namespace {
 
 // The interface and other programs need processors too, and disks do not get faster with more readers.
-size_t workerCount()
-{
-    return size_t(std::clamp(int(std::thread::hardware_concurrency()) / 2, 1, 4));
-}
-
+const size_t mostAtOnce = size_t(std::clamp(int(std::thread::hardware_concurrency()) / 2, 2, 4));
+// Reading that was stopped may be stuck in a disk that does not answer. Other threads go on in its place.
+const size_t mostThreads = 64;
 // Threads keep the memory of their last pictures.
 const std::chrono::seconds longestIdle(2);
 
+struct Job {
+    explicit Job(const ThumbLoaderThread::Request& request) : request(request) {}
+
+    const ThumbLoaderThread::Request request;
+    std::atomic<bool> isStopped{false};
+};
+
 }  // namespace
 
-ThumbLoaderThread::ThumbLoaderThread(QObject* parent) : QObject(parent), m_workers(workerCount()) {}
+struct ThumbLoaderThread::Queues {
+    size_t wantedJobs() const;
+    bool mayBegin(const FileFacts& file) const;
+    std::deque<Request>::iterator nextRequest();
+    void run();
+    void announce(bool isSeen);
+
+    std::mutex mutex;  // for all below
+    std::condition_variable changed;
+    ThumbLoaderThread* owner = nullptr;  // until the end
+    std::deque<Request> requests;
+    std::shared_ptr<const LoadOptions> options;
+    std::list<Job> jobs;  // what is being read
+    std::vector<Result> results;
+    bool isAnnounced = false;  // that there are results
+    size_t threads = 0;
+};
+
+ThumbLoaderThread::ThumbLoaderThread(QObject* parent) : QObject(parent), m_queues(std::make_shared<Queues>())
+{
+    m_queues->owner = this;
+}
 
 void ThumbLoaderThread::end()
 {
-    {
-        const std::lock_guard<std::mutex> lock(m_mutex);
-        m_isEnding = true;
-        for (Worker& worker : m_workers)
-            worker.isStopped = true;
-    }
-    m_changed.notify_all();
-    for (Worker& worker : m_workers)
-        if (worker.thread.joinable())
-            worker.thread.join();
+    const std::lock_guard<std::mutex> lock(m_queues->mutex);
+    m_queues->owner = nullptr;
+    for (Job& job : m_queues->jobs)
+        job.isStopped = true;
+    m_queues->changed.notify_all();
 }
 
 void ThumbLoaderThread::add(const std::vector<Request>& requests,
                             const std::shared_ptr<const LoadOptions>& options)
 {
-    std::unique_lock<std::mutex> lock(m_mutex);
-    if (m_isEnding)
+    Queues& queues = *m_queues;
+    const std::lock_guard<std::mutex> lock(queues.mutex);
+    if (!queues.owner)
         return;
-    m_requests.insert(m_requests.end(), requests.begin(), requests.end());
-    m_options = options;
-    for (size_t i = 0; i < std::min(m_workers.size(), m_requests.size()); ++i) {
-        Worker& worker = m_workers[i];
-        if (worker.isRunning)
-            continue;
-        if (worker.thread.joinable())
-            worker.thread.join();  // it has ended already
-        worker.isRunning = true;
-        worker.thread = std::thread([this, &worker] { run(worker); });
-    }
-    m_changed.notify_all();
+    queues.requests.insert(queues.requests.end(), requests.begin(), requests.end());
+    queues.options = options;
+    const size_t free = std::min(mostAtOnce - queues.wantedJobs(), queues.requests.size());
+    for (; queues.threads < std::min(queues.jobs.size() + free, mostThreads); ++queues.threads)
+        startDiskThread([shared = m_queues] { shared->run(); });
+    queues.changed.notify_all();
 }
 
 QVector<unsigned> ThumbLoaderThread::takeBack()
 {
-    const std::lock_guard<std::mutex> lock(m_mutex);
-    m_requests.clear();
+    const std::lock_guard<std::mutex> lock(m_queues->mutex);
+    m_queues->requests.clear();
     QVector<unsigned> begun;
-    for (const Worker& worker : m_workers)
-        if (worker.ticket)
-            begun.append(worker.ticket);
+    for (const Job& job : m_queues->jobs)
+        begun.append(job.request.ticket);
     return begun;
 }
 
 void ThumbLoaderThread::stop(unsigned ticket)
 {
-    const std::lock_guard<std::mutex> lock(m_mutex);
-    for (Worker& worker : m_workers)
-        if (worker.ticket == ticket)
-            worker.isStopped = true;
+    const std::lock_guard<std::mutex> lock(m_queues->mutex);
+    for (Job& job : m_queues->jobs)
+        if (job.request.ticket == ticket)
+            job.isStopped = true;
 }
 
 std::vector<ThumbLoaderThread::Result> ThumbLoaderThread::takeResults()
 {
-    const std::lock_guard<std::mutex> lock(m_mutex);
-    m_isAnnounced = false;
-    return std::exchange(m_results, {});
+    const std::lock_guard<std::mutex> lock(m_queues->mutex);
+    m_queues->isAnnounced = false;
+    return std::exchange(m_queues->results, {});
 }
 
-void ThumbLoaderThread::run(Worker& worker)
+size_t ThumbLoaderThread::Queues::wantedJobs() const
 {
-    std::unique_lock<std::mutex> lock(m_mutex);
-    const auto hasNews = [this] { return m_isEnding || !m_requests.empty(); };
-    while (m_changed.wait_for(lock, longestIdle, hasNews) && !m_isEnding) {
-        const Request request = m_requests.front();
-        m_requests.pop_front();
-        const std::shared_ptr<const LoadOptions> options = m_options;
-        worker.ticket = request.ticket;
-        worker.isStopped = false;
-        lock.unlock();
-        LoadedItem item = loadFile(request, *options, worker.isStopped);
-        lock.lock();
-        finish(worker, std::move(item));
+    return size_t(std::count_if(jobs.begin(), jobs.end(), [](const Job& job) { return !job.isStopped; }));
+}
+
+// A file that hangs holds one thread, and a folder few, however often they are asked for.
+bool ThumbLoaderThread::Queues::mayBegin(const FileFacts& file) const
+{
+    size_t inFolder = 0;
+    for (const Job& job : jobs) {
+        if (job.request.file.folder != file.folder)
+            continue;
+        if (job.request.file.name == file.name)
+            return false;
+        ++inFolder;
     }
-    worker.isRunning = false;
+    return inFolder < mostAtOnce;
 }
 
-void ThumbLoaderThread::finish(Worker& worker, LoadedItem item)
+std::deque<ThumbLoaderThread::Request>::iterator ThumbLoaderThread::Queues::nextRequest()
 {
-    // Results of many small requests come together, so that the interface has time for other things.
+    if (wantedJobs() >= mostAtOnce)
+        return requests.end();
+    return std::find_if(requests.begin(), requests.end(),
+                        [this](const Request& request) { return mayBegin(request.file); });
+}
+
+void ThumbLoaderThread::Queues::run()
+{
+    std::unique_lock<std::mutex> lock(mutex);
+    const auto hasNews = [this] { return !owner || nextRequest() != requests.end(); };
+    while (changed.wait_for(lock, longestIdle, hasNews) && owner) {
+        const auto request = nextRequest();
+        const auto job = jobs.emplace(jobs.end(), *request);
+        requests.erase(request);
+        const std::shared_ptr<const LoadOptions> ofJob = options;
+        lock.unlock();
+        LoadedItem item = loadFile(job->request, *ofJob, job->isStopped);
+        lock.lock();
+
+        const bool isSeen = job->request.depth == LoadDepth::Thumbnail;
+        if (job->isStopped)
+            changed.notify_all();  // requests may have waited for its file
+        else
+            results.push_back({job->request.ticket, std::move(item)});
+        jobs.erase(job);
+        announce(isSeen);
+    }
+    --threads;
+}
+
+// Results of many small requests come together, so that the interface has time for other things.
+void ThumbLoaderThread::Queues::announce(bool isSeen)
+{
     const size_t fewResults = 32;
-    const bool isSeen = item.thumbnailDone;
-    m_results.push_back({worker.ticket, std::move(item)});
-    worker.ticket = 0;
-    if (m_isAnnounced || !(isSeen || m_requests.empty() || m_results.size() >= fewResults))
+    if (!owner || isAnnounced || results.empty())
         return;
-    m_isAnnounced = true;
-    emit hasResults();
+    isAnnounced = isSeen || results.size() >= fewResults || nextRequest() == requests.end();
+    if (isAnnounced)
+        emit owner->hasResults();
 }

@@ -1,15 +1,10 @@
 // The threads that read files for a list. They get requests and give results, both values of their own: they
-// share nothing with the interface but the two queues here.
+// share nothing with the interface but the two queues, and no call here waits for them.
 #pragma once
 
 #include <QObject>
 #include <QVector>
-#include <atomic>
-#include <condition_variable>
-#include <deque>
 #include <memory>
-#include <mutex>
-#include <thread>
 #include <vector>
 
 #include "loadfile.h"
@@ -19,7 +14,7 @@ class ThumbLoaderThread : public QObject {
 
 public:
     struct Request : LoadRequest {
-        unsigned ticket;  // above 0
+        unsigned ticket;
     };
     struct Result {
         unsigned ticket;
@@ -33,33 +28,18 @@ public:
 
     void add(const std::vector<Request>& requests, const std::shared_ptr<const LoadOptions>& options);
     QVector<unsigned> takeBack();  // the requests that have not begun; answers which ones have
-    void stop(unsigned ticket);    // if it has begun; it then has no result of use
+    void stop(unsigned ticket);    // if it has begun; it then has no result
     std::vector<Result> takeResults();
 
 signals:
     void hasResults();
-    // From the loader, on the interface thread: a pass begins when there is something to load, and ends when
+    // From the loader, on the interface thread: a pass begins when there are rows to load, and ends when
     // nothing is left or it is stopped before.
-    void loadStarted();
+    void loadStarted(int rows);
     void loadFinished(bool complete);
 
 private:
-    struct Worker {
-        std::thread thread;
-        bool isRunning = false;
-        unsigned ticket = 0;  // of what it reads, 0 for nothing
-        std::atomic<bool> isStopped{false};
-    };
+    struct Queues;
 
-    void run(Worker& worker);
-    void finish(Worker& worker, LoadedItem item);
-
-    std::mutex m_mutex;  // for all below
-    std::condition_variable m_changed;
-    std::deque<Request> m_requests;
-    std::shared_ptr<const LoadOptions> m_options;
-    std::vector<Result> m_results;
-    std::vector<Worker> m_workers;
-    bool m_isAnnounced = false;  // that there are results
-    bool m_isEnding = false;
+    const std::shared_ptr<Queues> m_queues;
 };

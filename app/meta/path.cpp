@@ -5,6 +5,7 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFile>
+#include <QRegularExpression>
 
 void splitPath(const QString& path, QString* folder, QString* name)
 {
@@ -34,8 +35,8 @@ PathParts::PathParts(const QString& path)
 bool isFileName(const QString& name)
 {
     const int longestName = 255;  // bytes
-    return !name.isEmpty() && name != "." && name != ".." && !name.contains('/') &&
-           !name.contains(QChar(0)) && QFile::encodeName(name).size() <= longestName;
+    return !name.isEmpty() && name != "." && name != ".." &&
+           !name.contains(QRegularExpression("[/*?\\x00]")) && QFile::encodeName(name).size() <= longestName;
 }
 
 int removeFile(const QString& path)

@@ -14,7 +14,7 @@ struct PathParts {
     QString folder, base, extension;
 };
 
-// Whether a file in a folder can be called so.
+// Whether a file may be renamed so.
 bool isFileName(const QString& name);
 
 // The system's answer, 0 when done.

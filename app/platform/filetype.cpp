@@ -11,14 +11,8 @@ QMimeType typeOf(const QString& name)
     return QMimeDatabase().mimeTypeForFile(name, QMimeDatabase::MatchExtension);
 }
 
-QString extensionOf(const QString& name)
+QIcon themeIcon(const QMimeType& type)
 {
-    return name.mid(name.lastIndexOf('.') + 1).toLower();
-}
-
-QIcon themeIcon(const QString& name)
-{
-    const QMimeType type = typeOf(name);
     const QIcon icon = QIcon::fromTheme(type.iconName(), QIcon::fromTheme(type.genericIconName()));
     return icon.isNull() ? QFileIconProvider().icon(QFileIconProvider::File) : icon;
 }
@@ -35,9 +29,10 @@ QIcon fileIcon(const QString& name, bool isFolder)
     if (isFolder)
         return QFileIconProvider().icon(QFileIconProvider::Folder);
     static auto& known = *new QHash<QString, QIcon>;  // must not outlive the application's end
-    QIcon& icon = known[extensionOf(name)];
+    const QMimeType type = typeOf(name);
+    QIcon& icon = known[type.name()];
     if (icon.isNull())
-        icon = themeIcon(name);
+        icon = themeIcon(type);
     return icon;
 }
 

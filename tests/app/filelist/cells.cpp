@@ -71,6 +71,29 @@ TEST_F(Cells, ShowFacts)
     EXPECT_EQ(m_model.index(2, View::Tag).data(Qt::CheckStateRole).toInt(), Qt::Checked);
 }
 
+TEST_F(Cells, ShowAndFindIptcTexts)
+{
+    const std::pair<char, std::string> datasets[] = {
+        {25, "b"}, {25, "B"}, {25, "a"}, {90, "Bergen"}, {120, "At the sea"}};
+    std::string record;
+    for (const auto& [dataset, value] : datasets)
+        record += std::string{0x1c, 2, dataset, 0, char(value.size())} + value;
+    const std::string head("Photoshop 3.0\0008BIM\4\4\0\0\0\0\0", 25);
+    write("photo.jpg", makeJpeg({8, 8, 128, 3, {{0xed, head + char(record.size()) + record + '\0'}}}));
+    add(m_model, "photo.jpg");
+    load(m_model);
+    EXPECT_EQ(text(0, View::IptcKeywords), "B,a,b");
+    EXPECT_EQ(text(0, View::IptcCity), "Bergen");
+    EXPECT_EQ(text(0, View::IptcCaption), "At the sea");
+    EXPECT_EQ(text(0, View::IptcHeadline), "");
+    const std::pair<QString, int> searches[] = {
+        {"THE SEA", 1}, {"^berg.n$", 1}, {"bergen.*sea", 0}, {"oslo", 0}};
+    for (const auto& [pattern, count] : searches) {
+        m_model.setFilter(pattern);
+        EXPECT_EQ(m_model.count(), count) << pattern.toStdString();
+    }
+}
+
 TEST_F(Cells, DescribeFilesInTooltips)
 {
     write("a<b>.jpg", makeJpeg({}));
@@ -96,7 +119,7 @@ TEST_F(Cells, GiveTheMeantFiles)
     m_selection.selectAllImages();
     EXPECT_EQ(selection.itemIndexes(ItemSelection::SelectionSelected), QVector<int>({1}));
     m_selection.invertSelection();
-    EXPECT_EQ(m_selection.selectedIndexes().size(), 2);
+    EXPECT_EQ(m_selection.selectedRows(), QModelIndexList({m_model.index(0, 0), m_model.index(2, 0)}));
 }
 
 TEST_F(Cells, FindTheNextFile)

@@ -47,13 +47,14 @@ protected:
 
     // Handles events until the condition holds.
     template <class Condition>
-    static void wait(const Condition& isMet)
+    static bool wait(const Condition& isMet)
     {
         const qint64 patience = 10000;
         QElapsedTimer time;
         for (time.start(); !isMet() && time.elapsed() < patience;)
             QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::AllEvents, 50);
         EXPECT_TRUE(isMet());
+        return isMet();
     }
 
     // Waits until the loader has nothing left to do.

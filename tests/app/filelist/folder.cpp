@@ -82,7 +82,7 @@ std::string tar(const std::vector<std::string>& names)
 
 TEST_F(Folder, ListsArchives)
 {
-    write("files.tar", tar({"./", "./a.jpg", "./b/", "./b/c.jpg", "./b/d/"}));
+    write("files.tar", tar({"./", "./a.jpg", "./b/", "./b/c.jpg", "./b/d/", "b\\e.jpg"}));
     write("damaged.zip", "PK\3\4");
     const auto shown = [this] {
         QStringList names;
@@ -95,7 +95,7 @@ TEST_F(Folder, ListsArchives)
     EXPECT_TRUE(m_model.shownFiles().isEmpty());  // they are no files on the disk
     EXPECT_FALSE(m_model.rename(1, "z.jpg"));
     ASSERT_TRUE(m_model.openFolder("b", false));
-    wait([&] { return shown() == "d/ c.jpg"; });
+    wait([&] { return shown() == "d/ b\\e.jpg c.jpg"; });
     ASSERT_TRUE(m_model.openFolder(path("damaged.zip"), false));
     wait([&] { return shown().empty(); });
 }

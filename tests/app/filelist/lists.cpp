@@ -70,6 +70,39 @@ TEST_F(Lists, KeepTheOrderThatTheUserMade)
     add(model, "0");
     model.setFilter(QString());
     EXPECT_EQ(names(model), "f a c e b d 0");
+
+    // What the filter hides keeps the place that it had.
+    model.sort(ItemViewSettings::Name);
+    model.setFilter(QString("[ace]"));
+    model.move(rows(model, {2}), model.index(0, 0));
+    model.setFilter(QString());
+    EXPECT_EQ(names(model), "0 e a b c d f");
+}
+
+TEST_F(Lists, AreInOrderAsSoonAsTheFilesAreThere)
+{
+    write("tree/a", "long");
+    write("tree/b", "");
+    ItemModel model(nullptr, &m_settings);
+    model.sort(ItemViewSettings::Size);
+    add(model, "tree");
+    EXPECT_EQ(names(model), "tree/b tree/a");
+    model.sort(ItemViewSettings::Unsorted);
+    EXPECT_EQ(names(model), "tree/a tree/b");
+    model.sort(ItemViewSettings::Number, Qt::DescendingOrder);
+    EXPECT_EQ(names(model), "tree/b tree/a");
+}
+
+TEST_F(Lists, KeepTheirFilesWhenTheCurrentFolderChanges)
+{
+    writeAll("a b");
+    const QString before = QDir::currentPath();
+    QDir::setCurrent(path());
+    ItemModel model(nullptr, &m_settings);
+    model.addFileList({"a", ""});
+    QDir::setCurrent(before);
+    model.finishAdding();
+    EXPECT_EQ(model.shownFiles(), QStringList(QFileInfo(path("a")).canonicalFilePath()));
 }
 
 TEST_F(Lists, RemoveRowsAndNeverFiles)
@@ -103,10 +136,12 @@ TEST_F(Lists, RenameFilesOnTheDisk)
         bool isDone;
         std::string files;
     } cases[] = {
-        {{{0, "b"}, {1, "a"}}, true, "b a c"},     // they swap
-        {{{0, "c"}, {1, "a"}}, false, "a b c"},    // taken by another file
-        {{{0, "x"}, {1, "y/z"}}, false, "a b c"},  // no name
-        {{{0, " x \n"}}, true, "x b c"},          {{{2, ".."}}, false, "a b c"},
+        {{{0, "b"}, {1, "a"}}, true, "b a c"},      // they swap
+        {{{0, "c"}, {1, "a"}}, false, "a b c"},     // taken by another file
+        {{{0, "x"}, {1, "y/z"}}, false, "a b c"},   // no name
+        {{{2, ".."}}, false, "a b c"},              // nor is this
+        {{{2, "x?"}}, false, "a b c"},              // nor this
+        {{{0, " x \n"}, {7, "y"}}, true, "x b c"},  // without its blanks; there is no such row
     };
     for (const auto& example : cases) {
         for (const char* const name : {"a", "b", "c"})
@@ -133,7 +168,8 @@ TEST_F(Lists, FollowAFileThatAnotherListRenames)
     add(model, "a b");
     add(other, "b a");
     EXPECT_FALSE(model.rename(0, "b"));
-    EXPECT_TRUE(model.rename(0, "z"));
+    EXPECT_FALSE(model.setData(model.index(0, ItemViewSettings::Rating), "3"));
+    EXPECT_TRUE(model.setData(model.index(0, ItemViewSettings::Name), "z"));
     EXPECT_EQ(names(model), "z b");
     EXPECT_EQ(names(other), "b z");
 }

@@ -7,6 +7,7 @@
 #include <QUrl>
 #include <random>
 
+#include "app/core/qtimage.h"
 #include "app/filelist/mythumbsettings.h"
 #include "files.h"
 #include "libtvk/core/exif.h"
@@ -147,6 +148,42 @@ TEST_F(Loading, ShowsFoldersByTheirPictures)
     EXPECT_GT(colourAt(70, 30).lightness(), 100);
     write("folder/Folder.jpg", makeJpeg({100, 100, 10}));
     EXPECT_LT(colourAt(70, 30).lightness(), 20);
+
+    // The entry itself makes the same picture, and takes no pipe for a cover.
+    ASSERT_EQ(mkfifo(QFile::encodeName(path("folder/folder.jpg")), 0600), 0);
+    TVK_BITMAP bitmap;
+    ASSERT_TRUE(m_model.itemAt(0)->createThumbnailForFolder(96, 96, &bitmap));
+    EXPECT_EQ(TVK::toQImage(bitmap, {}), *m_model.itemAt(0)->getImage());
+    tvkFree(&bitmap);
+}
+
+TEST_F(Loading, MakesThumbnailsWhenTheyAreWanted)
+{
+    onTheFly(true);
+    write("folder/a.jpg", makeJpeg({300, 300}));
+    m_model.setFileList({path("folder/a.jpg"), path("folder")}, {});
+    m_model.setUseThread(true, 0);
+    m_model.setFirstVisualItem(0, 0, 0);
+    load(m_model);
+    const auto haveWidth = [this](int width) {
+        return thumbnails() == 2 && m_model.itemAt(0)->getImage()->width() == width &&
+               m_model.itemAt(1)->getImage()->width() == width;
+    };
+    m_model.setFirstVisualItem(0, 1, 0);
+    wait([&] { return haveWidth(96); });
+    m_model.setThumbnailSize(128, 128);
+    m_model.setThumbnailSize(200, 200);
+    wait([&] { return haveWidth(200); });
+}
+
+TEST_F(Loading, TellsTheUprightSizeWithoutAThumbnail)
+{
+    write("a.jpg", makeJpeg({40, 30}));
+    write("a.xmp", packet("xmlns:tiff='http://ns.adobe.com/tiff/1.0/' tiff:Orientation='6'"));
+    m_model.setLoadThumbnail(false);
+    add(m_model, "a.jpg");
+    load(m_model);
+    EXPECT_EQ(m_model.index(0, ItemViewSettings::Width).data().toInt(), 30);
 }
 
 // The loader's thread must not care what happens to the list. A run of this under the thread sanitizer tells

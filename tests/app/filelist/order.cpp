@@ -58,12 +58,14 @@ TEST_F(Order, FollowsEachColumn)
          "folder9 folder10 tall.10 Tall.9 wide text"},
         {View::Ratio, "folder9 folder10 Tall.9 tall.10 wide text",
          "folder9 folder10 wide tall.10 Tall.9 text"},
-        {View::Extension, "folder9 folder10 Tall.9 tall.10 text wide",
-         "folder9 folder10 tall.10 Tall.9 text wide"},
+        {View::Extension, "folder9 folder10 text wide Tall.9 tall.10",
+         "folder9 folder10 tall.10 Tall.9 wide text"},
         {View::ExifMaker, "folder9 folder10 tall.10 Tall.9 text wide",
-         "folder9 folder10 tall.10 Tall.9 text wide"},
+         "folder9 folder10 tall.10 wide text Tall.9"},
+        {View::ExifIso, "folder9 folder10 Tall.9 text wide tall.10",
+         "folder9 folder10 tall.10 wide text Tall.9"},
         {View::ExifShutterSpeed, "folder9 folder10 tall.10 Tall.9 text wide",
-         "folder9 folder10 tall.10 Tall.9 text wide"},
+         "folder9 folder10 tall.10 wide text Tall.9"},
         {View::ExifDateTaken, "folder9 folder10 Tall.9 text wide tall.10",
          "folder9 folder10 tall.10 wide text Tall.9"},
     };
@@ -173,6 +175,45 @@ TEST_F(Order, ShowsWhatMatchesThePattern)
     add(m_model, "d.jpg e.png");
     EXPECT_EQ(names(m_model), "a1.jpg b2.JPG d.jpg");
     EXPECT_EQ(m_model.allFiles().size(), 5);
+    m_model.setFilter(QString("june"));
+    m_model.addFileList({path("c3.png"), path()});
+    m_model.finishAdding();
+    EXPECT_EQ(names(m_model), "c3.png c3.png c3.png");
+}
+
+struct Named : ModelFilter {
+    Named(int kind, const char* letters) : ModelFilter(kind), letters(letters) {}
+    bool check(const ItemData& item) const override { return letters.contains(item.filename()); }
+
+    QString letters;
+};
+
+TEST_F(Order, ForgetsAllFiltersButFlagsAndPattern)
+{
+    m_model.setFileList({{path("c"), {-1, 5, 2}}, {path("b"), {-1, 2, 2}}, {path("a"), {}}}, {});
+    const struct {
+        int rating, mode, colour;
+        std::string names;
+    } cases[] = {{3, 0, -1, "b"}, {2, 1, -1, "b"},   {2, 2, -1, "b c"},
+                 {0, 2, -1, "a"}, {-1, 0, 2, "b c"}, {2, 3, -1, ""}};
+    for (const auto& example : cases) {
+        m_model.setFilterRatingOrColour(example.rating, example.mode, example.colour);
+        EXPECT_EQ(names(m_model), example.names) << example.rating << ' ' << example.mode;
+    }
+    m_model.setFilterMethod(View::AllFiles);
+    EXPECT_EQ(names(m_model), "a b c");
+
+    m_model.setFilter(QString("[^c]"));
+    m_model.setFilterRating(3, 1);
+    EXPECT_EQ(names(m_model), "b");
+    write("d");
+    add(m_model, "d");
+    EXPECT_EQ(names(m_model), "a b d");
+
+    Named filters[] = {{1, "a"}, {1, "cd"}, {2, "abc"}};
+    for (Named& filter : filters)
+        m_model.addFilter(&filter);
+    EXPECT_EQ(names(m_model), "c a");
 }
 
 }  // namespace

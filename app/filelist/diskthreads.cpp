@@ -1,0 +1,48 @@
+#include "diskthreads.h"
+
+#include <atomic>
+#include <list>
+#include <thread>
+
+namespace {
+
+struct DiskThread {
+    std::thread thread;
+    std::atomic<bool> isDone{false};
+};
+
+// Never destroyed: a thread may outlast the program.
+std::list<DiskThread>& threads()
+{
+    static auto& all = *new std::list<DiskThread>;
+    return all;
+}
+
+void forgetThoseDone()
+{
+    threads().remove_if([](DiskThread& entry) {
+        if (entry.isDone)
+            entry.thread.join();
+        return !entry.thread.joinable();
+    });
+}
+
+}  // namespace
+
+void startDiskThread(std::function<void()> work)
+{
+    forgetThoseDone();
+    DiskThread& entry = threads().emplace_back();
+    entry.thread = std::thread([&entry, work = std::move(work)] {
+        work();
+        entry.isDone = true;
+    });
+}
+
+bool waitForDiskThreads(std::chrono::milliseconds patience)
+{
+    const auto end = std::chrono::steady_clock::now() + patience;
+    for (forgetThoseDone(); !threads().empty() && std::chrono::steady_clock::now() < end; forgetThoseDone())
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    return threads().empty();
+}

@@ -1,0 +1,111 @@
+// A disk that does not answer holds up nothing but its own files.
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <csignal>
+
+#include "app/filelist/diskthreads.h"
+#include "app/filelist/mythumbsettings.h"
+#include "files.h"
+
+namespace {
+
+// Whoever opens the file waits until this goes, or the system loses its patience: after 45 seconds as a rule.
+class Hold {
+public:
+    explicit Hold(const QString& path) : m_file(open(QFile::encodeName(path), O_RDONLY | O_CLOEXEC))
+    {
+        signal(SIGIO, SIG_IGN);  // tells of those who wait
+        m_isHeld = !fcntl(m_file, F_SETLEASE, F_WRLCK);
+    }
+    ~Hold() { release(); }
+
+    void release() { close(std::exchange(m_file, -1)); }
+    bool isHeld() const { return m_isHeld; }
+    bool isAwaited() const { return fcntl(m_file, F_GETLEASE) != F_WRLCK; }
+
+private:
+    int m_file;
+    bool m_isHeld;
+};
+
+class Stuck : public Files {
+protected:
+    void SetUp() override
+    {
+        m_settings.sort = ItemViewSettings::Unsorted;
+        for (const char* const name : {"a.jpg", "b.jpg", "dead/c.jpg", "dead/descript.ion"})
+            write(name, makeJpeg({}));
+        if (!Hold(path("a.jpg")).isHeld())
+            GTEST_SKIP() << "no leases on this file system";
+    }
+
+    void TearDown() override
+    {
+        MySingleton<MyThumbSettings>::instance().viewSettings.onTheFly = false;
+        m_model.reset();
+        EXPECT_TRUE(waitForDiskThreads(std::chrono::seconds(20)));
+    }
+
+    std::unique_ptr<ItemModel> m_model = std::make_unique<ItemModel>(nullptr, &m_settings);
+};
+
+TEST_F(Stuck, FileLetsTheOthersLoadAndTheListEnd)
+{
+    const Hold hold(path("a.jpg"));
+    add(*m_model, "a.jpg b.jpg");
+    m_model->setUseThread(true, 0);
+    wait([&] { return hold.isAwaited(); });
+    for (int i = 0; i < 10; ++i) {
+        m_model->stopThread(true);
+        m_model->rebuildThumbnails({1});
+        ASSERT_TRUE(wait([&] { return m_model->itemAt(1)->isOk(); })) << i;
+    }
+    m_model.reset();
+    EXPECT_FALSE(waitForDiskThreads({}));
+}
+
+TEST_F(Stuck, FolderLetsTheListBeginAnew)
+{
+    const Hold hold(path("dead/descript.ion"));
+    m_model->addFileList({path("a.jpg"), path("dead")});
+    wait([&] { return hold.isAwaited() && m_model->count() == 1; });
+    EXPECT_FALSE(m_model->finishAdding(1));
+    m_model->clear();
+    m_model->addFileList({path("b.jpg")});
+    wait([&] { return !m_model->isAdding(); });
+    EXPECT_EQ(names(*m_model), "b.jpg");
+    m_model.reset();
+    EXPECT_FALSE(waitForDiskThreads({}));
+}
+
+TEST_F(Stuck, LoaderStaysStoppedWhenTheFileComes)
+{
+    Hold hold(path("a.jpg"));
+    add(*m_model, "a.jpg b.jpg");
+    m_model->sort(ItemViewSettings::Width);
+    m_model->setUseThread(true, 0);
+    wait([&] { return hold.isAwaited() && m_model->itemAt(1)->isOk(); });
+    m_model->stopThread(true);
+    QObject::connect(m_model->thread(), &ThumbLoaderThread::loadFinished, [] { ADD_FAILURE(); });
+    hold.release();
+    m_model->setFirstVisualItem(0, 1, 0);  // the user scrolls during a run
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(m_model->threadRunning());
+    EXPECT_EQ(names(*m_model), "a.jpg b.jpg");
+}
+
+TEST_F(Stuck, FileGetsItsThumbnailWhenItComesOntoTheScreenMeanwhile)
+{
+    MySingleton<MyThumbSettings>::instance().viewSettings.onTheFly = true;
+    Hold hold(path("b.jpg"));
+    add(*m_model, "a.jpg b.jpg");
+    m_model->setUseThread(true, 0);
+    m_model->setFirstVisualItem(0, 0, 0);
+    wait([&] { return hold.isAwaited(); });
+    m_model->setFirstVisualItem(1, 1, 1);
+    hold.release();
+    wait([&] { return m_model->itemAt(1)->getImage(); });
+}
+
+}  // namespace
