@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <memory>
+#include <tuple>
 
 #include <avif/avif.h>
 
@@ -34,7 +35,12 @@ struct Load {
     {
         if (pixels.pixels || failed)
             return !failed;
-        failed = avifDecoderNextImage(decoder.get()) != AVIF_RESULT_OK;
+        // The caller has made room for what the file announces, and its coded picture may be another.
+        const auto shape = [this] {
+            return std::tuple(decoder->image->width, decoder->image->height, decoder->alphaPresent);
+        };
+        const auto announced = shape();
+        failed = avifDecoderNextImage(decoder.get()) != AVIF_RESULT_OK || shape() != announced;
         if (failed)
             return false;
         pixels.allocate(decoder->image, decoder->alphaPresent);

@@ -2,7 +2,6 @@
 // places. It knows some sixty kinds of pixels and converts most of them to 8 bits a channel.
 #include "jxrdecode.h"
 
-#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -11,6 +10,8 @@
 #include <cstring>
 #include <memory>
 #include <string>
+
+#include "../libtvk/core/process.h"
 
 // This comes last: it defines macros under common names.
 #define __ANSI__
@@ -154,7 +155,7 @@ bool isComplete(const PKImageDecode& decoder)
     // jxrlib writes where the alpha channel ends in place of its size.
     const bool isEnd = places.uAlphaByteCount > places.uAlphaOffset;
     const off_t alphaEnd = off_t(isEnd ? 0 : places.uAlphaOffset) + places.uAlphaByteCount;
-    return !fstat(STDIN_FILENO, &file) && std::max(pictureEnd, alphaEnd) <= file.st_size;
+    return !fstat(tvkPictureHandle, &file) && std::max(pictureEnd, alphaEnd) <= file.st_size;
 }
 
 JxrPicture describe(PKImageDecode* decoder, JxrPicture::Pixels pixels)
@@ -228,12 +229,10 @@ bool decode(const char* path, U32 page)
 
 int main(int count, char** arguments)
 {
-    if (count != 3)
+    if (count != 2)
         return 2;
-    const rlimit memory = {strtoul(arguments[2], nullptr, 10), RLIM_INFINITY}, none = {0, 0};
-    setrlimit(RLIMIT_AS, &memory);
-    setrlimit(RLIMIT_CORE, &none);
-    const bool decoded = decode("/dev/stdin", U32(atoi(arguments[1])));
+    const std::string path = "/proc/self/fd/" + std::to_string(tvkPictureHandle);
+    const bool decoded = decode(path.c_str(), U32(atoi(arguments[1])));
     fflush(stdout);
     _exit(decoded ? 0 : 1);  // what jxrlib would still do is of no use
 }

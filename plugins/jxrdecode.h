@@ -1,11 +1,11 @@
 // What the program "jxrdecode" writes to its output: this record, the texts, then the rows without gaps. It
-// reads the JPEG XR file on its input; its arguments are the page, and how many bytes of memory it may take.
+// finds the JPEG XR file open as tvkPictureHandle; its argument is the page.
 #pragma once
 
 #include <cstddef>
 
 struct JxrPicture {
-    enum Pixels { Bits, Grey, Rgb, Rgba, Bgra };
+    enum Pixels : unsigned { Bits, Grey, Rgb, Rgba, Bgra };
 
     bool readable;  // else no rows follow
     bool complete;  // else the file ends before the picture does, and jxrlib makes up the rest

@@ -24,6 +24,19 @@ SafeWrite::IfExists ifExists(const OutputName& name)
     return name.mayReplace ? SafeWrite::Replace : SafeWrite::Keep;
 }
 
+// An outside program may take minutes for a picture.
+int isStopping(int, int, void* stop)
+{
+    return *static_cast<const std::atomic<bool>*>(stop);
+}
+
+template <class Params>
+void endWith(const std::atomic<bool>& stop, Params& params)
+{
+    params.Progress = isStopping;
+    params.ProgressData = const_cast<std::atomic<bool>*>(&stop);
+}
+
 // Sizes travel as integers.
 int inBytes(qint64 size)
 {
@@ -162,7 +175,7 @@ void ConvertThread::convert(const ConvertItem& item, std::unique_ptr<SafeWrite>&
     const short result = writePages(item, *output);
     if (result) {
         source.isWhole = false;
-        if (result != reported)
+        if (result != reported && result != tvkStopped)
             emit saved(shownIndex(source), item.output.path, {}, result);
         return;
     }
@@ -202,6 +215,10 @@ short ConvertThread::writePages(const ConvertItem& item, SafeWrite& output)
         if (const short failure = file->add(page.bitmap, params))
             return failure;
     }
+    if (source.format == tvkFormatGetIndex("psd"))
+        tell(source,
+             translate("Convert",
+                       "The last page becomes the merged picture, which editors do not show as a layer"));
     return file->close();
 }
 
@@ -212,11 +229,13 @@ bool ConvertThread::loadPage(const ConvertItem& item, int number, Page& page)
     TvkLoadParams params(source.path, m_job.load, false);
     params.Flags |= tvkLoadTexts | tvkLoadMetadata;
     params.ImageWanted = number;
+    endWith(m_stop, params);
     params.IccFlags |= 1;  // CMYK pictures become RGB
     if (m_job.save.useOriginalJPEGQuality)
         params.Flags |= tvkLoadJpegQuality;
     if (const short failure = TVK::load(source.path, page.bitmap, params, &page.info)) {
-        emit loaded(index, source.path, {}, failure);
+        if (failure != tvkStopped)
+            emit loaded(index, source.path, {}, failure);
         return false;
     }
     page.isTurned = TVK::checkEXIFOrientation(&page.bitmap, &page.info, true, false, nullptr, nullptr,
@@ -236,7 +255,8 @@ bool ConvertThread::loadPage(const ConvertItem& item, int number, Page& page)
         const QMutexLocker lock(&m_countLock);
         ++m_counts.extractedPages;
     }
-    if (page.info.NumberOfImages > source.pages || page.info.PictureFlags & tvkPictureIncomplete) {
+    if (page.info.NumberOfImages > source.pages ||
+        page.info.PictureFlags & (tvkPictureIncomplete | tvkPicturePreview)) {
         source.isWhole = false;
         if (m_job.deleteSource)
             tell(source, translate("Convert", "The file holds more than was converted, and is kept"));
@@ -265,11 +285,13 @@ TvkSaveParams ConvertThread::saveParams(const ConvertSource& source, const Page&
 {
     TvkSaveParams params;
     m_job.save.setDefaultParams(params, source.format, page.bitmap.Type, page.info.JpegQuality);
-    params.Flags &= ~tvkSaveKeepIcc;
-    if (m_job.keepColorProfile)
-        params.Flags |= tvkSaveKeepIcc;
-    params.KeepExif = params.KeepIptc = params.KeepXmp = m_job.keepMetadata;
+    // What the format options leave out stays out: it may tell where a picture was taken.
+    if (!m_job.keepColorProfile)
+        params.Flags &= ~tvkSaveKeepIcc;
+    if (!m_job.keepMetadata)
+        params.KeepExif = params.KeepIptc = params.KeepXmp = false;
     params.isUnchanged = m_job.actions.isEmpty() && !page.isTurned;
+    endWith(m_stop, params);
     return params;
 }
 

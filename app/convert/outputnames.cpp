@@ -156,7 +156,7 @@ QString OutputNames::outputFolder(const QString& sourceFolder) const
     if (isBelowBase)
         return m_basePath + asFolder(folder) + below;
     if (folder.contains('/'))
-        return asFolder(folder);
+        return PathParts(m_job.inputs[0]).folder + asFolder(folder);
     return m_basePath.isEmpty() ? asFolder(sourceFolder + folder) : sourceFolder;
 }
 

@@ -21,50 +21,59 @@ namespace {
 
 typedef std::vector<TVK_FORMATINFO> Formats;
 
-// Which of them the user wants to write; an empty list means all.
-QStringList writtenFormats()
-{
-    return MySingleton<GeneralSettings>::instance().store().value("General/formats").toStringList();
-}
+const char offeredFormatsKey[] = "General/formats";
 
-Formats readableFormats()
+template <class Flag>
+Formats sortedFormats(Flag TVK_FORMATINFO::*isAble)
 {
     Formats formats;
     TVK_FORMATINFO info;
     for (int i = 0; i < tvkCount(); ++i) {
-        if (!tvkFormatGetInfo(i, &info) && info.Readable)
+        if (!tvkFormatGetInfo(i, &info) && info.*isAble)
             formats.push_back(info);
     }
     std::stable_sort(formats.begin(), formats.end(), Helper::SortItem);
+    return formats;
+}
+
+Formats wantedFormats()
+{
+    const QStringList wanted = offeredFormats();
+    Formats formats = writableFormats();
+    const auto isUnwanted = [&](const TVK_FORMATINFO& format) {
+        return !wanted.isEmpty() && !wanted.contains(format.Name);
+    };
+    formats.erase(std::remove_if(formats.begin(), formats.end(), isUnwanted), formats.end());
+    return formats;
+}
+
+// None when the user wants only a few formats anyway.
+Formats mostUsedFormats()
+{
+    const QStringList wanted = offeredFormats();
+    const int fewFormats = 4;
+    Formats formats;
+    TVK_FORMATINFO info;
+    for (const char* const name : {"bmp", "jpeg", "png", "tiff", "webp"}) {
+        if ((wanted.isEmpty() || (wanted.size() > fewFormats && wanted.contains(name))) &&
+            !tvkFormatGetInfo(tvkFormatGetIndex(name), &info) && info.Writable)
+            formats.push_back(info);
+    }
     return formats;
 }
 
 // The most used ones come first, and again at their place among all.
-Formats writableFormats()
+Formats formatsToSaveIn()
 {
-    const QStringList wanted = writtenFormats();
-    const int fewFormats = 4;
-    Formats first, formats;
-    TVK_FORMATINFO info;
-    if (wanted.isEmpty() || wanted.size() > fewFormats) {
-        for (const char* const name : {"bmp", "jpeg", "png", "tiff", "webp"}) {
-            if ((wanted.isEmpty() || wanted.contains(name)) &&
-                !tvkFormatGetInfo(tvkFormatGetIndex(name), &info) && info.Writable)
-                first.push_back(info);
-        }
-    }
-    for (int i = 0; i < tvkCount(); ++i) {
-        if (!tvkFormatGetInfo(i, &info) && info.Writable && (wanted.isEmpty() || wanted.contains(info.Name)))
-            formats.push_back(info);
-    }
-    std::stable_sort(formats.begin(), formats.end(), Helper::SortItem);
-    formats.insert(formats.begin(), first.begin(), first.end());
+    Formats formats = mostUsedFormats();
+    const Formats all = wantedFormats();
+    formats.insert(formats.end(), all.begin(), all.end());
     return formats;
 }
 
-QString filterEntry(const TVK_FORMATINFO& format)
+QString formatLabel(const TVK_FORMATINFO& format, bool withExtensions)
 {
-    // The dialog takes what stands in the last parentheses as patterns.
+    // A file dialog takes what stands in the last parentheses as patterns.
     QString description = format.Description;
     description.replace('(', '[').replace(')', ']').replace('&', '-').replace('\'', ' ');
     QStringList patterns;
@@ -75,8 +84,8 @@ QString filterEntry(const TVK_FORMATINFO& format)
     }
     if (patterns.isEmpty())
         return description;
-    return QString("%1 - %2 (%3)")
-        .arg(QString(format.Extensions[0]).toUpper(), description, patterns.join(' '));
+    const QString label = QString(format.Extensions[0]).toUpper() + " - " + description;
+    return withExtensions ? label + " (" + patterns.join(' ') + ')' : label;
 }
 
 QString text(const char* english)
@@ -138,11 +147,42 @@ private:
 
 }  // namespace
 
+std::vector<TVK_FORMATINFO> writableFormats()
+{
+    return sortedFormats(&TVK_FORMATINFO::Writable);
+}
+
+QStringList offeredFormats()
+{
+    QStringList names =
+        MySingleton<GeneralSettings>::instance().store().value(offeredFormatsKey).toStringList();
+    names.removeAll({});  // "formats=" in the file
+    return names;
+}
+
+void setOfferedFormats(const QStringList& names)
+{
+    MySingleton<GeneralSettings>::instance().store().setValue(offeredFormatsKey, names);
+}
+
+QList<FormatEntry> formatList(bool mostUsedFirst, bool withExtensions)
+{
+    const bool hasHead = mostUsedFirst && MySingleton<GeneralSettings>::instance().showMostUsedFormat;
+    QList<FormatEntry> entries;
+    for (const TVK_FORMATINFO& format : hasHead ? formatsToSaveIn() : wantedFormats()) {
+        const FormatEntry entry(formatLabel(format, withExtensions), format.Index);
+        if (!entries.contains(entry))
+            entries += entry;
+    }
+    return entries;
+}
+
 QString getFormatFilter(FormatFilters& filters, bool writable)
 {
     QStringList entries;
-    for (const TVK_FORMATINFO& format : writable ? writableFormats() : readableFormats()) {
-        entries += filterEntry(format);
+    for (const TVK_FORMATINFO& format :
+         writable ? formatsToSaveIn() : sortedFormats(&TVK_FORMATINFO::Readable)) {
+        entries += formatLabel(format, true);
         filters[entries.last()] = format.Index;
     }
     return entries.join(";;");

@@ -1,15 +1,28 @@
-// File dialogs for pictures, code pages, and the listing and shortening of paths.
+// Lists of formats, file dialogs for pictures, code pages, and the listing and shortening of paths.
 #pragma once
 
 #include <QMap>
+#include <QPair>
 #include <QString>
 #include <QStringList>
+#include <vector>
 
 class QTextCodec;
 class QWidget;
 struct TVK_FORMATINFO;
 
 typedef QMap<QString, int> FormatFilters;  // entry of a file dialog's filter, format index
+typedef QPair<QString, int> FormatEntry;   // label, format index
+
+std::vector<TVK_FORMATINFO> writableFormats();  // all of them, sorted
+
+// Which of them the user wants to be offered, by their short names. None means all.
+QStringList offeredFormats();
+void setOfferedFormats(const QStringList& names);
+
+// The offered formats, each once. The most used ones come first only when
+// the user's settings ask for that too.
+QList<FormatEntry> formatList(bool mostUsedFirst, bool withExtensions);
 
 QString getFormatFilter(FormatFilters& filters, bool writable);
 QString getOpenImageFilename(QWidget* parent, const QString& folder);

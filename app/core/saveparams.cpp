@@ -1,5 +1,7 @@
 // Turns the user's options for writing into the library's parameters for one format.
+#include <algorithm>
 #include <cstring>
+#include <tuple>
 
 #include "savesettings.h"
 #include "tvksettings.h"
@@ -65,11 +67,10 @@ void fillAvif(const TVKSaveSettings& s, const Picture&, TVK_SAVE_PARAMS& params)
     params.AvifFormat = int16_t(s.AvifFormat);
     params.AvifSpeed = int16_t(s.AvifSpeed);
     params.AvifColorLossless = s.AvifColorLossless;
-    params.AvifColorMin = int16_t(s.AvifColorMin);
-    params.AvifColorMax = int16_t(s.AvifColorMax);
+    // The encoder refuses a range whose ends are the wrong way round.
+    std::tie(params.AvifColorMin, params.AvifColorMax) = std::minmax(s.AvifColorMin, s.AvifColorMax);
     params.AvifAlphaLossless = s.AvifAlphaLossless;
-    params.AvifAlphaMin = int16_t(s.AvifAlphaMin);
-    params.AvifAlphaMax = int16_t(s.AvifAlphaMax);
+    std::tie(params.AvifAlphaMin, params.AvifAlphaMax) = std::minmax(s.AvifAlphaMin, s.AvifAlphaMax);
 }
 
 void fillPdf(const TVKSaveSettings& s, const Picture& picture, TVK_SAVE_PARAMS& params)

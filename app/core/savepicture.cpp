@@ -17,6 +17,7 @@ const int largestExif = 65533;  // that a JPEG file can hold
 // The kinds of pixels that a writer takes.
 struct Accepted {
     bool bits = false, grey = false, palette = false, rgb = false, alpha = false;
+    bool transparentPalette = true;
 };
 
 Accepted acceptedBy(int format)
@@ -34,6 +35,8 @@ Accepted acceptedBy(int format)
         accepted.rgb |= *type & tvkThreeByteTypes;
         accepted.alpha |= *type & tvkAlphaTypes;
     }
+    for (const char* const opaque : {"tiff", "psd"})
+        accepted.transparentPalette &= format != tvkFormatGetIndex(opaque);
     return accepted;
 }
 
@@ -131,8 +134,7 @@ short composeOverWhite(Outgoing& picture)
 short fit(Outgoing& picture, const Accepted& accepted)
 {
     const bool isIndexed = picture.bitmap().Type & indexedTypes;
-    // Files with a palette can have a transparent colour in it.
-    if (!isTransparent(picture.bitmap()) || (isIndexed && accepted.palette))
+    if (!isTransparent(picture.bitmap()) || (isIndexed && accepted.palette && accepted.transparentPalette))
         return fitPixels(picture, accepted);
     if (accepted.alpha)
         return isIndexed ? convert(picture, tvkToRgba) : short(tvkOk);

@@ -96,7 +96,7 @@ void SettingsHelper::readComboIndex(QComboBox* box, const char* key, int fallbac
 {
     int index;
     readInt(index, key, fallback);
-    box->setCurrentIndex(index < box->count() ? index : fallback);
+    box->setCurrentIndex(index >= 0 && index < box->count() ? index : fallback);
 }
 void SettingsHelper::writeComboIndex(const QComboBox* box, const char* key)
 {

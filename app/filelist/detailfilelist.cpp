@@ -2,6 +2,7 @@
 
 #include <QHeaderView>
 
+#include "liststyle.h"
 #include "mydelegatesettings.h"
 
 namespace {
@@ -23,8 +24,6 @@ protected:
         QStyledItemDelegate::initStyleOption(option, index);
         const bool isName = index.column() == ItemViewSettings::Name;
         option->textElideMode = isName ? Qt::ElideMiddle : Qt::ElideRight;
-        if (index.column() == ItemViewSettings::Size)  // keeps off the next column
-            option->text += QChar(QChar::Nbsp);
     }
 };
 
@@ -61,13 +60,16 @@ DetailFileList::DetailFileList(QWidget* parent) : MyThumbTreeView(parent)
     setIconSize({16, 16});
     setEditTriggers(NoEditTriggers);
     setItemDelegate(new CellDelegate(this));
+    setStyle(new ListStyle(this));
+    header()->setStyle(style());
 }
 
 void DetailFileList::setModel(QAbstractItemModel* model)
 {
     MyThumbTreeView::setModel(model);
     for (int column = 0; column < header()->count(); ++column)
-        header()->resizeSection(column, fontMetrics().averageCharWidth() * widthInCharacters(column));
+        header()->resizeSection(column, qMax(fontMetrics().averageCharWidth() * widthInCharacters(column),
+                                             header()->sectionSizeHint(column)));
 }
 
 void DetailFileList::paintEvent(QPaintEvent* event)

@@ -45,6 +45,14 @@ void dragSelectedFiles(QAbstractItemView* view, Qt::DropActions actions)
     drag->exec(actions, Qt::CopyAction);
 }
 
+bool acceptAsCopy(QDropEvent* event)
+{
+    const bool accepts = event->mimeData()->hasUrls() && event->possibleActions() & Qt::CopyAction;
+    event->setDropAction(accepts ? Qt::CopyAction : Qt::IgnoreAction);
+    event->setAccepted(accepts);
+    return accepts;
+}
+
 FileDrop::FileDrop(QAbstractItemView* view) : m_view(view), m_indicator(new QWidget(view->viewport()))
 {
     view->setDropIndicatorShown(false);
@@ -70,9 +78,18 @@ bool FileDrop::canMoveTo(int row) const
 }
 
 // A list that shows a folder holds what lies in there.
-bool FileDrop::canAdd(const QDropEvent* event) const
+bool FileDrop::acceptsNewFiles(QDropEvent* event) const
 {
-    return event->source() != m_view && event->mimeData()->hasUrls() && model()->currentFolder().isEmpty();
+    event->ignore();
+    return event->source() != m_view && model()->currentFolder().isEmpty() && acceptAsCopy(event);
+}
+
+// What is refused here goes to the window around the view.
+void FileDrop::dragEnter(QDragEnterEvent* event) const
+{
+    acceptsNewFiles(event);
+    if (event->mimeData()->hasUrls())
+        event->accept();
 }
 
 void FileDrop::dragMove(QDragMoveEvent* event, const Gap& gap)
@@ -80,18 +97,21 @@ void FileDrop::dragMove(QDragMoveEvent* event, const Gap& gap)
     const bool moves = event->source() == m_view && canMoveTo(gap.row);
     m_indicator->setGeometry(gap.bar);
     m_indicator->setVisible(moves);
-    event->setDropAction(moves ? Qt::MoveAction : Qt::CopyAction);
-    event->setAccepted(moves || canAdd(event));
+    if (moves) {
+        event->setDropAction(Qt::MoveAction);
+        event->accept();
+    } else {
+        acceptsNewFiles(event);
+    }
 }
 
 void FileDrop::drop(QDropEvent* event, const Gap& gap)
 {
     m_indicator->hide();
-    if (event->source() == m_view && canMoveTo(gap.row))
+    if (event->source() == m_view && canMoveTo(gap.row)) {
         model()->move(selectedRows(m_view), model()->index(gap.row, 0));
-    else if (canAdd(event))
+        acceptAsCopy(event);
+    } else if (acceptsNewFiles(event)) {
         model()->addFileList(ItemList(model(), event->mimeData(), false).filenameList());
-    // The list only names the files: after a move, the program that they come from would delete them.
-    event->setDropAction(Qt::CopyAction);
-    event->accept();
+    }
 }

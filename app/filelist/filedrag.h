@@ -6,10 +6,15 @@
 
 class ItemModel;
 class QAbstractItemView;
+class QDragEnterEvent;
 class QDragMoveEvent;
 class QDropEvent;
 
 void dragSelectedFiles(QAbstractItemView* view, Qt::DropActions actions);
+
+// For all events of a drag that brings files. A list only names them: after a move, the program that they
+// come from would delete them. So the answer is a copy, and a refusal (false) where no copy is on offer.
+bool acceptAsCopy(QDropEvent* event);
 
 class FileDrop {
 public:
@@ -21,6 +26,7 @@ public:
 
     explicit FileDrop(QAbstractItemView* view);
 
+    void dragEnter(QDragEnterEvent* event) const;
     // The gap is where rows of the view itself would go.
     void dragMove(QDragMoveEvent* event, const Gap& gap);
     void drop(QDropEvent* event, const Gap& gap);
@@ -29,7 +35,7 @@ public:
 private:
     ItemModel* model() const;
     bool canMoveTo(int row) const;
-    bool canAdd(const QDropEvent* event) const;
+    bool acceptsNewFiles(QDropEvent* event) const;
 
     QAbstractItemView* m_view;
     QWidget* m_indicator;

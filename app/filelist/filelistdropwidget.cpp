@@ -3,20 +3,24 @@
 #include <QDropEvent>
 #include <QMimeData>
 
+#include "filedrag.h"
 #include "itemlist.h"
 
 void FileListDropWidget::dragEnterEvent(QDragEnterEvent* event)
 {
-    if (!event->mimeData()->hasUrls())
-        return;
-    // The list only names the files: after a move, the program that they come from would delete them.
-    event->setDropAction(Qt::CopyAction);
-    event->accept();
+    acceptAsCopy(event);
+}
+
+void FileListDropWidget::dragMoveEvent(QDragMoveEvent* event)
+{
+    acceptAsCopy(event);
 }
 
 void FileListDropWidget::dropEvent(QDropEvent* event)
 {
-    event->setDropAction(Qt::CopyAction);
-    event->accept();
-    emit dropped(ItemList(event->mimeData()->urls()).filenameList());
+    if (!acceptAsCopy(event))
+        return;
+    QStringList paths = ItemList(event->mimeData()->urls()).filenameList();
+    paths.removeAll({});  // addresses on the web
+    emit dropped(paths);
 }

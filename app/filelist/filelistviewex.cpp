@@ -13,6 +13,21 @@
 #include "mythumbsettings.h"
 #include "thumbfilelist.h"
 
+namespace {
+
+// Each view remembers for itself where a selection with Shift begins.
+void anchorSelection(QAbstractItemView* view, const QModelIndex& index)
+{
+    if (!index.isValid())
+        return;
+    const QAbstractItemView::SelectionMode mode = view->selectionMode();
+    view->setSelectionMode(QAbstractItemView::NoSelection);
+    view->setCurrentIndex(index);
+    view->setSelectionMode(mode);
+}
+
+}  // namespace
+
 FileListViewEx::FileListViewEx(QWidget* parent)
     : QStackedWidget(parent), m_thumbView(new ThumbFileList(this)), m_detailView(new DetailFileList(this))
 {
@@ -39,6 +54,7 @@ FileListViewEx::FileListViewEx(QWidget* parent)
     connect(m_thumbView->header(), &QWidget::customContextMenuRequested, this,
             &FileListViewEx::onHeaderCustomContextMenuRequested);
     for (QWidget* const view : {static_cast<QWidget*>(m_thumbView), static_cast<QWidget*>(m_detailView)}) {
+        view->setAccessibleName(tr("Input files"));
         view->setContextMenuPolicy(Qt::CustomContextMenu);
         connect(view, &QWidget::customContextMenuRequested, this, &FileListViewEx::onContextMenuRequested);
     }
@@ -56,13 +72,32 @@ ItemSelectionModel* FileListViewEx::itemSelection() const
 
 void FileListViewEx::setViewMode(int mode)
 {
+    const QModelIndex current = shownView()->currentIndex().siblingAtColumn(0);
+    const QRect cell = shownView()->visualRect(current);
+    const bool showsCurrent =
+        cell.isValid() && cell.bottom() >= 0 && cell.top() < shownView()->viewport()->height();
+    const int topRow = m_viewMode == List ? m_detailView->rowAt(0) : m_thumbView->rowAt(0);
+
     m_viewMode = mode;
-    if (mode == List)
-        return setCurrentWidget(m_detailView);
-    const ItemAppearance& appearance = MySingleton<MyThumbSettings>::instance().appearance;
-    const double scale = mode == SmallThumbnails ? 0.5 : mode == BigThumbnails ? 2 : 1;
-    setCurrentWidget(m_thumbView);
-    m_thumbView->setThumbSize(int(appearance.thumbWidth * scale), int(appearance.thumbHeight * scale));
+    if (mode == List) {
+        setCurrentWidget(m_detailView);
+    } else {
+        const ItemAppearance& appearance = MySingleton<MyThumbSettings>::instance().appearance;
+        const double scale = mode == SmallThumbnails ? 0.5 : mode == BigThumbnails ? 2 : 1;
+        setCurrentWidget(m_thumbView);
+        m_thumbView->setThumbSize(int(appearance.thumbWidth * scale), int(appearance.thumbHeight * scale));
+    }
+
+    // The user goes on at the same files.
+    anchorSelection(shownView(), current);
+    shownView()->scrollTo(itemModel()->index(topRow, 0), QAbstractItemView::PositionAtTop);
+    if (showsCurrent)
+        shownView()->scrollTo(current);
+}
+
+QAbstractItemView* FileListViewEx::shownView() const
+{
+    return static_cast<QAbstractItemView*>(currentWidget());
 }
 
 QStringList FileListViewEx::getFileList() const
@@ -133,7 +168,7 @@ void FileListViewEx::onHeaderNone()
 
 void FileListViewEx::onHeaderCustomContextMenuRequested()
 {
-    QMenu menu;
+    QMenu menu(this);
     menu.addAction(tr("All"), this, &FileListViewEx::onHeaderAll);
     menu.addAction(tr("None"), this, &FileListViewEx::onHeaderNone);
     menu.addSeparator();
@@ -148,16 +183,18 @@ void FileListViewEx::onHeaderCustomContextMenuRequested()
     menu.exec(QCursor::pos());
 }
 
-void FileListViewEx::onContextMenuRequested()
+void FileListViewEx::onContextMenuRequested(const QPoint& position)
 {
-    QMenu menu;
+    const QMimeData* const copied = QGuiApplication::clipboard()->mimeData();
+    QMenu menu(this);
     QAction* const paste = menu.addAction(tr("Paste filenames"), this, &FileListViewEx::pasteFilenames);
-    paste->setEnabled(QGuiApplication::clipboard()->mimeData()->hasUrls());
-    menu.exec(QCursor::pos());
+    paste->setEnabled(copied && copied->hasUrls());
+    menu.exec(shownView()->viewport()->mapToGlobal(position));
 }
 
 void FileListViewEx::pasteFilenames()
 {
     keepOrderOfAddition();
-    itemModel()->addFileList(ItemList(QGuiApplication::clipboard()->mimeData()->urls()).filenameList());
+    if (const QMimeData* const copied = QGuiApplication::clipboard()->mimeData())
+        itemModel()->addFileList(ItemList(copied->urls()).filenameList());
 }

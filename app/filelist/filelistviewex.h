@@ -7,6 +7,7 @@
 class DetailFileList;
 class ItemModel;
 class ItemSelectionModel;
+class QAbstractItemView;
 class ThumbFileList;
 
 class FileListViewEx : public QStackedWidget {
@@ -36,10 +37,11 @@ public slots:
     void onHeaderNone();
 
 private:
+    QAbstractItemView* shownView() const;
     void sortBy(int column, Qt::SortOrder order);
     void showSortIndicator(int column, Qt::SortOrder order);
     void onHeaderCustomContextMenuRequested();
-    void onContextMenuRequested();
+    void onContextMenuRequested(const QPoint& position);
     void pasteFilenames();
 
     ThumbFileList* m_thumbView;

@@ -36,9 +36,8 @@ FileListWidget::FileListWidget(QWidget* parent) : QWidget(parent), ui(new Ui::Fi
     connect(ui->pbRemoveAll, &QPushButton::clicked, this, &FileListWidget::clear);
     for (const QRadioButton* const button : {ui->rbThumb, ui->rbList, ui->rbThumb1, ui->rbThumb2})
         connect(button, &QRadioButton::clicked, this, &FileListWidget::onChangeMode);
-    const ItemSelectionModel* const selection = view()->itemSelection();
-    connect(selection, &ItemSelectionModel::selectionChanged, ui->pbRemove,
-            [this, selection] { ui->pbRemove->setEnabled(selection->hasSelection()); });
+    connect(view()->itemSelection(), &ItemSelectionModel::selectionChanged, this,
+            &FileListWidget::onSelectionChanged);
     connect(model(), &ItemModel::modelReset, this, &FileListWidget::onModelUpdated);
     connect(model(), &ItemModel::rowsInserted, this, &FileListWidget::onModelUpdated);
     connect(model(), &ItemModel::rowsRemoved, this, &FileListWidget::onModelUpdated);
@@ -152,8 +151,14 @@ void FileListWidget::onChangeMode()
                                                     : FileListViewEx::Thumbnails);
 }
 
+void FileListWidget::onSelectionChanged()
+{
+    ui->pbRemove->setEnabled(view()->itemSelection()->hasSelection());
+}
+
 void FileListWidget::onModelUpdated()
 {
+    onSelectionChanged();  // a reset clears the selection without a word
     if (m_isExtended)
         ui->stackedWidget->setCurrentWidget(model()->count() ? ui->page_2
                                                              : static_cast<QWidget*>(ui->firstPage));

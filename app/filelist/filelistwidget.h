@@ -40,6 +40,7 @@ private:
     void onAddFiles();
     void onAddFolder();
     void onChangeMode();
+    void onSelectionChanged();
     void onModelUpdated();
     ItemModel* model() const;
 

@@ -216,7 +216,7 @@ void ItemModel::sortVisible()
 
 void ItemModel::rearrange(const std::function<void()>& change)
 {
-    // With the hint a selection follows by a cell of each row, not by all of them.
+    // Without the hint a selection is carried along cell by cell, which takes seconds in a long list.
     emit layoutAboutToBeChanged({}, VerticalSortHint);
     const QVector<ItemData*> old = m_visibleItems;
     change();

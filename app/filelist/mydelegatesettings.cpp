@@ -70,6 +70,26 @@ QPixmap scaled(const QImage& image, const QSize& size)
     return pixmap;
 }
 
+// Behind what is transparent: black and white both show on it, whatever the desktop's colours are.
+void drawChequers(QPainter* painter, const QRect& place)
+{
+    MyDelegateSettings::drawOnce(painter, place, "chequers", [](QPainter* board, QRect area) {
+        const int square = 6;
+        board->fillRect(area, QColor(228, 228, 228));
+        for (int y = 0; y < area.height(); y += square)
+            for (int x = y % (2 * square); x < area.width(); x += 2 * square)
+                board->fillRect(x, y, square, square, QColor(200, 200, 200));
+    });
+}
+
+// Inside the picture's corners, or above and below a flat one, which they would hide.
+QRect areaOfSigns(const QRect& picture)
+{
+    const int inset = 2, reach = MyDelegateSettings::iconSize + inset;
+    return picture.height() < 2 * reach ? picture.adjusted(0, -reach, 0, reach)
+                                        : picture.adjusted(inset, inset, -inset, -inset);
+}
+
 // Rounding may have made it a pixel larger or smaller than its place. It is not scaled for that.
 void drawImage(QPainter* painter, const QRect& place, const QImage& image, qreal pixelRatio)
 {
@@ -110,7 +130,10 @@ void MyDelegateSettings::drawThumbnail(QPainter* painter, const QRect& area,
     const bool isSelected = option.state & QStyle::State_Selected;
     const bool isHovered = option.state & QStyle::State_MouseOver;
     if (!item.getImage()) {
-        item.icon().paint(painter, area, Qt::AlignCenter, isSelected ? QIcon::Selected : QIcon::Normal);
+        const int largestIcon = 96;  // larger ones outshine the pictures
+        const QRect place = QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter,
+                                                area.size().boundedTo({largestIcon, largestIcon}), area);
+        item.icon().paint(painter, place, Qt::AlignCenter, isSelected ? QIcon::Selected : QIcon::Normal);
         return displayExtraInfo(painter, area, item, signs, isHovered);
     }
 
@@ -125,14 +148,15 @@ void MyDelegateSettings::drawThumbnail(QPainter* painter, const QRect& area,
         DrawBorder(painter, framed);
     if (frame)
         painter->fillRect(framed, appearance.thumbBorderColor);
+    if (item.getImage()->hasAlphaChannel() && !item.isFolder())
+        drawChequers(painter, place);
     drawImage(painter, place, *item.getImage(), pixelRatio);
     if (item.file().isHidden()) {
         QColor veil = colourOf(option, QPalette::Base);
         veil.setAlpha(128);
         painter->fillRect(place, veil);
     }
-    const int inset = 2;
-    const QRect inner = place.adjusted(inset, inset, -inset, -inset);
+    const QRect inner = areaOfSigns(place);
     const int leastWithSigns = 5 * iconSize;
     if (inner.width() >= leastWithSigns)
         displayIconInfo(painter, inner, item, signs);
@@ -163,7 +187,7 @@ void MyDelegateSettings::displayExtraInfo(QPainter* painter, const QRect& area, 
         place.translate(iconStep, 0);
     }
     if (flags & Look::OverlayRating && (item.hasRating() || showsUnset)) {
-        m_ratings[item.rating()].paint(painter, place);
+        ratingIcon(item.rating()).paint(painter, place);
         place.translate(iconStep, 0);
     }
     if (flags & Look::OverlayColourLabel && (item.hasColourLabel() || showsUnset))
@@ -176,16 +200,37 @@ void MyDelegateSettings::displayTagBox(QPainter* painter, const QPoint& corner, 
         m_tagBoxes[item.isTagged()].paint(painter, QRect(corner, QSize(iconSize, iconSize)));
 }
 
+void MyDelegateSettings::drawExtraIcon(QPainter* painter, const QRect& rect, const ItemData& item,
+                                       ExtraIcon which) const
+{
+    const QRect place = QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, {iconSize, iconSize}, rect);
+    displayExtraInfo(painter, place, item, which == Rating ? Look::OverlayRating : Look::OverlayColourLabel,
+                     false);
+}
+
+QIcon MyDelegateSettings::labelColorIcon(int label)
+{
+    const int largestRatio = 3;  // of screens
+    QPixmap dot(QSize(iconSize, iconSize) * largestRatio);
+    dot.setDevicePixelRatio(largestRatio);
+    dot.fill(Qt::transparent);
+    QPainter painter(&dot);
+    drawColourLabel(&painter, {0, 0, iconSize, iconSize}, qBound(0, label, int(std::size(labelColours))));
+    painter.end();
+    return dot;
+}
+
 void MyDelegateSettings::DrawBorder(QPainter* painter, const QRect& rect)
 {
-    const int reach = 5;
-    drawOnce(painter, rect.adjusted(-reach, -reach, reach, reach + 1), "shadow",
+    const int reach = 4, fall = 1;
+    drawOnce(painter, rect.adjusted(-reach, fall - reach, reach, fall + reach), "shadow",
              [](QPainter* shadow, QRect area) {
-                 const int strength = 9;
+                 const int strengths[reach + 1] = {2, 5, 10, 18, 30};
                  shadow->setPen(Qt::NoPen);
-                 shadow->setBrush(QColor(0, 0, 0, strength));
-                 for (int i = 0; i < reach; ++i, area.adjust(1, 1, -1, -1))
-                     shadow->drawRoundedRect(area.adjusted(0, 2, 0, 0), reach - i, reach - i);
+                 for (int i = 0; i <= reach; ++i, area.adjust(1, 1, -1, -1)) {
+                     shadow->setBrush(QColor(0, 0, 0, strengths[i]));
+                     shadow->drawRoundedRect(area, reach + 1 - i, reach + 1 - i);
+                 }
              });
 }
 

@@ -23,6 +23,8 @@ public:
         QColor back, fore;  // invalid for the palette's
     };
 
+    enum ExtraIcon { Rating, ColourLabel };
+
     MyDelegateSettings();
 
     // The picture, or the icon of its type, with those signs.
@@ -36,6 +38,10 @@ public:
     void displayExtraInfo(QPainter* painter, const QRect& area, const ItemData& item, unsigned flags,
                           bool isHovered) const;
     void displayTagBox(QPainter* painter, const QPoint& corner, const ItemData& item) const;
+    // In the middle of the rectangle, when the file has one.
+    void drawExtraIcon(QPainter* painter, const QRect& rect, const ItemData& item, ExtraIcon which) const;
+    QIcon ratingIcon(int rating) const { return m_ratings.value(rating); }
+    static QIcon labelColorIcon(int label);
 
     void paintEmptyList(QWidget* viewport) const;
     static void DrawBorder(QPainter* painter, const QRect& rect);  // a soft shadow

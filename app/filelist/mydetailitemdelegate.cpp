@@ -37,12 +37,13 @@ QRect MyDetailItemDelegate::thumbnailRect(const QRect& cell) const
 QRect MyDetailItemDelegate::rectForFilename(const QRect& cell) const
 {
     const int left = thumbnailRect(cell).right() + shadowRoom;
-    return {left, cell.top() + 2, cell.right() - left, QFontMetrics(m_appearance.labelFont).height() + 1};
+    return {left, cell.top() + 2, cell.right() - left - shadowRoom / 2,
+            QFontMetrics(m_appearance.labelFont).height() + 1};
 }
 
 QSize MyDetailItemDelegate::sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const
 {
-    const QSize size = QStyledItemDelegate::sizeHint(option, index);
+    const QSize size = QStyledItemDelegate::sizeHint(option, index) + QSize(tagBoxRect({}).width(), 0);
     return thumbnailCells ? QSize(size.width(), m_appearance.thumbHeight + shadowRoom) : size;
 }
 
@@ -59,7 +60,8 @@ void MyDetailItemDelegate::paint(QPainter* painter, const QStyleOptionViewItem& 
     const MyDelegateSettings& shared = MySingleton<MyDelegateSettings>::instance();
     painter->save();
     painter->setClipRect(option.rect);
-    QApplication::style()->drawPrimitive(QStyle::PE_PanelItemViewItem, &option, painter, option.widget);
+    initStyleOption(&cell, index);
+    QApplication::style()->drawPrimitive(QStyle::PE_PanelItemViewItem, &cell, painter, option.widget);
     if (!tagBoxRect(option.rect).isEmpty())
         shared.displayTagBox(painter, tagBoxRect(option.rect).topLeft(), *item);
     shared.drawThumbnail(painter, thumbnailRect(option.rect), option, *item, m_appearance,
@@ -71,24 +73,23 @@ void MyDetailItemDelegate::paint(QPainter* painter, const QStyleOptionViewItem& 
 void MyDetailItemDelegate::paintTexts(QPainter* painter, const QStyleOptionViewItem& option,
                                       const ItemData& item) const
 {
-    const QString lines[] = {
-        columnText(item, ItemViewSettings::Name),
-        columnText(item, ItemViewSettings::ModifiedDate),
-        columnText(item, ItemViewSettings::Size),
-        columnText(item, ItemViewSettings::Properties) + "  " + columnText(item, ItemViewSettings::Type),
-        columnText(item, ItemViewSettings::Comment),
-    };
     const bool isSelected = option.state & QStyle::State_Selected;
     painter->setPen(
         MyDelegateSettings::colourOf(option, isSelected ? QPalette::HighlightedText : QPalette::Text));
     QFont font = m_appearance.labelFont;
     font.setBold(true);
     QRect line = rectForFilename(option.rect);
-    for (const QString& text : lines) {
+    for (const int column : {ItemViewSettings::Name, ItemViewSettings::ModifiedDate, ItemViewSettings::Size,
+                             ItemViewSettings::Properties, ItemViewSettings::Comment}) {
+        const QString text = columnText(item, column).simplified();
+        if (text.isEmpty())
+            continue;
         painter->setFont(font);
+        if (column == ItemViewSettings::Properties)
+            painter->drawText(line, Qt::AlignRight | Qt::AlignVCenter, item.getType());
         const auto mode = font.bold() ? Qt::ElideMiddle : Qt::ElideRight;
         painter->drawText(line, Qt::AlignVCenter | Qt::TextSingleLine,
-                          QFontMetrics(font).elidedText(text.simplified(), mode, line.width()));
+                          QFontMetrics(font).elidedText(text, mode, line.width()));
         line.translate(0, line.height());
         font.setBold(false);
     }

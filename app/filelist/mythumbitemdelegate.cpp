@@ -32,6 +32,12 @@ int marginOf(const ItemAppearance& appearance)
            qMax(appearance.thumbPadding, appearance.useShadow ? roomForShadow : 0);
 }
 
+// Of both sides. Neighbours share a line of their borders.
+int marginsOf(const ItemAppearance& appearance)
+{
+    return 2 * marginOf(appearance) - (appearance.borderSize ? 1 : 0);
+}
+
 }  // namespace
 
 MyThumbItemDelegate::MyThumbItemDelegate(const ItemAppearance& appearance, QObject* parent)
@@ -62,11 +68,17 @@ int MyThumbItemDelegate::lineHeight() const
 
 QSize MyThumbItemDelegate::thumbnailSize() const
 {
-    const int margins = 2 * marginOf(m_appearance) - (m_appearance.borderSize ? 1 : 0), shortName = 14;
+    const int margins = marginsOf(m_appearance);
+    const QString cameraName = "DSC_0000.JPEG";
     const int lineWidth =
-        shortName * QFontMetrics(m_appearance.labelFont).averageCharWidth() + 2 * lineInset();
+        QFontMetrics(m_appearance.labelFont).horizontalAdvance(cameraName) + 2 * lineInset();
     return {qMax(m_appearance.thumbWidth + margins, lineCount() ? lineWidth : 0),
             m_appearance.thumbHeight + margins + lineCount() * lineHeight()};
+}
+
+int MyThumbItemDelegate::fromRect(int height) const
+{
+    return height - marginsOf(m_appearance);
 }
 
 QRect MyThumbItemDelegate::thumbnailRect(const QRect& cell) const
@@ -164,8 +176,8 @@ void MyThumbItemDelegate::paintLines(QPainter* painter, const QStyleOptionViewIt
     const QVector<QString> lines = m_showLabels     ? item.getLabels()
                                    : m_showFilename ? QVector<QString>{item.filename()}
                                                     : QVector<QString>();
-    const int sides[] = {Qt::AlignLeft, Qt::AlignHCenter, Qt::AlignRight};
-    const int side = sides[qBound(0, m_appearance.labelAlign, 2)];
+    const int align = m_showLabels ? m_appearance.labelAlign : 1;
+    const int side = align == 0 ? Qt::AlignLeft : align == 1 ? Qt::AlignHCenter : Qt::AlignRight;
     const bool isSelected = option.state & QStyle::State_Selected;
     const QFontMetrics metrics(m_appearance.labelFont);
     painter->setFont(m_appearance.labelFont);

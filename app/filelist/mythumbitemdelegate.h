@@ -17,7 +17,8 @@ public:
 
     void setLeastWidth(int width) { m_leastWidth = width; }  // of a cell
 
-    QSize thumbnailSize() const;  // of a cell with nothing to spare
+    QSize thumbnailSize() const;     // of a cell with nothing to spare
+    int fromRect(int height) const;  // what a cell of this height leaves for the picture and the lines
     QRect thumbnailRect(const QRect& cell) const;
     QRect rectForFilename(const QRect& cell) const;
 

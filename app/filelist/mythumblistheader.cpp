@@ -1,7 +1,9 @@
 // The bar of columns above the thumbnails.
 #include <QDataStream>
+#include <utility>
 
 #include "headerstate.h"
+#include "liststyle.h"
 #include "mythumblistview.h"
 
 namespace {
@@ -32,6 +34,19 @@ void MyThumbListView::createHeader()
     m_header->setSectionResizeMode(QHeaderView::Fixed);
     m_header->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     m_header->setSortIndicatorShown(true);
+    m_header->setStyle(new ListStyle(this));
+}
+
+void MyThumbListView::setHeader(QHeaderView* header)
+{
+    if (!header || header == m_header)
+        return;
+    const bool isVisible = !m_header->isHidden();
+    delete std::exchange(m_header, header);
+    header->setParent(this);
+    if (!header->model())
+        header->setModel(model());
+    setHeaderVisible(isVisible);
 }
 
 void MyThumbListView::showFirstSections()
@@ -64,7 +79,7 @@ void MyThumbListView::setHeaderVisible(bool visible)
 
 void MyThumbListView::resizeHeader()
 {
-    const int roomForArrow = 32;
+    const int roomForArrow = 40;
     for (int section = 0; section < m_header->count(); ++section) {
         const QString title = model()->headerData(section, Qt::Horizontal).toString();
         m_header->resizeSection(section, fontMetrics().horizontalAdvance(title) + roomForArrow);
@@ -130,4 +145,9 @@ bool MyThumbListView::restoreHeaderState(const QByteArray& state)
     if (!::restoreHeaderState(m_header, state.mid(int(sizeof version) + 1)))
         showFirstSections();
     return true;
+}
+
+bool MyThumbListView::restoreHeaderState(const QHeaderView* other)
+{
+    return other->model() == model() && ::restoreHeaderState(m_header, other->saveState());
 }

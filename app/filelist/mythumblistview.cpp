@@ -119,7 +119,14 @@ void MyThumbListView::keyReleaseEvent(QKeyEvent* event)
 
 void MyThumbListView::mousePressEvent(QMouseEvent* event)
 {
-    if (!takesPress(this, event))
+    const QModelIndex index = indexAt(event->pos());
+    if (event->button() == Qt::MiddleButton && index.isValid()) {
+        const bool isFolder = itemOf(index)->isFolder();
+        emit middleClicked(index);
+        if (isFolder)
+            return;
+    }
+    if (!takesControlRightPress(this, event))
         QListView::mousePressEvent(event);
 }
 
@@ -164,15 +171,14 @@ void MyThumbListView::emitEntered(int row)
 void MyThumbListView::wheelEvent(QWheelEvent* event)
 {
     const int notch = 120, turn = event->angleDelta().y();
-    const bool isWheel = turn && turn % notch == 0 && event->pixelDelta().isNull();
-    if (!isWrapping()) {
-        scrollSideways(this, event);
-    } else if (isWheel && MySingleton<MyThumbSettings>::instance().scrollPerThumb) {
-        const int line = qRound(double(verticalScrollBar()->value()) / lineHeight()) - turn / notch;
-        verticalScrollBar()->setValue(line * lineHeight());
-    } else {
-        QListView::wheelEvent(event);
-    }
+    if (!isWrapping())
+        return scrollSideways(this, event);
+    if (!turn || !model()->rowCount() || !MySingleton<MyThumbSettings>::instance().scrollPerThumb)
+        return QListView::wheelEvent(event);
+    // Touchpads and fine wheels tell of parts of a notch.
+    const double line = double(verticalScrollBar()->value()) / lineHeight();
+    const double wanted = (turn % notch ? line : qRound(line)) - double(turn) / notch;
+    verticalScrollBar()->setValue(qRound(wanted * lineHeight()));
 }
 
 // A click with Shift on the scroll bar turns a page.
@@ -208,6 +214,12 @@ FileDrop::Gap MyThumbListView::gapAt(const QPoint& position) const
 void MyThumbListView::startDrag(Qt::DropActions actions)
 {
     dragSelectedFiles(this, actions);
+}
+
+void MyThumbListView::dragEnterEvent(QDragEnterEvent* event)
+{
+    QAbstractItemView::dragEnterEvent(event);
+    m_fileDrop.dragEnter(event);
 }
 
 void MyThumbListView::dragMoveEvent(QDragMoveEvent* event)

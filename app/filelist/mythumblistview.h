@@ -22,15 +22,18 @@ public:
     ItemModel* itemModel() const { return qobject_cast<ItemModel*>(model()); }
     ItemSelectionModel* itemSelection() const;
     QModelIndexList selectedIndexes() const override;  // one for each row
+    int rowAt(int y) const;                            // the first one that reaches below this height
     void updateThumbnails(bool restartTimer) { m_visibleRows.report(restartTimer); }
 
     QHeaderView* header() const { return m_header; }
+    void setHeader(QHeaderView* header);  // which the view owns from then on
     void setHeaderVisible(bool visible);
     void setSectionHidden(int section, bool hidden);
     QVector<bool> headerSectionVisibility() const;
     void setHeaderSectionVisibility(const QVector<bool>& isVisible);
     QByteArray saveHeaderState() const;
     bool restoreHeaderState(const QByteArray& state);
+    bool restoreHeaderState(const QHeaderView* other);  // false when it belongs to another model
 
 public slots:
     void onHeaderAll();
@@ -47,6 +50,7 @@ signals:
 
 protected:
     MyThumbItemDelegate* thumbnailDelegate() const;  // null while the cells are those of any list
+    int lineHeight() const;
     void updateGeometries() override;
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
     bool edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) override;
@@ -61,6 +65,7 @@ protected:
     bool eventFilter(QObject* object, QEvent* event) override;
 
     void startDrag(Qt::DropActions actions) override;
+    void dragEnterEvent(QDragEnterEvent* event) override;
     void dragMoveEvent(QDragMoveEvent* event) override;
     void dragLeaveEvent(QDragLeaveEvent* event) override;
     void dropEvent(QDropEvent* event) override;
@@ -70,8 +75,6 @@ private:
     void resizeHeader();
     void showFirstSections();
     void emitEntered(int row);
-    int rowAt(int y) const;  // the first one that reaches below this height
-    int lineHeight() const;
     FileDrop::Gap gapAt(const QPoint& position) const;
 
     QHeaderView* m_header = nullptr;

@@ -146,6 +146,14 @@ QString translated(const char* text)
     return QCoreApplication::translate("@default", text);
 }
 
+QStringList translatedRatings()
+{
+    QStringList names;
+    for (const char* const name : ratings)
+        names += translated(name);
+    return names;
+}
+
 QVector<Label> defaultLabels()
 {
     const bool isEnglish = MySingleton<GeneralSettings>::instance().language == "en";
@@ -207,8 +215,7 @@ MyThumbSettings::MyThumbSettings() : colorLabels(defaultLabels()), catFirst(fals
     std::copy(std::begin(openActions), std::end(openActions), openAction);
     for (const auto& colour : colours)
         this->*colour.member = colour.fallback;
-    for (const char* const name : ratings)
-        ratingNames += translated(name);
+    ratingNames = translatedRatings();
 }
 
 void MyThumbSettings::load(QSettings& store)
@@ -223,6 +230,7 @@ void MyThumbSettings::load(QSettings& store)
             openAction[i] = store.value(QString("openAction_%1").arg(i), openActions[i]).toInt();
         catFirst = store.value("catFirst", 0).toInt() != 0;
         ratingLabel = store.value("ratingLabel").toStringList();
+        ratingNames = translatedRatings();
     }
     appearance.load(store);
     readOptions(metadata, keywordOptions(), store);

@@ -50,7 +50,8 @@ void MyThumbTreeView::keyPressEvent(QKeyEvent* event)
 {
     emit keyPressed();
     QTreeView::keyPressEvent(event);
-    if (isEnterKey(event) && currentIndex().isValid() && state() != EditingState)
+    const bool isKeypadEnter = event->key() == Qt::Key_Enter && event->modifiers() & Qt::KeypadModifier;
+    if ((isEnterKey(event) || isKeypadEnter) && currentIndex().isValid() && state() != EditingState)
         emit enterKeyPressed(currentIndex());
 }
 
@@ -74,7 +75,11 @@ bool MyThumbTreeView::togglesTag(const QMouseEvent* event)
 void MyThumbTreeView::mousePressEvent(QMouseEvent* event)
 {
     m_hasToggledTag = false;
-    if (takesPress(this, event))
+    const QModelIndex index = indexAt(event->pos());
+    const bool isMiddle = event->button() == Qt::MiddleButton && event->modifiers() == Qt::NoModifier;
+    if (isMiddle && index.isValid() && !itemOf(index)->isFolder())
+        emit middleClicked(index);
+    if (takesControlRightPress(this, event))
         return;
     m_hasToggledTag = togglesTag(event);
     if (!m_hasToggledTag)
@@ -129,6 +134,12 @@ FileDrop::Gap MyThumbTreeView::gapAt(const QPoint& position) const
     const bool isBehind = !index.isValid() || position.y() > cell.center().y();
     const int row = !index.isValid() ? count : index.row() + isBehind;
     return {row, {0, (isBehind ? cell.bottom() + 1 : cell.top()) - width / 2, viewport()->width(), width}};
+}
+
+void MyThumbTreeView::dragEnterEvent(QDragEnterEvent* event)
+{
+    QAbstractItemView::dragEnterEvent(event);
+    m_fileDrop.dragEnter(event);
 }
 
 void MyThumbTreeView::dragMoveEvent(QDragMoveEvent* event)

@@ -18,6 +18,7 @@ public:
 
     void setModel(QAbstractItemModel* model) override;
     QModelIndexList selectedIndexes() const override;  // one for each row
+    int rowAt(int y) const;                            // the number of rows below the last one
 
 signals:
     void keyPressed();
@@ -38,6 +39,7 @@ protected:
     void wheelEvent(QWheelEvent* event) override;
 
     void startDrag(Qt::DropActions actions) override;
+    void dragEnterEvent(QDragEnterEvent* event) override;
     void dragMoveEvent(QDragMoveEvent* event) override;
     void dragLeaveEvent(QDragLeaveEvent* event) override;
     void dropEvent(QDropEvent* event) override;
@@ -45,7 +47,6 @@ protected:
 private:
     const MyDetailItemDelegate* thumbnailDelegate() const;  // null while the rows are those of any table
     bool togglesTag(const QMouseEvent* event);
-    int rowAt(int y) const;
     FileDrop::Gap gapAt(const QPoint& position) const;
 
     bool m_hasToggledTag = false;  // with the present press

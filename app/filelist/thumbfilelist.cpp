@@ -1,5 +1,7 @@
 #include "thumbfilelist.h"
 
+#include <utility>
+
 #include "itemselectionmodel.h"
 #include "mydelegatesettings.h"
 #include "mythumbitemdelegate.h"
@@ -69,8 +71,15 @@ void ThumbFileList::spreadCells()
     const int least = m_delegate->thumbnailSize().width() + spacing();
     const int scrollBar = style()->pixelMetric(QStyle::PM_ScrollBarExtent, nullptr, verticalScrollBar());
     const int width = maximumViewportSize().width() - scrollBar - 1;
-    m_delegate->setLeastWidth(width / qMax(1, width / least) - spacing());
+    const int perLine = qMax(1, width / least), height = lineHeight();
+    m_delegate->setLeastWidth(width / perLine - spacing());
     scheduleDelayedItemsLayout();
+
+    // When the lines break anew, the files that were at the top stay there.
+    const int scrolled = verticalScrollBar()->value();
+    const int topRow = scrolled && height > 0 ? qRound(double(scrolled) / height) * m_perLine : 0;
+    if (std::exchange(m_perLine, perLine) != perLine && topRow)
+        scrollTo(model()->index(topRow, 0), PositionAtTop);
 }
 
 void ThumbFileList::paintEvent(QPaintEvent* event)

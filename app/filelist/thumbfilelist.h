@@ -24,4 +24,5 @@ private:
     ItemAppearance m_appearance;
     ItemViewSettings m_viewSettings;
     MyThumbItemDelegate* m_delegate;
+    int m_perLine = 1;  // cells
 };

@@ -32,19 +32,14 @@ inline void scrollSideways(QAbstractItemView* view, const QWheelEvent* event)
 }
 
 // For mousePressEvent: true when nothing else is to happen.
-template <class View>
-bool takesPress(View* view, const QMouseEvent* event)
+inline bool takesControlRightPress(QAbstractItemView* view, const QMouseEvent* event)
 {
-    const QModelIndex index = view->indexAt(event->pos());
-    if (event->button() == Qt::RightButton && event->modifiers() == Qt::ControlModifier) {
-        if (index.isValid() && index != view->currentIndex())
-            view->selectionModel()->setCurrentIndex(index, QItemSelectionModel::Clear);
-        return true;
-    }
-    if (event->button() != Qt::MiddleButton || !index.isValid())
+    if (event->button() != Qt::RightButton || event->modifiers() != Qt::ControlModifier)
         return false;
-    emit view->middleClicked(index);
-    return itemOf(index)->isFolder();
+    const QModelIndex index = view->indexAt(event->pos());
+    if (index.isValid() && index.row() != view->currentIndex().row())
+        view->selectionModel()->setCurrentIndex(index, QItemSelectionModel::Clear);
+    return true;
 }
 
 template <class View>

@@ -8,10 +8,28 @@ MyFormatComboBox::MyFormatComboBox(QWidget* parent) : QComboBox(parent)
             &MyFormatComboBox::onCurrentchanged);
 }
 
-void MyFormatComboBox::onCurrentchanged(int index)
+int MyFormatComboBox::currentFormatIndex() const
 {
-    const QVariant format = itemData(index);
-    emit formatChanged(format.isNull() ? -1 : format.toInt());
+    const QVariant format = currentData();
+    return format.isNull() ? -1 : format.toInt();
+}
+
+QString MyFormatComboBox::currentFormatName() const
+{
+    const int format = currentFormatIndex();
+    return format < 0 ? QString() : tvkFormatGetName(format);
+}
+
+void MyFormatComboBox::selectFormatByName(const QString& name)
+{
+    const int format = tvkFormatGetIndex(name.toLatin1());
+    if (const int index = format < 0 ? -1 : findData(format); index >= 0)
+        setCurrentIndex(index);
+}
+
+void MyFormatComboBox::onCurrentchanged()
+{
+    emit formatChanged(currentFormatIndex());
 }
 
 MyFormatSettingsButton::MyFormatSettingsButton(QWidget* parent) : QToolButton(parent)

@@ -13,11 +13,15 @@ class MyFormatComboBox : public QComboBox {
 public:
     explicit MyFormatComboBox(QWidget* parent = nullptr);
 
+    int currentFormatIndex() const;                // -1 for no fixed format
+    QString currentFormatName() const;             // the short one; empty for no fixed format
+    void selectFormatByName(const QString& name);  // changes nothing when the format is not offered
+
 signals:
     void formatChanged(int format);
 
 private:
-    void onCurrentchanged(int index);
+    void onCurrentchanged();
 };
 
 class MyFormatSettingsButton : public QToolButton {

@@ -12,11 +12,13 @@ OptionDialog::OptionDialog(QWidget* panel, const QString& title, QWidget* parent
     panel->layout()->setContentsMargins({});
     auto* const layout = new QVBoxLayout(this);
     layout->addWidget(panel, 1);
+    layout->addSpacing(fontMetrics().height() / 2);
     layout->addWidget(buttons);
 }
 
 void OptionDialog::fit()
 {
-    const int leastWidth = 483;  // shows the whole title above a small panel
+    // It shows the whole title above a small panel, and leaves sliders room, with a large font too.
+    const int leastWidth = qMax(483, 24 * fontMetrics().height());
     resize(sizeHint().expandedTo({leastWidth, 0}));
 }

@@ -11,6 +11,7 @@ public:
         ui.setupUi(this);
         ui.cbFormat->addItems({"444", "422", "420"});
         enableWithout(ui.cbColorLossless, {ui.label_4, ui.sbColorMin, ui.label_5, ui.sbColorMax});
+        enableWithout(ui.cbColorLossless, {ui.label_2, ui.cbFormat});  // only 444 loses nothing
         enableWithout(ui.cbAlphaLossless, {ui.label_6, ui.sbAlphaMin, ui.label_7, ui.sbAlphaMax});
 
         bind(&TVKSaveSettings::AvifFormat, ui.cbFormat);

@@ -10,7 +10,7 @@ public:
         Ui::DlgWriteJP2KClass ui;
         ui.setupUi(this);
         pair(ui.hsJp2Quality, ui.sbJp2Quality);
-        enableWith(ui.rbJp2Quality, {ui.hsJp2Quality, ui.sbJp2Quality});
+        enableWith(ui.rbJp2Quality, {ui.hsJp2Quality, ui.sbJp2Quality, ui.label_14, ui.label_15});
         enableWith(ui.rbJp2Rate, {ui.sbJp2Rate});
         enableWith(ui.rbJp2Size, {ui.sbJp2Size});
 

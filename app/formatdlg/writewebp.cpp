@@ -10,7 +10,7 @@ public:
         Ui::DlgWriteWebPClass ui;
         ui.setupUi(this);
         pair(ui.hsQuality, ui.sbQuality);
-        enableWith(ui.rbQuality, {ui.hsQuality, ui.sbQuality});
+        enableWith(ui.rbQuality, {ui.hsQuality, ui.sbQuality, ui.label_7, ui.label_8});
         enableWith(ui.rbSize, {ui.sbSize});
 
         const int lossless = 2;

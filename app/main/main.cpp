@@ -1,29 +1,23 @@
-#include <QCoreApplication>
-#include <cstdio>
+#include <QApplication>
 
-#include "../../libtvk/tvk.h"
 #include "../core/startup.h"
-
-namespace {
-
-void printFormats()
-{
-    for (int i = 0; i < tvkCount(); ++i) {
-        TVK_FORMATINFO info;
-        tvkFormatGetInfo(i, &info);
-        printf("%-8s  %c%c  %s\n", info.Name, info.Readable ? 'r' : '-', info.Writable ? 'w' : '-',
-               info.Description);
-    }
-}
-
-}  // namespace
+#include "convertdialog.h"
+#include "dlgconvert.h"
+#include "filearguments.h"
 
 int main(int argc, char** argv)
 {
     Startup::nameProgram();
-    QCoreApplication application(argc, argv);  // the first window will need a QApplication
+    QApplication::setDesktopFileName("ravinex");
+    QApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
+    // Lines stay sharp at whole factors; the font makes up the rest.
+    QApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::RoundPreferFloor);
+    QApplication application(argc, argv);
     const Startup startup(application.arguments());
 
-    // The list of files and the window belong here, with the event loop.
-    printFormats();
+    ConvertDialog dialog;
+    dialog.showDialog();
+    dialog.mainWindow()->argMessage(withoutStartOptions(application.arguments().mid(1)));
+    application.exec();
+    dialog.saveSettings();
 }

@@ -5,6 +5,15 @@
 #include <QPainter>
 #include <QVBoxLayout>
 
+namespace {
+
+bool isDark(const QPalette& palette)
+{
+    return palette.color(QPalette::WindowText).lightness() > 127;
+}
+
+}  // namespace
+
 ActionPanelHeader::ActionPanelHeader(QWidget* parent) : QFrame(parent)
 {
     setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed);
@@ -14,16 +23,14 @@ ActionPanelHeader::ActionPanelHeader(QWidget* parent) : QFrame(parent)
 void ActionPanelHeader::paintEvent(QPaintEvent* event)
 {
     const QColor onLight(204, 217, 230), onDark(58, 74, 92);
-    const bool isDark = palette().color(QPalette::WindowText).lightness() > 127;
-    QPainter(this).fillRect(rect(), isDark ? onDark : onLight);
+    QPainter(this).fillRect(rect(), isDark(palette()) ? onDark : onLight);
     QFrame::paintEvent(event);
 }
 
 ActionPanelItem::ActionPanelItem(const QString& title, QWidget* settings, QWidget* parent)
     : QWidget(parent), m_header(new ActionPanelHeader), m_settings(settings)
 {
-    setBackgroundRole(QPalette::AlternateBase);
-    setAutoFillBackground(true);
+    setAccessibleName(title);  // all items have the same buttons
 
     auto* const row = new QHBoxLayout(m_header);
     row->setContentsMargins(0, 3, 0, 3);
@@ -73,6 +80,13 @@ void ActionPanelItem::setExpanded(bool isExpanded)
     m_isExpanded = isExpanded;
     m_arrow->setIcon(QIcon(isExpanded ? "ICONS:a_bottom.svg" : "ICONS:a_right.svg"));
     m_settings->setVisible(isExpanded);
+}
+
+// On dark desktops, empty check boxes could hardly be told from the alternate colour.
+void ActionPanelItem::paintEvent(QPaintEvent*)
+{
+    if (!isDark(palette()))
+        QPainter(this).fillRect(rect(), palette().alternateBase());
 }
 
 // Without the keyboard's focus on them, nobody could order actions without a mouse.

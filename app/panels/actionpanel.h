@@ -39,6 +39,7 @@ signals:
     void downRequested(ActionPanelItem* item);
 
 private:
+    void paintEvent(QPaintEvent* event) override;
     MyToolButton* addButton(const char* icon, const QString& name);
 
     ActionPanelHeader* const m_header;

@@ -11,6 +11,7 @@
 #include <QSpinBox>
 #include <QToolButton>
 
+#include "combolabel.h"
 #include "widgetvalue.h"
 
 namespace {
@@ -121,8 +122,13 @@ void BoundPanel::pair(QSlider* slider, QDoubleSpinBox* box, QToolButton* reset, 
 
 bool BoundPanel::event(QEvent* event)
 {
-    if (event->type() == QEvent::Polish)  // once, before it is first shown
+    if (event->type() == QEvent::Polish) {  // once, before it is first shown
         fitIntoList();
+        for (QComboBox* const combo : findChildren<QComboBox*>()) {
+            if (!combo->accessibleName().isEmpty())
+                labelForScreenReaders(combo, combo);
+        }
+    }
     return DlgConvertPanel::event(event);
 }
 

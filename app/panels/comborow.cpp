@@ -3,6 +3,8 @@
 #include <QCompleter>
 #include <QHBoxLayout>
 
+#include "combolabel.h"
+
 void layOutComboRow(QWidget* widget, QComboBox* combo, QToolButton* button, const QString& buttonTip)
 {
     const int lowestButton = 22, shortestText = 12;
@@ -15,10 +17,12 @@ void layOutComboRow(QWidget* widget, QComboBox* combo, QToolButton* button, cons
     button->setToolTip(buttonTip);
     button->setAccessibleName(buttonTip);
     button->setMinimumHeight(lowestButton);
+    button->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);  // as high as the box
 
     auto* const row = new QHBoxLayout(widget);
     row->setContentsMargins(0, 0, 0, 0);
     row->addWidget(combo);
     row->addWidget(button);
     widget->setFocusProxy(combo);
+    labelForScreenReaders(combo, widget);
 }

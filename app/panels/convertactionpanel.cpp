@@ -5,6 +5,7 @@
 #include <QDrag>
 #include <QDropEvent>
 #include <QMimeData>
+#include <QPainter>
 #include <QVBoxLayout>
 #include <algorithm>
 
@@ -36,6 +37,9 @@ ConvertActionPanelItem::ConvertActionPanelItem(const ProcessBase* action, QWidge
 ConvertActionPanel::ConvertActionPanel(QWidget* parent) : ActionPanel(parent)
 {
     setAcceptDrops(true);
+    setAccessibleName(tr("Actions"));
+    widget()->setAutoFillBackground(false);  // the note of the empty list lies below it
+    connect(this, &ConvertActionPanel::itemCountChanged, viewport(), QOverload<>::of(&QWidget::update));
 }
 
 void ConvertActionPanel::addAction(const ProcessBase* action)
@@ -98,6 +102,19 @@ void ConvertActionPanel::clearAll()
     emit settingsChanged();
 }
 
+void ConvertActionPanel::paintEvent(QPaintEvent*)
+{
+    if (!m_items.isEmpty())
+        return;
+    QPainter painter(viewport());
+    QColor quiet = palette().color(QPalette::WindowText);
+    quiet.setAlphaF(0.65);
+    painter.setPen(quiet);
+    const int margin = fontMetrics().height();
+    painter.drawText(viewport()->rect().adjusted(margin, 0, -margin, 0), Qt::AlignCenter | Qt::TextWordWrap,
+                     tr("Add an action to resize, crop or otherwise change the pictures."));
+}
+
 // A press on the free part of a header takes the item along.
 void ConvertActionPanel::mousePressEvent(QMouseEvent* event)
 {
@@ -157,14 +174,22 @@ ConvertActionPanelItem* ConvertActionPanel::createItem(const ProcessBase* action
             [this](const ActionPanelItem* item) { move(indexOf(item), indexOf(item) + 1); });
     m_items.append(item);
     addItem(item);
+    item->show();  // by itself it would get its place only later
     return item;
 }
 
 void ConvertActionPanel::showLast()
 {
-    QCoreApplication::sendPostedEvents();  // lays the new items out
-    if (!m_items.isEmpty())
-        ensureWidgetVisible(m_items.last(), marginAroundNew, marginAroundNew);
+    orderFocus();
+    if (m_items.isEmpty() || !isVisible())
+        return;
+    itemLayout()->activate();
+    QEvent request(QEvent::LayoutRequest);  // makes room for the new items
+    QCoreApplication::sendEvent(this, &request);
+    // Of an item that is higher than the list, the title counts most.
+    const QRect item = m_items.last()->geometry();
+    ensureVisible(0, item.bottom(), 0, marginAroundNew);
+    ensureVisible(0, item.top(), 0, 0);
 }
 
 // The item is still at work: its button was pressed.
@@ -191,19 +216,20 @@ void ConvertActionPanel::move(int from, int to)
     emit settingsChanged();
 }
 
-// The Tab key goes through widgets in the order in which they were made, unless it is told otherwise.
+// The Tab key goes through widgets in the order in which they were made, unless it is told otherwise: the
+// items would come behind all the rest of the window.
 void ConvertActionPanel::orderFocus()
 {
-    QWidget* last = nullptr;
+    QWidget* last = this;
     for (ConvertActionPanelItem* const item : m_items) {
         QList<QWidget*> widgets;
         for (QWidget* next = item->nextInFocusChain(); next != item; next = next->nextInFocusChain()) {
-            if (item->isAncestorOf(next) && next->focusPolicy() & Qt::TabFocus && !next->focusProxy())
+            // Radio buttons hand the Tab key on to each other, so those count too that lack it now.
+            if (item->isAncestorOf(next) && next->focusPolicy() != Qt::NoFocus && !next->focusProxy())
                 widgets.append(next);
         }
         for (QWidget* const widget : widgets) {
-            if (last)
-                setTabOrder(last, widget);
+            setTabOrder(last, widget);
             last = widget;
         }
     }

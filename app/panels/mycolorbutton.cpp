@@ -89,9 +89,10 @@ void MyColorButton::buildIcon()
     swatch.fill(palette().color(QPalette::Button));
     QPainter painter(&swatch);
     drawCheckerboard(painter, QRect(1, 1, size - 2, size - 2));
-    painter.setPen(Qt::gray);
+    painter.setPen(QPen(Qt::gray, 1, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
     painter.setBrush(m_color);
-    painter.drawRect(0, 0, size - 1, size - 1);
+    painter.setRenderHint(QPainter::Antialiasing);  // so that the line is whole on scaled screens
+    painter.drawRect(QRectF(0.5, 0.5, size - 1, size - 1));
     painter.end();
     setIcon(swatch);
 }

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "process.h"
 #include "stream.h"
 
 // What is exchanged with a program. All files in the folder go with the object.
@@ -29,18 +30,19 @@ public:
     // Looks for it in the plug-in folder, then in the PATH.
     explicit Program(const char* name);
 
-    bool exists() const { return !path_.empty(); }
+    bool exists() const { return !request_.path.empty(); }
 
-    // Starts it in the folder, where its own temporary files go too, and waits. tvkOk when it says that all
-    // went well, tvkStopped when mustStop did, else tvkCodecFailed; what it has written may still be of use.
-    // Without a time limit (seconds 0) it may take as much memory as it likes.
+    // Of the user's files it can read only these. The answer is the picture's path for the arguments.
+    std::string letRead(_tvk_iostream_* picture);
+    void letRead(const std::string& path) { request_.readable.push_back(path); }
+
+    // Starts it in the folder, the only place that it can write to, and waits. tvkOk when it says that all
+    // went well, tvkCorrupt when it says otherwise, tvkStopped when mustStop ended it, and tvkCodecFailed
+    // when it has crashed or taken too long; what it has written may still be of use. Without a time limit
+    // (seconds 0) it may take as much memory as it likes.
     short run(const std::vector<std::string>& arguments, const ExchangeFolder& folder,
-              const std::function<bool()>& mustStop, int seconds = 300) const;
+              const std::function<bool()>& mustStop, int seconds = tvkLongestSeconds) const;
 
 private:
-    std::string path_;
+    ProcessRequest request_;
 };
-
-// The path as other programs understand it, wherever they run. It begins with "/", so none takes it for an
-// option.
-std::string tvkAbsolutePath(const char* path);

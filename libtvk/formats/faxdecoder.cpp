@@ -131,8 +131,11 @@ public:
         const bool whole = decodeChanges();
         const bool ended = !whole && bits_.cut();
         state_->Damaged |= !whole;
-        if (count_ & 1)  // what is missing is white
+        // What is missing is white. A whole row can end black too, with a white run of no pixels.
+        if (count_ & 1 && !whole)
             --count_;
+        else if (count_ & 1)
+            change(width_);
         fill(row);
         std::swap(state_->Changes, state_->ReferenceChanges);
         state_->ReferenceCount = count_;

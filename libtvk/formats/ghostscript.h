@@ -5,18 +5,24 @@
 #include "pnm.h"
 
 struct GhostscriptPage {
-    std::string Source;    // the document's path
-    const char* Settings;  // begins the lines of gs.config that count
-    const char* Description;
-    int Number;         // from 1
-    int Width, Height;  // in pixels; 0 when only Ghostscript knows
+    enum Kind { Postscript, Encapsulated, Pdf };
+
+    Kind Document;
+    std::string Source;  // the document's path
+    int Number;          // from 1
+    int Pages;           // as far as the document says
+    int Width, Height;   // in pixels; 0 when only Ghostscript knows
     double Dpi;
 };
+
+// With the right to read the fonts and files that the user has named for it.
+Program tvkGhostscript();
 
 // Points at that resolution.
 int tvkPixelsOf(double points, double dpi);
 // Delivers the page. Its own comments and metadata are the caller's business.
-short tvkDrawPage(const GhostscriptPage& page, const ExchangeFolder& folder, _ld_fileio* context);
+short tvkDrawPage(const Program& program, const GhostscriptPage& page, const ExchangeFolder& folder,
+                  _ld_fileio* context);
 
 short LoadPs(_tvk_iostream_* stream, _ld_fileio* context);
 short LoadPdf(_tvk_iostream_* stream, _ld_fileio* context);

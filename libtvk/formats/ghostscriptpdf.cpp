@@ -8,6 +8,10 @@
 
 namespace {
 
+// Thousands of pages take a second, some damaged files for ever. Callers that only ask for information have
+// no way to stop.
+const int outlineSeconds = 60;
+
 struct PdfOutline {
     int pages = 1;
     double width = 0, height = 0;  // of the wanted page, in points; 0 when unknown
@@ -87,21 +91,20 @@ short LoadPdf(_tvk_iostream_* stream, _ld_fileio* context)
     // to everybody else, whatever letters the document's has.
     const ExchangeFolder folder;
     const std::string source = folder.file("source");
-    if (symlink(tvkAbsolutePath(stream->Path).c_str(), source.c_str()))
+    Program program = tvkGhostscript();
+    if (symlink(program.letRead(stream).c_str(), source.c_str()))
         return tvkCannotOpen;
     const auto mustStop = [context] { return tvkCheck(context) != 0; };
-    const short outcome =
-        Program("gs").run({"-dNODISPLAY", "-dQUIET", "-dSAFER", "-q", "-sPDFname=" + source,
-                           "-sDSCname=" + folder.file("outline"), "pdf2dsc.ps", "-c", "quit"},
-                          folder, mustStop);
+    const short outcome = program.run({"-dNODISPLAY", "-dQUIET", "-dSAFER", "-q", "-sPDFname=" + source,
+                                       "-sDSCname=" + folder.file("outline"), "pdf2dsc.ps", "-c", "quit"},
+                                      folder, mustStop, outlineSeconds);
     const OwnedStream written = folder.open("outline");
     if (outcome == tvkStopped || !written)
         return outcome == tvkStopped ? tvkStopped : tvkNotRecognised;
 
     GhostscriptPage page;
     page.Source = source;
-    page.Settings = "PDF:";
-    page.Description = "Portable Document Format";
+    page.Document = GhostscriptPage::Pdf;
     page.Number = context->Params.Flags & tvkLoadOnePicture ? 1 : context->Params.ImageWanted + 1;
     page.Dpi = context->Params.PostscriptDpi > 0 ? context->Params.PostscriptDpi : 72;
     const PdfOutline outline = readOutline(written.get(), page.Number);
@@ -111,6 +114,6 @@ short LoadPdf(_tvk_iostream_* stream, _ld_fileio* context)
     page.Height = isSized ? tvkPixelsOf(height, page.Dpi) : 0;
     if (context->Params.Flags & tvkLoadMetadata)
         addXmp(stream, context);
-    context->NumberOfImages = outline.pages;
-    return tvkDrawPage(page, folder, context);
+    page.Pages = outline.pages;
+    return tvkDrawPage(program, page, folder, context);
 }

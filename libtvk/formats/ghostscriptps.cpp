@@ -89,8 +89,8 @@ void addMetadata(const PostscriptComments& comments, std::string_view resourcesO
 GhostscriptPage describePage(const PostscriptComments& comments, const TVK_LOAD_PARAMS& params)
 {
     GhostscriptPage page;
-    page.Settings = "PS:";
-    page.Description = comments.IsEncapsulated ? "Encapsuled Postscript" : "Postscript";
+    page.Document = comments.IsEncapsulated ? GhostscriptPage::Encapsulated : GhostscriptPage::Postscript;
+    page.Pages = comments.Pages;
     page.Number = params.ImageWanted + 1;
     const PostscriptBox& precise = comments.PreciseBox;
     if (params.PostscriptDpi <= 0 && comments.PictureWidth > 0 && comments.PictureHeight > 0 &&
@@ -153,8 +153,7 @@ short LoadPs(_tvk_iostream_* stream, _ld_fileio* context)
     page.Source = folder.file("source");
     if (!writeMoved(page.Source, text, comments))
         return tvkCannotOpen;
-    context->NumberOfImages = comments.Pages;
-    return tvkDrawPage(page, folder, context);
+    return tvkDrawPage(tvkGhostscript(), page, folder, context);
 }
 
 short LoadEps(_tvk_iostream_* stream, _ld_fileio* context)

@@ -35,9 +35,9 @@ short writeGuetzli(_tvk_iostream_* stream, _sv_fileio* context)
     const short outcome =
         Program(programName).run({"--verbose", "--quality", quality, source, result}, folder, mustStop, 0);
     if (outcome)
-        return outcome;
+        return outcome == tvkStopped ? tvkStopped : tvkWriteError;
     const OwnedStream coded = folder.open("picture.jpg");
-    return coded && copyFrom(coded.get(), stream) ? short(tvkOk) : short(tvkCodecFailed);
+    return coded && copyFrom(coded.get(), stream) ? tvkOk : tvkWriteError;
 }
 
 }  // namespace

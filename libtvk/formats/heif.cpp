@@ -5,6 +5,7 @@
 
 #include "../core/containerblocks.h"
 #include "../core/memory.h"
+#include "../ops/premultiply.h"
 
 RuntimeLibrary<HeifFunctions> heifLibrary("heif");
 
@@ -51,6 +52,14 @@ const char* formatName(const ByteReader& head)
     return nullptr;
 }
 
+bool isSequence(const ByteReader& head)
+{
+    for (const char* const brand : {"avis", "msf1", "hevc", "hevx"})
+        if (!memcmp(head.data() + 8, brand, 4))
+            return true;
+    return false;
+}
+
 Context createContext(const HeifFunctions& heif)
 {
     Context context(heif.heif_context_alloc(), heif.heif_context_free);
@@ -81,6 +90,18 @@ Handle findThumbnail(const HeifFunctions& heif, const heif_image_handle* picture
     return Handle(handle, heif.heif_image_handle_release);
 }
 
+// Bitmaps hold colours that are not weighted by their alpha.
+void undoWeights(const HeifFunctions& heif, heif_image* image)
+{
+    static const uint8_t hidden[4] = {};
+    const int width = heif.heif_image_get_width(image, heif_channel_interleaved),
+              height = heif.heif_image_get_height(image, heif_channel_interleaved);
+    int step;
+    uint8_t* row = heif.heif_image_get_plane(image, heif_channel_interleaved, &step);
+    for (int y = 0; row && y < height; ++y, row += step)
+        tvkUnpremultiply(row, 3, width, hidden);
+}
+
 // Null when it cannot be decoded to the size that the file announces.
 Image decode(const HeifFunctions& heif, const heif_image_handle* handle, bool alpha)
 {
@@ -94,6 +115,8 @@ Image decode(const HeifFunctions& heif, const heif_image_handle* handle, bool al
                   heif.heif_image_get_height(decoded, heif_channel_interleaved) !=
                       heif.heif_image_handle_get_height(handle)))
         image.reset();
+    if (image && alpha && heif.heif_image_handle_is_premultiplied_alpha(handle))
+        undoWeights(heif, decoded);
     return image;
 }
 
@@ -124,7 +147,8 @@ void addBlock(const char* type, const std::vector<unsigned char>& block, _ld_fil
     if (!strcmp(type, "Exif"))
         addExif(block, context);
     else if (!strcmp(type, "mime") && (begins("<x:xmpmeta") || begins("<?xpacket")))
-        AddMetadata(context, tvkMetaXmp, block.data(), int(block.size()));
+        // Without the zero that closes it here: other files must not have it.
+        AddMetadata(context, tvkMetaXmp, block.data(), int(block.size() - (block.back() == 0)));
 }
 
 void addMetadata(const HeifFunctions& heif, const heif_image_handle* handle, _ld_fileio* context)
@@ -187,7 +211,7 @@ short deliver(const HeifFunctions& heif, const heif_image_handle* handle, _ld_in
     RowFeeder rows(context, *info);
     const Image image = decode(heif, handle, info->BitsPerPlane == 32);
     if (!image)
-        return tvkReadError;
+        return tvkNotRecognised;  // AVIF files have a second reader
     int step;
     const uint8_t* row = heif.heif_image_get_plane_readonly(image.get(), heif_channel_interleaved, &step);
     for (; row && !rows.done(); row += step)
@@ -210,6 +234,8 @@ short loadWithLibrary(const HeifFunctions& heif, _tvk_iostream_* stream, const c
     _ld_info info;
     describe(heif, handle.get(), name, &info);
     context->PictureFlags |= tvkPictureOrientationDone;
+    if (heif.heif_context_get_number_of_top_level_images(file.get()) > 1)
+        context->PictureFlags |= tvkPictureIncomplete;  // only the primary one is read
     if (wantsThumbnail(context->Params) && replaceByThumbnail(heif, context->Params, &handle, &info))
         context->PictureFlags |= tvkPicturePreview;
     return deliver(heif, handle.get(), &info, context);
@@ -280,6 +306,8 @@ short LoadHeif(_tvk_iostream_* stream, _ld_fileio* context)
         rewind(stream->File);
         return loadWithLibrary(*heif, stream, name, context);
     }
+    if (isSequence(head))
+        context->PictureFlags |= tvkPictureIncomplete;  // only its cover is read
     return loadFromSystem(stream->Path, context);
 }
 

@@ -135,7 +135,7 @@ Decoded decode(const Jp2kFunctions& library, _tvk_iostream_* stream, OPJ_CODEC_F
     if (!library.opj_decode(codec.get(), source.get(), image) ||
         !std::all_of(image->comps, image->comps + image->numcomps, hasData)) {
         fputs("ERROR -> opj_decompress: failed to decode image!\n", stderr);
-        answer.result = tvkCorrupt;
+        answer.result = tvkReadError;
     }
     return answer;
 }
@@ -198,22 +198,22 @@ void takeChannel(const opj_image_comp_t& component, int y, unsigned char* row, i
 void takeYcc(const opj_image_comp_t* parts, int y, unsigned char* row, int channels)
 {
     const opj_image_comp_t &light = parts[0], &blue = parts[1], &red = parts[2];
-    const int shift = std::max(int(light.prec) - 8, 0), middle = 1 << (light.prec - 1),
-              highest = 2 * middle - 1;
+    const int shift = std::max(int(light.prec) - 8, 0);
+    const int64_t middle = int64_t(1) << (light.prec - 1), highest = 2 * middle - 1;
     const auto colourAt = [&](const opj_image_comp_t& part, OPJ_UINT32 x) {
         const OPJ_UINT32 column = std::min(x * light.dx / part.dx, part.w - 1),
                          line = std::min(OPJ_UINT32(y) * light.dy / part.dy, part.h - 1);
-        return part.data[size_t(line) * part.w + column] - (part.sgnd ? 0 : middle);
+        return int64_t(part.data[size_t(line) * part.w + column]) - (part.sgnd ? 0 : middle);
     };
-    const auto put = [&](unsigned char* to, int value) {
-        *to = toByte(std::clamp(value, 0, highest) >> shift);
+    const auto put = [&](unsigned char* to, int64_t value) {
+        *to = toByte(std::clamp<int64_t>(value, 0, highest) >> shift);
     };
     for (OPJ_UINT32 x = 0; x < light.w; ++x, row += channels) {
-        const int level = light.data[size_t(y) * light.w + x] + offsetOf(light);
-        const int cb = colourAt(blue, x), cr = colourAt(red, x);
-        put(row, level + int(1.402 * cr));
-        put(row + 1, level - int(0.714 * cr + 0.344 * cb));
-        put(row + 2, level + int(1.772 * cb));
+        const int64_t level = int64_t(light.data[size_t(y) * light.w + x]) + offsetOf(light);
+        const double cb = double(colourAt(blue, x)), cr = double(colourAt(red, x));
+        put(row, level + int64_t(1.402 * cr));
+        put(row + 1, level - int64_t(0.714 * cr + 0.344 * cb));
+        put(row + 2, level + int64_t(1.772 * cb));
     }
 }
 
@@ -281,6 +281,8 @@ short LoadJp2k(_tvk_iostream_* stream, _ld_fileio* context)
     if (!tilesFitMemory(stream, kind))
         return tvkNoMemory;
     const Decoded decoded = decode(*library, stream, kind, *context);
+    if (decoded.result == tvkReadError)
+        context->Started = true;  // the header was sound: no other reader is to try
     return decoded.result ? decoded.result : deliver(decoded, context);
 }
 

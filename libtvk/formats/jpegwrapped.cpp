@@ -32,6 +32,16 @@ short LoadJpegMac(_tvk_iostream_* stream, _ld_fileio* context)
     return loadFrom(stream, context, head.position() + size_t(start - head.data()), "JPEG 8BIM header (Mac)");
 }
 
+// What stands near the start of a document that its own reader has refused is a thumbnail or a first strip,
+// and must not pass for the picture.
+bool isDocument(const uint8_t* start)
+{
+    for (const char* const signature : {"8BPS", "II*\0", "MM\0*", "II+\0", "MM\0+"})
+        if (!memcmp(start, signature, 4))
+            return true;
+    return false;
+}
+
 }  // namespace
 
 short LoadJpegOther(_tvk_iostream_* stream, _ld_fileio* context)
@@ -40,7 +50,7 @@ short LoadJpegOther(_tvk_iostream_* stream, _ld_fileio* context)
     fseeko(stream->File, 0, SEEK_SET);
     ByteReader head(stream, searched);
     const uint8_t* const bytes = head.take(searched);
-    if (!bytes)
+    if (!bytes || isDocument(bytes))
         return tvkNotRecognised;
     for (size_t i = 0; i <= searched - 5; ++i) {
         if (!memcmp(bytes + i, startOfImage, sizeof startOfImage))

@@ -1,10 +1,10 @@
 #include "jpegxr.h"
 
+#include <algorithm>
 #include <string>
 
 #include "../../plugins/jxrdecode.h"
 #include "../core/childprocess.h"
-#include "../core/memory.h"
 
 namespace {
 
@@ -14,11 +14,17 @@ bool isJpegXr(_tvk_iostream_* stream)
     return in.be32() == 0x4949BC01;
 }
 
+// A file that takes the decoder over must not get any further.
+bool isPossible(const JxrPicture& picture)
+{
+    return picture.textSize <= size_t(tvkMaxMetadataSize) && picture.pixels <= JxrPicture::Bgra;
+}
+
 void addTexts(const std::string& texts, _ld_fileio* context)
 {
     for (size_t at = 0; at < texts.size();) {
         const char* const key = &texts[at];
-        at += strlen(key) + 1;
+        at = std::min(at + strlen(key) + 1, texts.size());
         AddStringInfos(context, key, &texts[at], 0);
         at += strlen(&texts[at]) + 1;
     }
@@ -42,12 +48,10 @@ short LoadJpegXR(_tvk_iostream_* stream, _ld_fileio* context)
 {
     if (!isJpegXr(stream))
         return tvkNotRecognised;
-    const std::string page = std::to_string(context->Params.ImageWanted),
-                      memory = std::to_string(2 * tvkMemoryLimit);
-    ChildProcess decoder("jxrdecode", {page, memory}, stream->File);
+    ChildProcess decoder("jxrdecode", {std::to_string(context->Params.ImageWanted)}, stream->File);
     const auto mustStop = [context] { return tvkCheck(context) != 0; };
     JxrPicture picture;
-    if (!decoder.read(&picture, sizeof picture, mustStop) || picture.textSize > size_t(tvkMaxMetadataSize))
+    if (!decoder.read(&picture, sizeof picture, mustStop) || !isPossible(picture))
         return tvkNotRecognised;
     std::string texts(picture.textSize, '\0');
     if (!decoder.read(&texts[0], texts.size(), mustStop))

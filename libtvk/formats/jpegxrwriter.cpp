@@ -101,15 +101,18 @@ void setQuality(double quality, CWMIStrCodecParam* coding)
     coding->uiDefaultQPIndexVHP = blend(&Quantisers::vDetail);
 }
 
-CWMIStrCodecParam describeCoding(const TVK_SAVE_PARAMS& params, bool alpha)
+CWMIStrCodecParam describeCoding(const TVK_SAVE_PARAMS& params, int width, bool alpha)
 {
+    const int blockWidth = 16;
     const double quality = std::max<int>(params.Quality, 0) / 100.0;
     CWMIStrCodecParam coding = {};
     coding.cfColorFormat = chooseColours(params, quality);
     coding.bdBitDepth = BD_LONG;
     coding.bfBitstreamFormat = FREQUENCY;
     coding.bProgressiveMode = TRUE;
-    coding.olOverlap = OVERLAP(std::min<int>(params.JxrFilter, OL_TWO));
+    // With fewer colours the second level needs two blocks in a row.
+    const bool isNarrow = width <= blockWidth && coding.cfColorFormat != YUV_444;
+    coding.olOverlap = OVERLAP(std::min<int>(params.JxrFilter, isNarrow ? OL_ONE : OL_TWO));
     coding.sbSubband = SB_ALL;
     coding.uAlphaMode = alpha ? 2 : 0;
     coding.uiDefaultQPIndexAlpha = 1;
@@ -136,7 +139,7 @@ short encode(WMPStream* target, const _sv_fileio& context, const _sv_info& info)
         WMP_errSuccess)
         return tvkNoMemory;
     const Encoder encoder(created);
-    CWMIStrCodecParam coding = describeCoding(context.Params, info.BitsPerPlane == 32);
+    CWMIStrCodecParam coding = describeCoding(context.Params, context.Width, info.BitsPerPlane == 32);
     if (created->Initialize(created, target, &coding, sizeof coding) != WMP_errSuccess)
         return tvkWriteError;
     created->WMP.wmiSCP_Alpha.uiDefaultQPIndex = coding.uiDefaultQPIndexAlpha;

@@ -15,6 +15,8 @@ struct Functions : RuntimeFunctions {
     using RuntimeFunctions::RuntimeFunctions;
     TVK_FUNCTION(ImfOpenInputFile)
     TVK_FUNCTION(ImfCloseInputFile)
+    TVK_FUNCTION(ImfInputHeader)
+    TVK_FUNCTION(ImfHeaderDataWindow)
     TVK_FUNCTION(ImfInputChannels)
     TVK_FUNCTION(ImfInputSetFrameBuffer)
     TVK_FUNCTION(ImfInputReadPixels)
@@ -34,6 +36,7 @@ struct Window {
 
 struct Header {
     Window display, data;
+    bool hasParts = false;  // of which the first is read
     int previewWidth = 0, previewHeight = 0;
     const uint8_t* preview = nullptr;  // red, green, blue and alpha
 };
@@ -71,7 +74,8 @@ bool readHeader(ByteReader& in, Header* header)
     const uint32_t magic = 20000630;
     if (in.le32() != magic)
         return false;
-    in.skip(4);  // version and flags
+    const uint32_t severalParts = 0x1000;
+    header->hasParts = in.le32() & severalParts;
     for (const char* name; (name = readText(in)) && *name;) {
         readText(in);
         const uint32_t size = in.le32();
@@ -98,6 +102,15 @@ bool fitsMemory(const Window& window)
     return window.width() > 0 && window.height() > 0 &&
            std::max(window.width(), window.height()) <= largestSide &&
            window.width() * window.height() <= tvkMemoryLimit / pixelBytes;
+}
+
+// The library takes the size of an attribute from its type, so a file can show it another window than ours:
+// its rows would then run over our memory.
+bool sharesDataWindow(const Functions& library, const ImfInputFile* file, const Window& data)
+{
+    int left, top, right, bottom;
+    library.ImfHeaderDataWindow(library.ImfInputHeader(file), &left, &top, &right, &bottom);
+    return left == data.left && top == data.top && right == data.right && bottom == data.bottom;
 }
 
 void describe(const Header& header, int channels, _ld_info* info)
@@ -250,8 +263,10 @@ short LoadExr(_tvk_iostream_* stream, _ld_fileio* context)
         return tvkNoMemory;
     const auto close = [library](ImfInputFile* opened) { library->ImfCloseInputFile(opened); };
     const std::unique_ptr<ImfInputFile, decltype(close)> file(library->ImfOpenInputFile(stream->Path), close);
-    if (!file)
+    if (!file || !sharesDataWindow(*library, file.get(), header.data))
         return tvkNotRecognised;
+    if (header.hasParts)
+        context->PictureFlags |= tvkPictureIncomplete;
     _ld_info info;
     describe(header, library->ImfInputChannels(file.get()), &info);
     return wantsPreview(header, context->Params) ? deliverPreview(header, info, context)

@@ -36,21 +36,22 @@ short convert(const Program& program, const std::vector<std::string>& arguments,
     return result ? read(result.get(), context, formatName) : short(tvkReadError);
 }
 
-short convertToPng(const char* program, const char* formatName, _tvk_iostream_* stream, _ld_fileio* context)
+short convertToPng(Program program, const char* formatName, _tvk_iostream_* stream, _ld_fileio* context)
 {
     const ExchangeFolder folder;
-    return convert(Program(program), {"-o", folder.file("picture.png"), tvkAbsolutePath(stream->Path)},
-                   folder, "picture.png", readPng, formatName, context);
+    const std::string source = program.letRead(stream);
+    return convert(program, {"-o", folder.file("picture.png"), source}, folder, "picture.png", readPng,
+                   formatName, context);
 }
 
 bool copyTo(const std::string& path, _tvk_iostream_* stream)
 {
-    const OwnedStream copy = tvkCreateFile(path.c_str());
+    OwnedStream copy = tvkCreateFile(path.c_str());
     char block[1 << 16];
     size_t size = 0;
     while (copy && (size = fread(block, 1, sizeof block, stream->File)) > 0)
         fwrite(block, 1, size, copy->File);
-    return copy && !ferror(copy->File);
+    return copy && tvkStreamClose(copy.release()) == tvkOk;
 }
 
 bool isEnhancedMetafile(_tvk_iostream_* stream)
@@ -79,7 +80,10 @@ int InitSvg()
 
 short LoadSvg(_tvk_iostream_* stream, _ld_fileio* context)
 {
-    return convertToPng("rsvg-convert", "SVG", stream, context);
+    Program program("rsvg-convert");
+    const std::string source = program.letRead(stream);
+    program.letRead(source.substr(0, source.rfind('/') + 1));  // the pictures that it links to
+    return convertToPng(program, "SVG", stream, context);
 }
 
 int InitBpg()
@@ -89,7 +93,7 @@ int InitBpg()
 
 short LoadBpg(_tvk_iostream_* stream, _ld_fileio* context)
 {
-    return convertToPng("bpgdec", "BPG", stream, context);
+    return convertToPng(Program("bpgdec"), "BPG", stream, context);
 }
 
 int InitLepton()
@@ -100,8 +104,9 @@ int InitLepton()
 short LoadLepton(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const ExchangeFolder folder;
-    return convert(Program("lepton"), {tvkAbsolutePath(stream->Path), folder.file("picture")}, folder,
-                   "picture", readJpeg, "Lepton", context);
+    Program program("lepton");
+    const std::string source = program.letRead(stream);
+    return convert(program, {source, folder.file("picture")}, folder, "picture", readJpeg, "Lepton", context);
 }
 
 int InitPackJPG()
@@ -132,15 +137,13 @@ short LoadWmf(_tvk_iostream_* stream, _ld_fileio* context)
     if (!isPlaceable && !isEnhancedMetafile(stream))
         return tvkNotRecognised;
 
+    Program program(wmfProgram);
+    if (!program.exists())
+        return isPlaceable ? convertToPng(Program(wmfOnlyProgram), name, stream, context)
+                           : short(tvkNotRecognised);
     const ExchangeFolder folder;
-    const std::string source = tvkAbsolutePath(stream->Path);
-    const Program program(wmfProgram);
-    if (program.exists())
-        return convert(program, {source, folder.file("picture")}, folder, "picture", readGif, name, context);
-    if (!isPlaceable)
-        return tvkNotRecognised;
-    return convert(Program(wmfOnlyProgram), {"-o", folder.file("picture.png"), source}, folder, "picture.png",
-                   readPng, name, context);
+    const std::string source = program.letRead(stream);
+    return convert(program, {source, folder.file("picture")}, folder, "picture", readGif, name, context);
 }
 
 extern const FormatRows programFormats = {

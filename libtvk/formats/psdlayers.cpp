@@ -44,10 +44,32 @@ bool readLayer(_tvk_iostream_* stream, bool large, PsdLayer* layer)
     return found && tvkStreamSeekFromCurrent(stream, in.be32()) == 0 && !in.cut();
 }
 
-bool readLayers(_tvk_iostream_* stream, bool large, PsdLayers* layers)
+// Photoshop puts the layers of 16 bits into a block further on, in a coding that is not read here. Their
+// count still tells whether the merged picture is transparent.
+bool hasDeepTransparency(_tvk_iostream_* stream, bool large, int64_t end)
 {
-    if (readSize(stream, large) == 0)
+    const int mostBlocks = 8;                   // it is the first or the second
+    int64_t skipped = readSize(stream, false);  // the mask of all layers
+    for (int i = 0; i < mostBlocks && !tvkStreamSeekFromCurrent(stream, skipped); ++i) {
+        ByteReader head(stream, 8);
+        if (head.be32() != be32Of("8BIM") || ftello(stream->File) >= end)
+            break;
+        const uint32_t key = head.be32();
+        const bool isLayers = key == be32Of("Lr16");
+        const int64_t size = readSize(stream, large && (isLayers || key == be32Of("Mt16")));
+        if (isLayers)
+            return size >= 2 && int16_t(ByteReader(stream, 2).be16()) < 0;
+        skipped = (size + 3) / 4 * 4;
+    }
+    return false;
+}
+
+bool readLayers(_tvk_iostream_* stream, bool large, int64_t end, PsdLayers* layers)
+{
+    if (readSize(stream, large) == 0) {
+        layers->onWhite = hasDeepTransparency(stream, large, end);
         return true;
+    }
     ByteReader head(stream, 2);
     const int count = int16_t(head.be16());
     layers->onWhite = count < 0;
@@ -77,7 +99,7 @@ PsdLayers tvkReadPsdLayers(_tvk_iostream_* stream, bool large)
     const int64_t size = readSize(stream, large);
     const int64_t end = ftello(stream->File) + size;
     PsdLayers layers;
-    if (size > 0 && !readLayers(stream, large, &layers))
+    if (size > 0 && !readLayers(stream, large, end, &layers))
         layers = {};
     fseeko(stream->File, end, SEEK_SET);
     return layers;

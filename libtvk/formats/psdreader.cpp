@@ -172,6 +172,8 @@ int shownChannels(const Document& document, const TVK_LOAD_PARAMS& params)
         return 1;
     if (document.mode == PsdCmyk)
         return channels;
+    if (document.layers.onWhite)
+        return channels;
     const size_t firstChannels = document.layers.firstChannels;
     const bool hasAlpha =
         firstChannels > 0 ? firstChannels != 3 : params.PsdNoAlphaForNonLayer || document.mode == PsdLab;
@@ -190,7 +192,8 @@ short openMerged(_tvk_iostream_* stream, _ld_fileio* context, const Document& do
     if (coding > PackBits)
         return declineCoding(context);
     const int channels = shownChannels(document, context->Params);
-    page->onWhite = document.layers.onWhite && document.mode == PsdRgb && channels == 4;
+    page->onWhite =
+        document.layers.onWhite && document.mode == PsdRgb && channels == 4 && document.depth >= 8;
     int64_t place = ftello(stream->File);
     if (coding == Raw) {
         for (int i = 0; i < channels; ++i, place += int64_t(rowBytes) * page->height)

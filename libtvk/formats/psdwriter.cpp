@@ -1,7 +1,9 @@
 // Photoshop documents. Of several pictures the last one becomes the merged picture, the others are layers.
+// One transparent picture becomes both: without a layer, editors take its alpha for a saved selection.
 #include <algorithm>
 #include <memory>
 
+#include "../core/containerblocks.h"
 #include "psd.h"
 
 namespace {
@@ -14,6 +16,8 @@ struct PsdFile {
     int written = 0;      // pages
     int channels = 0;     // of every page
     int64_t section = 0;  // place of the layers
+    bool onWhite =
+        false;  // the merged picture is that of the one layer, and its colours are mixed with white
 };
 
 int channelsOf(const _sv_fileio& context)
@@ -82,20 +86,23 @@ void putBlocks(ByteReader in, ByteWriter& out)
         }
 }
 
-void putMetadata(const _tvk_metadatentry& entry, ByteWriter& out)
+void putMetadata(const _sv_fileio& context, ByteWriter& out)
 {
-    const size_t size = size_t(entry.Size);
-    const auto begins = [&](const char* name, size_t length) {
-        return size > length && !memcmp(entry.Data, name, length);
+    const auto put = [&](int type, int id) {
+        const tvkBlock block = tvkBlockToWrite(context, type);
+        if (block.size > 0)
+            putResource(out, id, block.data, block.size);
     };
-    if (entry.Type == tvkMetaExif && begins(PsdExifName, sizeof PsdExifName))
-        putResource(out, PsdExif, entry.Data + sizeof PsdExifName, size - sizeof PsdExifName);
-    else if (entry.Type == tvkMetaIptc && begins(PsdIptcName, sizeof PsdIptcName))
-        putBlocks(ByteReader(entry.Data + sizeof PsdIptcName, size - sizeof PsdIptcName), out);
-    else if (entry.Type == tvkMetaXmp)
-        putResource(out, PsdXmp, entry.Data, size);
-    else if (entry.Type == tvkMetaIcc)
-        putResource(out, PsdIccProfile, entry.Data, size);
+    put(tvkMetaExif, PsdExif);
+    const size_t nameSize = sizeof PsdIptcName;
+    for (const _tvk_metadatentry* entry = context.Metadata; entry && context.Params.KeepIptc;
+         entry = entry->Next)
+        if (entry->Type == tvkMetaIptc && size_t(entry->Size) > nameSize &&
+            !memcmp(entry->Data, PsdIptcName, nameSize))
+            putBlocks(ByteReader(entry->Data + nameSize, size_t(entry->Size) - nameSize), out);
+    put(tvkMetaXmp, PsdXmp);
+    if (context.SourceType != tvkTypeCmyk)  // inks are written as RGB
+        put(tvkMetaIcc, PsdIccProfile);
 }
 
 // Up to the layers.
@@ -103,9 +110,7 @@ void writeStart(_tvk_iostream_* stream, const _sv_fileio& context, const _sv_inf
 {
     ByteWriter resources;
     putResolution(context, resources);
-    for (const _tvk_metadatentry* entry = context.Metadata; entry; entry = entry->Next)
-        if (entry->Type != tvkMetaIcc || context.SourceType != tvkTypeCmyk)  // inks are written as RGB
-            putMetadata(*entry, resources);
+    putMetadata(context, resources);
     const size_t paletteSize = info.Palette ? 3 * 256 : 0;
     ByteWriter out;
     putHeader(context, out);
@@ -139,11 +144,35 @@ struct PackedChannel {
     uint32_t size() const { return uint32_t(2 + sizes.size() + rows.size()); }
 };
 
-short packRows(_sv_fileio* context, const _sv_info& info, std::vector<PackedChannel>* channels)
+bool isTransparent(const TVK_BITMAP& bitmap)
+{
+    if (!(bitmap.Type & tvkAlphaTypes))
+        return false;
+    const int alpha = bitmap.Type & (tvkTypeAbgr | tvkTypeArgb) ? 0 : 3;
+    for (int y = 0; y < bitmap.Height; ++y) {
+        const unsigned char* const row = tvkRow(&bitmap, y);
+        for (int x = 0; x < bitmap.Width; ++x)
+            if (row[4 * x + alpha] < 255)
+                return true;
+    }
+    return false;
+}
+
+void mixWithWhite(unsigned char* planes, int width)
+{
+    const unsigned char* const alpha = planes + 3 * ptrdiff_t(width);
+    for (int c = 0; c < 3; ++c, planes += width)
+        for (int x = 0; x < width; ++x)
+            planes[x] = (unsigned char)(255 - ((255 - planes[x]) * alpha[x] + 127) / 255);
+}
+
+short packRows(_sv_fileio* context, const _sv_info& info, bool onWhite, std::vector<PackedChannel>* channels)
 {
     for (int y = 0; y < context->Height; ++y) {
         if (const short stop = WriteBlock(context, -1, 1))
             return stop;
+        if (onWhite)
+            mixWithWhite(info.Buffer, context->Width);
         const unsigned char* row = info.Buffer;
         for (PackedChannel& channel : *channels) {
             const size_t before = channel.rows.size();
@@ -180,7 +209,7 @@ void startLayers(PsdFile* file)
     out.be32(0);
     if (layers > 0) {
         out.be32(0);
-        out.be16(layers);
+        out.be16(file->onWhite ? -layers : layers);
         out.fill(0, size_t(layers) * recordSize(file->channels));
     }
     out.writeTo(file->stream.get());
@@ -265,9 +294,8 @@ bool fits(const PsdFile& file, const _sv_fileio& context)
            (file.written == 0 || channels == file.channels);
 }
 
-short PsdAddPicture(void* handle, _sv_fileio* context)
+short writePage(PsdFile* file, _sv_fileio* context)
 {
-    PsdFile* const file = static_cast<PsdFile*>(handle);
     _tvk_iostream_* const stream = file->stream.get();
     if (!fits(*file, *context))
         return tvkWrongType;
@@ -276,9 +304,9 @@ short PsdAddPicture(void* handle, _sv_fileio* context)
     if (const short refusal = InitializeWriteBlock(context, &info))
         return refusal;
     std::vector<PackedChannel> channels(size_t(info.NumberOfPlanes));
-    const bool packed = channels.size() > 1;
+    const bool packed = channels.size() > 1, last = file->written == file->pages - 1;
     if (packed)
-        if (const short stop = packRows(context, info, &channels))
+        if (const short stop = packRows(context, info, last && file->onWhite, &channels))
             return stop;
 
     if (file->written == 0) {
@@ -286,7 +314,6 @@ short PsdAddPicture(void* handle, _sv_fileio* context)
         writeStart(stream, *context, info);
         startLayers(file);
     }
-    const bool last = file->written == file->pages - 1;
     if (last && file->pages > 1)
         if (const short failure = endLayers(file, *context))
             return failure;
@@ -301,6 +328,19 @@ short PsdAddPicture(void* handle, _sv_fileio* context)
     }
     ++file->written;
     return tvkOk;
+}
+
+short PsdAddPicture(void* handle, _sv_fileio* context)
+{
+    PsdFile* const file = static_cast<PsdFile*>(handle);
+    if (file->pages == 1 && isTransparent(*context->Bitmap)) {
+        file->pages = 2;
+        file->onWhite = true;
+        if (const short failure = writePage(file, context))
+            return failure;
+        ExitWriteBlock(context);
+    }
+    return writePage(file, context);
 }
 
 // Without its merged picture the document is not one.

@@ -38,12 +38,23 @@ short readHeader(_tvk_iostream_* stream, _ld_fileio* context, Header* header)
 
 // ---- Reading ----
 
-// The first JPEG files in TIFF are whole ones.
-short loadOldJpeg(_tvk_iostream_* stream, uint32_t place, _ld_fileio* context)
+// The raw files of many cameras begin with a small picture. The real one is no page, but hangs below it.
+bool isPreview(const TiffDirectory& directory)
 {
-    if (fseeko(stream->File, place, SEEK_SET))
+    return directory.number(TiffNewSubfileType, 0) & TiffReducedPicture && directory.find(TiffSubDirectories);
+}
+
+// The first JPEG files in TIFF are whole ones.
+short loadOldJpeg(_tvk_iostream_* stream, const TiffDirectory& directory, _ld_fileio* context)
+{
+    if (fseeko(stream->File, directory.number(TiffJpegInterchangeFormat, 0), SEEK_SET))
         return tvkReadError;
-    return LoadJpegData(stream, context, "TIFF (jpeg)", 0);
+    const int16_t origin = tvkTiffOrigin(directory);
+    const short result =
+        LoadJpegDataEx(stream, context, "TIFF (jpeg)", origin, -1, -1, 8, isPreview(directory), false, false);
+    if (origin)
+        context->PictureFlags |= tvkPictureOrientationDone;
+    return result;
 }
 
 // Ends the rows with the colours that belong to them.
@@ -53,6 +64,10 @@ void closeRows(const _tiff_state& tiff, _ld_fileio* context)
     if (tiff.Photometric == TiffPalette && !tiff.ColorMap.empty() && !tiff.isFax()) {
         std::vector<uint16_t> map = tiff.ColorMap;
         map.resize(colours);
+        // Old programs store values of 8 bits, which would all be black.
+        if (*std::max_element(map.begin(), map.end()) < 256)
+            for (uint16_t& value : map)
+                value = uint16_t(value * 257);
         return ExitReadBlock(context, PaletteRgb | PaletteSeparate, 16, map.data());
     }
     // In decoded fax rows a set bit is white.
@@ -84,7 +99,9 @@ short LoadTiffData(_tvk_iostream_* stream, _ld_fileio* context, const char* form
         return refusal;
     tvkAddTiffMetadata(stream, directory, context);
     if (tiff.Compression == TiffOldJpeg)
-        return loadOldJpeg(stream, directory.number(TiffJpegInterchangeFormat, 0), context);
+        return loadOldJpeg(stream, directory, context);
+    if (isPreview(directory))
+        context->PictureFlags |= tvkPicturePreview;
 
     _ld_info info;
     const TiffSamples samples = tvkDescribeTiff(directory, tiff, formatName, context, &info);

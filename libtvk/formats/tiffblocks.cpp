@@ -76,7 +76,8 @@ TiffCoded TiffBlocks::load(size_t index, size_t decodedSize)
 size_t TiffBlocks::read(size_t index, uint64_t skip, const TiffRoom& room)
 {
     failure_ = tvkReadError;
-    if (index >= tiff_.StripOffsets.size())
+    // A writer that was stopped has left 0 for the blocks to come.
+    if (index >= tiff_.StripOffsets.size() || tiff_.StripOffsets[index] == 0)
         return 0;
     if (tiff_.Compression == TiffUncompressed)
         return readStored(index, skip, room);

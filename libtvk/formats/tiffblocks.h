@@ -22,6 +22,8 @@ public:
     short failure() const { return failure_; }
     // Rows came out whose data are damaged.
     bool damaged() const { return fax_.Damaged || jpeg_.dataMissing(); }
+    // The same, known for certain.
+    bool checksumFailed() const { return inflater_.damaged(); }
 
 private:
     TiffCoded load(size_t index, size_t decodedSize);

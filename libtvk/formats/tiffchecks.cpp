@@ -66,7 +66,7 @@ bool canReadBits(const _tiff_state& tiff)
             return true;
     }
     if (samples > 1 && bits < 8)
-        return samples == 4 && bits == 4;
+        return samples == 4 && bits == 4 && tiff.Photometric != TiffPalette;
     if (tiff.SampleFormat == TiffFloatSamples)
         return bits == 32;
     if (tiff.Photometric == TiffPalette)

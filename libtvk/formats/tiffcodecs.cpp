@@ -7,10 +7,15 @@
 
 #include "../core/module.h"
 
-namespace {
+TiffInflater::TiffInflater() : unpacker_(libdeflate_alloc_decompressor()) {}
+
+TiffInflater::~TiffInflater()
+{
+    libdeflate_free_decompressor(unpacker_);
+}
 
 // For what libdeflate refuses: data that end early, are damaged or hold more rows than the strip has.
-size_t inflatePart(const TiffCoded& coded, const TiffRoom& room)
+size_t TiffInflater::inflatePart(const TiffCoded& coded, const TiffRoom& room)
 {
     z_stream stream = {};
     stream.next_in = const_cast<Bytef*>(coded.data);
@@ -19,18 +24,20 @@ size_t inflatePart(const TiffCoded& coded, const TiffRoom& room)
     stream.avail_out = uInt(room.size);
     if (inflateInit(&stream) != Z_OK)
         return 0;
-    inflate(&stream, Z_SYNC_FLUSH);
+    int state = inflate(&stream, Z_SYNC_FLUSH);
+    const size_t size = room.size - stream.avail_out;
+    // Most damage shows only in the checksum, behind the rows that are not wanted.
+    unwantedLeft_ += int64_t(size);
+    unsigned char unwanted[1 << 14];
+    while (state == Z_OK && stream.avail_out == 0 && unwantedLeft_ > 0) {
+        stream.next_out = unwanted;
+        stream.avail_out = sizeof unwanted;
+        state = inflate(&stream, Z_SYNC_FLUSH);
+        unwantedLeft_ -= int64_t(sizeof unwanted - stream.avail_out);
+    }
+    damaged_ |= state == Z_DATA_ERROR;
     inflateEnd(&stream);
-    return room.size - stream.avail_out;
-}
-
-}  // namespace
-
-TiffInflater::TiffInflater() : unpacker_(libdeflate_alloc_decompressor()) {}
-
-TiffInflater::~TiffInflater()
-{
-    libdeflate_free_decompressor(unpacker_);
+    return size;
 }
 
 size_t TiffInflater::decode(const TiffCoded& coded, const TiffRoom& room)

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <memory>
 
 #include "jpegcodec.h"
@@ -39,9 +40,14 @@ public:
     TiffInflater& operator=(const TiffInflater&) = delete;
 
     size_t decode(const TiffCoded& coded, const TiffRoom& room);
+    bool damaged() const { return damaged_; }
 
 private:
+    size_t inflatePart(const TiffCoded& coded, const TiffRoom& room);
+
     libdeflate_decompressor* unpacker_;
+    int64_t unwantedLeft_ = 1 << 24;  // bytes, of the page: a small file can claim any number of surplus rows
+    bool damaged_ = false;
 };
 
 size_t TiffUnpackBits(const TiffCoded& coded, const TiffRoom& room);

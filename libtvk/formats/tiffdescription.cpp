@@ -148,21 +148,6 @@ void describeRows(const _tiff_state& tiff, const TiffSamples& samples, _ld_info*
     info->FileBytesPerPlane = int(int64_t(tiff.Width) * info->FileNumberOfPlanes * samples.bits / 8);
 }
 
-void describeOrigin(const TiffDirectory& directory, _ld_info* info)
-{
-    static const int origins[] = {0,
-                                  0,
-                                  OriginRight,
-                                  OriginBottom | OriginRight,
-                                  OriginBottom,
-                                  OriginColumns,
-                                  OriginColumns | OriginRight,
-                                  OriginColumns | OriginBottom | OriginRight,
-                                  OriginColumns | OriginBottom};
-    const uint32_t orientation = directory.number(TiffOrientation, 1);
-    info->Origin = int16_t(orientation < sizeof origins / sizeof *origins ? origins[orientation] : 0);
-}
-
 void describeFormat(const TiffDirectory& directory, const _tiff_state& tiff, const char* formatName,
                     _ld_info* info)
 {
@@ -193,13 +178,28 @@ void addFacts(const TiffDirectory& directory, const _tiff_state& tiff, _ld_filei
 
 }  // namespace
 
+int16_t tvkTiffOrigin(const TiffDirectory& directory)
+{
+    static const int origins[] = {0,
+                                  0,
+                                  OriginRight,
+                                  OriginBottom | OriginRight,
+                                  OriginBottom,
+                                  OriginColumns,
+                                  OriginColumns | OriginRight,
+                                  OriginColumns | OriginBottom | OriginRight,
+                                  OriginColumns | OriginBottom};
+    const uint32_t orientation = directory.number(TiffOrientation, 1);
+    return int16_t(orientation < sizeof origins / sizeof *origins ? origins[orientation] : 0);
+}
+
 TiffSamples tvkDescribeTiff(const TiffDirectory& directory, const _tiff_state& tiff, const char* formatName,
                             _ld_fileio* context, _ld_info* info)
 {
     LoadInfoInit(info);
     const TiffSamples samples = describeSamples(tiff, info);
     describeRows(tiff, samples, info);
-    describeOrigin(directory, info);
+    info->Origin = tvkTiffOrigin(directory);
     info->Xdpi = dotsPerInch(directory, TiffXResolution);
     info->Ydpi = dotsPerInch(directory, TiffYResolution);
     describeCompression(tiff, info);

@@ -8,7 +8,8 @@ const size_t fieldSize = 12;
 
 bool isWholeNumber(int type)
 {
-    return type == ExifByte || type == ExifShort || type == ExifLong || type == ExifDirectoryOffset;
+    return type == ExifByte || type == ExifShort || type == ExifLong || type == ExifSignedShort ||
+           type == ExifSignedLong || type == ExifDirectoryOffset;
 }
 
 }  // namespace
@@ -21,6 +22,7 @@ short TiffDirectory::read(uint32_t place)
         fread(count, 1, sizeof count, stream_->File) != sizeof count)
         return tvkReadError;
     ByteReader entries(stream_, order_.get(count, 2) * fieldSize);
+    bool sound = entries.size() == order_.get(count, 2) * fieldSize;
     fields_.resize(entries.size() / fieldSize);
     for (TiffField& field : fields_) {
         const unsigned char* const entry = entries.take(fieldSize);
@@ -28,10 +30,11 @@ short TiffDirectory::read(uint32_t place)
         field.type = uint16_t(order_.get(entry + 2, 2));
         field.count = order_.get(entry + 4, 4);
         std::copy(entry + 8, entry + fieldSize, field.value);
-        if (field.count >= uint64_t(stream_->Size))
-            return tvkReadError;
+        // A value behind the file's end is merely absent.
+        if (field.count >= uint64_t(stream_->Size) && order_.get(field.value, 4) <= stream_->Size)
+            sound = false;
     }
-    return fields_.size() == order_.get(count, 2) ? tvkOk : tvkReadError;
+    return sound ? tvkOk : tvkReadError;
 }
 
 const TiffField* TiffDirectory::find(int tag) const

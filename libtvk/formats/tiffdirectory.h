@@ -17,7 +17,7 @@ class TiffDirectory {
 public:
     TiffDirectory(_tvk_iostream_* stream, bool bigEndian) : stream_(stream), order_{bigEndian} {}
 
-    // tvkReadError when the directory is damaged or the file ends in it.
+    // tvkReadError when the directory is damaged or the file ends in it. What fields it has are kept.
     short read(uint32_t place);
 
     const std::vector<TiffField>& fields() const { return fields_; }

@@ -43,6 +43,8 @@ size_t TiffJpegDecoder::decode(const TiffCoded& coded, const TiffRoom& room, int
     if (fits && decoder_.run([&] { jpeg_start_decompress(&jpeg); })) {
         decoder_.readRows(room.data, room.rowBytes, rows);
         done = jpeg.output_scanline;
+        if (rows == height)  // coded data that are left over tell of damage
+            decoder_.run([&] { jpeg_consume_input(&jpeg); });
     }
     decoder_.run([&] { jpeg_abort_decompress(&jpeg); });
     return done * room.rowBytes;

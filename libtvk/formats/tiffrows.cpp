@@ -34,7 +34,7 @@ public:
         const short result = eachPiece(&PageReader::deliver);
         if (blocks_.damaged())
             context_->PictureFlags |= tvkPictureIncomplete;
-        return result;
+        return result == tvkOk && blocks_.checksumFailed() ? short(tvkReadError) : result;
     }
 
 private:

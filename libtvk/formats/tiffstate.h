@@ -49,6 +49,7 @@ short tvkCheckTiff(const TiffDirectory& directory, const _tiff_state& tiff, _ld_
 
 // ---- tiffdescription.cpp ----
 
+int16_t tvkTiffOrigin(const TiffDirectory& directory);  // a tvkOrigin
 // Fills in info. Answers how the samples come out of the strips.
 TiffSamples tvkDescribeTiff(const TiffDirectory& directory, const _tiff_state& tiff, const char* formatName,
                             _ld_fileio* context, _ld_info* info);

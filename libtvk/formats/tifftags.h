@@ -86,6 +86,7 @@ enum TiffPhotometric {
 };
 
 enum TiffOtherValues {
+    TiffReducedPicture = 1,      // NewSubfileType, a bit of it
     TiffSeparatePlanes = 2,      // PlanarConfiguration
     TiffLowBitsFirst = 2,        // FillOrder
     TiffPredictDifferences = 2,  // Predictor

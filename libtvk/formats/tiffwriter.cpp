@@ -204,7 +204,23 @@ struct TiffFile {
     OwnedStream stream;
     int64_t end;   // of the last page
     int64_t link;  // where the offset of the next directory goes
+    TiffMakerNote note = {};
 };
+
+// As a rule its place is free only in front of the first page.
+short writeMakerNote(TiffFile* file, const _sv_fileio& context)
+{
+    TiffMakerNote note = tvkTiffMakerNote(context);
+    if (note.bytes.empty() || note.place < file->end)
+        return tvkOk;
+    FILE* const out = file->stream->File;
+    if (fseeko(out, note.place, SEEK_SET) ||
+        fwrite(note.bytes.data(), 1, note.bytes.size(), out) != note.bytes.size())
+        return tvkWriteError;
+    file->end = note.place + int64_t(note.bytes.size());
+    file->note = std::move(note);
+    return tvkOk;
+}
 
 // The directory and its values come first, and are written last.
 short TiffWriteImage(TiffFile* file, _sv_fileio* context, const _sv_info& info, const _tiff_writer& page)
@@ -217,7 +233,9 @@ short TiffWriteImage(TiffFile* file, _sv_fileio* context, const _sv_info& info, 
     directory.set(TiffStripByteCounts, ExifLong, unknown);
     if (page.Compression == TiffJpeg)
         directory.setPlace(TiffJpegTables, ExifUndefined, 0, 0);
-    tvkWriteTiffMetadata(*context, &directory);
+    if (const short failure = writeMakerNote(file, *context))
+        return failure;
+    tvkWriteTiffMetadata(*context, file->note, &directory);
 
     const int64_t place = file->end + file->end % 2;
     const size_t size = directory.build(0).size();

@@ -23,5 +23,17 @@ struct _tiff_writer {
 
 // ---- tiffwritermetadata.cpp ----
 
-// Adds what the picture's metadata say, as far as the save parameters keep it.
-void tvkWriteTiffMetadata(const _sv_fileio& context, TiffDirectoryWriter* directory);
+// Many makers count the offsets inside their notes from the start of the EXIF block, which in a TIFF file is
+// the file's start. They stay right when the note gets the same place there.
+struct TiffMakerNote {
+    uint32_t place;
+    std::vector<unsigned char> bytes;  // none when the picture has no note, or it is not to be kept
+
+    bool operator==(const TiffMakerNote& other) const { return place == other.place && bytes == other.bytes; }
+};
+TiffMakerNote tvkTiffMakerNote(const _sv_fileio& context);
+
+// Adds what the picture's metadata say, as far as the save parameters keep it. The file holds the note
+// already.
+void tvkWriteTiffMetadata(const _sv_fileio& context, const TiffMakerNote& note,
+                          TiffDirectoryWriter* directory);

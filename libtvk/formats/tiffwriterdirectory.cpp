@@ -46,6 +46,16 @@ void TiffDirectoryWriter::addGroup(int tag, const std::shared_ptr<const _tvk_exi
         entries_[tag] = {ExifLong, 1, {}, table, group};
 }
 
+void TiffDirectoryWriter::leadToMakerNote(unsigned char* group) const
+{
+    unsigned char* entry = group + 2;
+    for (uint32_t left = order.get(group, 2); left > 0; --left, entry += 12)
+        if (order.get(entry, 2) == ExifMakerNote) {
+            order.put(entry + 4, 4, makerNote_.size);
+            order.put(entry + 8, 4, makerNote_.place);
+        }
+}
+
 TiffDirectoryWriter::Bytes TiffDirectoryWriter::build(uint32_t place) const
 {
     Bytes built(nextPlace() + 4);
@@ -59,6 +69,8 @@ TiffDirectoryWriter::Bytes TiffDirectoryWriter::build(uint32_t place) const
         if (entry.table) {
             int size = 0;
             unsigned char* const group = ExifBuildIFD(entry.table.get(), entry.group, end - 8, &size);
+            if (group && entry.group == tvkExifPhoto && makerNote_.size)
+                leadToMakerNote(group);
             built.insert(built.end(), group, group + size);
             free(group);
         } else if (entry.value.size() > 4) {

@@ -19,6 +19,8 @@ public:
     void add(const _tvk_exifentry& entry);
     // One group of the table as a directory of its own, unless it has no values.
     void addGroup(int tag, const std::shared_ptr<const _tvk_exiftable>& table, int group);
+    // The entry of the maker note in such a directory, which has a value of four bytes, leads here instead.
+    void setMakerNote(uint32_t size, uint32_t place) { makerNote_ = {size, place}; }
 
     // The directory for this place in the file. Its size depends on nothing but the sizes of the values.
     Bytes build(uint32_t place) const;
@@ -34,5 +36,10 @@ private:
         int group;
     };
 
+    void leadToMakerNote(unsigned char* group) const;
+
     std::map<int, Entry> entries_;
+    struct {
+        uint32_t size, place;
+    } makerNote_ = {};
 };

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cstdlib>
 
 #include "tiffwriter.h"
 
@@ -28,13 +29,25 @@ bool describesPicture(const _tvk_exifentry& entry)
     return entry.Type == ExifAscii || entry.Data;
 }
 
-void addExif(const _sv_fileio& context, TiffDirectoryWriter* directory)
+void referTo(const TiffMakerNote& note, _tvk_exiftable* table, TiffDirectoryWriter* directory)
 {
-    const std::shared_ptr<const _tvk_exiftable> table(
-        EXIFExtract(context.Metadata, 1),
-        [](const _tvk_exiftable* t) { EXIFFree(const_cast<_tvk_exiftable*>(t)); });
+    for (int i = 0; i < table->Count; ++i) {
+        _tvk_exifentry& entry = table->Entries[i];
+        if (entry.Group != tvkExifPhoto || entry.Tag != ExifMakerNote)
+            continue;
+        free(entry.Data);
+        entry = {ExifMakerNote, ExifUndefined, tvkExifPhoto, sizeof entry.Value, {}, 0, nullptr};
+    }
+    directory->setMakerNote(uint32_t(note.bytes.size()), note.place);
+}
+
+void addExif(const _sv_fileio& context, const TiffMakerNote& note, TiffDirectoryWriter* directory)
+{
+    const std::shared_ptr<_tvk_exiftable> table(EXIFExtract(context.Metadata, 1), EXIFFree);
     if (!table)
         return;
+    if (!note.bytes.empty() && note == tvkTiffMakerNote(context))
+        referTo(note, table.get(), directory);
     for (int i = 0; i < table->Count; ++i) {
         const _tvk_exifentry& entry = table->Entries[i];
         if (entry.Group == tvkExifIfd0 && describesPicture(entry))
@@ -74,7 +87,8 @@ void addIptc(const _sv_fileio& context, TiffDirectoryWriter* directory)
         in.seek(in.position() - 3);
         size = in.be32();
     }
-    if (size == 0 || size > in.left())
+    const bool hasRecords = in.left() > 0 && in.data()[0] == iptcMark;
+    if ((size == 0 && hasRecords) || size > in.left())
         size = in.left();
     if (size > 0)
         directory->set(TiffIptc, ExifByte, in.data(), size);
@@ -82,11 +96,24 @@ void addIptc(const _sv_fileio& context, TiffDirectoryWriter* directory)
 
 }  // namespace
 
-void tvkWriteTiffMetadata(const _sv_fileio& context, TiffDirectoryWriter* directory)
+TiffMakerNote tvkTiffMakerNote(const _sv_fileio& context)
+{
+    const _tvk_metadatentry* const exif = firstExif(context.Metadata);
+    if (!exif || !context.Params.KeepExif)
+        return {};
+    const ExifBlock block(exif);
+    const ExifField* const note = block.find(tvkExifPhoto, ExifMakerNote);
+    if (!note || note->size <= 4)
+        return {};
+    return {note->data, {block.at(note->data), block.at(note->data + note->size)}};
+}
+
+void tvkWriteTiffMetadata(const _sv_fileio& context, const TiffMakerNote& note,
+                          TiffDirectoryWriter* directory)
 {
     const TVK_SAVE_PARAMS& params = context.Params;
     if (params.KeepExif)
-        addExif(context, directory);
+        addExif(context, note, directory);
     if (params.KeepIptc)
         addIptc(context, directory);
     if (params.KeepXmp)

@@ -127,7 +127,7 @@ short tvkConvolve(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], const TVK
     if (kernel->Size < 1 || kernel->Size > largestKernel || !kernel->Divisor)
         return tvkUnsuitable;
     return convolve(from, to, rect, {kernel->Matrix, kernel->Size, kernel->Divisor, kernel->Bias},
-                    FilterWindow::Counts);
+                    FilterWindow::IsByte);
 }
 
 short tvkConvolveIndex(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int index)
@@ -200,5 +200,7 @@ short tvkEdge2(TVK_BITMAP* from, TVK_BITMAP* to)
     int16_t matrix[25];
     std::fill_n(matrix, 25, int16_t(-1));
     matrix[12] = 24;
-    return convolve(from, to, nullptr, {matrix, 5, 1, 0}, FilterWindow::Stays);
+    // An opaque picture has no edges in its alpha: all of it would become transparent.
+    const auto alpha = from->Type == tvkTypeCmyk ? FilterWindow::IsByte : FilterWindow::Stays;
+    return convolve(from, to, nullptr, {matrix, 5, 1, 0}, alpha);
 }

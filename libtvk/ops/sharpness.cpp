@@ -118,7 +118,7 @@ short tvkBlur(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strength)
 
 short tvkEdge(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strength)
 {
-    return filter(from, to, rect, FilterWindow::Stays,
+    return filter(from, to, rect, FilterWindow::IsByte,
                   [&](const auto* rows, int step, uint8_t* out, int count) {
                       enhance(Rows(rows, step), out, count, inRange(strength));
                   });

@@ -21,6 +21,7 @@ struct FilterWindow {
     enum Alpha {
         Counts,  // transparent pixels do not lend their colour to others, and alpha is filtered too
         Stays,   // each pixel's own; with it the black of CMYK
+        IsByte,  // like any other, for factors that make no average
     };
 
     int size;  // rows and columns; an even window reaches further up and left

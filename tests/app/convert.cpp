@@ -1,109 +1,21 @@
-// Whatever happens in a run, no picture is lost. Every picture here has a width of its own, by which it is
-// found again: "out/a.jpg=3".
+// Whatever happens in a run, no picture is lost.
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <QDirIterator>
-#include <QTemporaryDir>
 #include <functional>
 
 #include "app/convert/convertthread.h"
 #include "app/convert/dlgconvertthread.h"
 #include "app/convert/registry.h"
-#include "libtvk/formats/pngchunks.h"
+#include "tests/app/support/picturefolder.h"
 #include "tests/app/support/program.h"
+#include "tests/support/jpegfile.h"
 #include "tests/support/picture.h"
 
 namespace {
 
 const ActionRegistry actions = createActions();
-
-QByteArray number(uint32_t value)
-{
-    const char bytes[4] = {char(value >> 24), char(value >> 16), char(value >> 8), char(value)};
-    return QByteArray(bytes, 4);
-}
-
-// A PNG file of three pictures; the data of a damaged one is missing.
-void addAnimation(const QString& path, int width, bool isLastDamaged)
-{
-    const int count = 3;
-    PngBytes file = pngNewFile();
-    const auto add = [&](const char(&type)[5], const QByteArray& data) {
-        pngAddChunk(&file, pngType(type), data.data(), size_t(data.size()));
-    };
-    const QByteArray size = number(uint32_t(width)) + number(1);
-    add("IHDR", size + QByteArray("\10\0\0\0\0", 5));
-    add("acTL", number(uint32_t(count)) + number(0));
-    uint32_t sequence = 0;
-    for (int i = 0; i < count; ++i) {
-        const QByteArray row = qCompress(QByteArray(1, '\0') + QByteArray(width, char(50 * i))).mid(4);
-        add("fcTL", number(sequence++) + size + number(0) + number(0) + QByteArray(6, '\0'));
-        const QByteArray data = i == count - 1 && isLastDamaged ? QByteArray() : row;
-        if (i == 0)
-            add("IDAT", data);
-        else
-            add("fdAT", number(sequence++) + data);
-    }
-    add("IEND", {});
-    QFile target(path);
-    ASSERT_TRUE(target.open(QIODevice::WriteOnly));
-    target.write(reinterpret_cast<const char*>(file.data()), qint64(file.size()));
-}
-
-class Folder {
-public:
-    QString path(const QString& name = {}) const { return m_folder.filePath(name); }
-
-    // "a.png=3" is a picture of that width, in the format of its name. "(3)" behind it stands for a file of
-    // three pictures, "(!)" for one whose last picture is damaged.
-    void add(const QString& picture) const
-    {
-        const QString name = picture.section('=', 0, 0);
-        const int width = picture.section('=', 1).section('(', 0, 0).toInt();
-        QDir().mkpath(QFileInfo(path(name)).path());
-        if (picture.endsWith(')'))
-            return addAnimation(path(name), width, picture.endsWith("(!)"));
-        Picture bitmap;
-        paint(&bitmap, tvkTypeRgb, width, 2);
-        TVK_SAVE_PARAMS params;
-        tvkDefaultSaveParams(&params);
-        params.Format =
-            int16_t(tvkFormatGetIndex(name.endsWith(".png", Qt::CaseInsensitive) ? "png" : "jpeg"));
-        ASSERT_EQ(tvkSave(QFile::encodeName(path(name)), &bitmap, &params), tvkOk);
-    }
-
-    // All files by their names, hidden ones too.
-    QMap<QString, QByteArray> contents() const
-    {
-        QMap<QString, QByteArray> files;
-        QDirIterator file(path(), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
-        while (file.hasNext()) {
-            QFile content(file.next());
-            content.open(QIODevice::ReadOnly);
-            files[QDir(path()).relativeFilePath(file.filePath())] = content.readAll();
-        }
-        return files;
-    }
-
-    // A file of several pictures shows their number too: "a.png=3*2".
-    std::string pictures() const
-    {
-        QStringList found;
-        for (const QString& name : contents().keys()) {
-            TvkFileInfo info;
-            tvkFileInformation(QFile::encodeName(path(name)), -1, 0, &info);
-            found += name + '=' + QString::number(info.Width);
-            if (info.NumberOfImages > 1)
-                found.last() += '*' + QString::number(info.NumberOfImages);
-        }
-        return found.join(' ').toStdString();
-    }
-
-private:
-    QTemporaryDir m_folder;
-};
 
 // Carries out the job on one thread or on several. What stops it gets each result of a save.
 ConvertThread::Counts run(const ConvertJob& job, bool isConcurrent, std::function<bool(int)> stops = nullptr)
@@ -127,7 +39,7 @@ ConvertThread::Counts run(const ConvertJob& job, bool isConcurrent, std::functio
 }
 
 // All files of the folder become JPEG files beside them.
-ConvertJob jobFor(const Folder& folder)
+ConvertJob jobFor(const PictureFolder& folder)
 {
     ConvertJob job;
     for (const QString& name : folder.contents().keys())
@@ -163,6 +75,8 @@ const Case cases[] = {
     {"one name for two", "a/x.png=3 b/x.png=5",
      [](auto& job) { job.folder = QFileInfo(job.inputs[0]).path() + "/../out"; },
      "a/x.png=3 b/x.png=5 out/x.jpg=3 out/x_1.jpg=5", "2 0 0 2"},
+    {"a relative folder", "a/x.png=3 b/y.png=5", [](auto& job) { job.folder = "out/new"; },
+     "a/out/new/x.jpg=3 a/out/new/y.jpg=5 a/x.png=3 b/y.png=5", "2 0 0 2"},
     {"another input's name", "x.jpg=3 x.png=5", [](auto& job) { job.inputs.swapItemsAt(0, 1); },
      "x.jpg=3 x.png=5 x_1.jpg=5", "2 1 0 1"},
     {"another input's name, sources go", "x.jpg=3 x.png=5",
@@ -203,6 +117,8 @@ const Case cases[] = {
      "x.jpg=3 x.png=3*3 x_1.jpg=3", "2 0 0 0"},
     {"only the first page", "x.png=3(3)", [](auto& job) { job.deleteSource = true; }, "x.jpg=3 x.png=3*3",
      "1 0 0 0"},
+    {"only a preview", "x.tif=3(raw)", [](auto& job) { job.deleteSource = true; }, "x.jpg=3 x.tif=3",
+     "1 0 0 0"},
     {"all pages in place", "x.png=3(3)",
      [](auto& job) {
          job.allPages = true;
@@ -221,6 +137,12 @@ const Case cases[] = {
          job.format = tvkFormatGetIndex("dcx");
      },
      "x.dcx=3*3", "1 0 0 1"},
+    {"grey pages become layers", "x.png=3(3)",
+     [](auto& job) {
+         job.allPages = job.multipage = job.deleteSource = true;
+         job.format = tvkFormatGetIndex("psd");
+     },
+     "x.psd=3*3", "1 0 0 1"},
     {"pages stay together, one is damaged", "x.png=3(!)",
      [](auto& job) {
          job.allPages = job.multipage = job.deleteSource = true;
@@ -235,9 +157,9 @@ class Runs : public testing::TestWithParam<Case> {};
 
 TEST_P(Runs, LoseNothingAndAgree)
 {
-    Folder folders[2];
+    PictureFolder folders[2];
     for (const bool isConcurrent : {false, true}) {
-        const Folder& folder = folders[isConcurrent];
+        const PictureFolder& folder = folders[isConcurrent];
         for (const QString& picture : QString(GetParam().before).split(' '))
             folder.add(picture);
         ConvertJob job = jobFor(folder);
@@ -260,7 +182,7 @@ INSTANTIATE_TEST_SUITE_P(, Runs, testing::ValuesIn(cases));
 TEST(Convert, StopsWithoutLoss)
 {
     for (const bool isConcurrent : {false, true}) {
-        Folder folder;
+        PictureFolder folder;
         for (int i = 10; i < 50; ++i)
             folder.add(QString("%1.png=%1").arg(i));
         ConvertJob job = jobFor(folder);
@@ -274,9 +196,24 @@ TEST(Convert, StopsWithoutLoss)
     }
 }
 
+TEST(Convert, StopsWhileAnOutsideProgramWorks)
+{
+    PictureFolder folder;
+    QFile endless(folder.path("x.ps"));
+    ASSERT_TRUE(endless.open(QIODevice::WriteOnly));
+    endless.write("%!\n{} loop\n");
+    endless.close();
+    ConvertThread thread(jobFor(folder));
+    thread.start();
+    EXPECT_FALSE(thread.wait(500));
+    thread.stop();
+    EXPECT_TRUE(thread.wait(60000));  // its own limit is five minutes
+    EXPECT_EQ(folder.contents().keys(), QStringList("x.ps"));
+}
+
 TEST(Convert, StopsWhileItAsks)
 {
-    Folder folder;
+    PictureFolder folder;
     folder.add("x.jpg=3");
     const auto before = folder.contents();
     ConvertJob job = jobFor(folder);
@@ -287,7 +224,7 @@ TEST(Convert, StopsWhileItAsks)
 
 TEST(Convert, KeepsSourcesWhenNothingCanBeWritten)
 {
-    Folder folder;
+    PictureFolder folder;
     folder.add("in/x.png=3");
     ConvertJob job = jobFor(folder);
     job.deleteSource = true;
@@ -306,6 +243,30 @@ TEST(Convert, KeepsSourcesWhenNothingCanBeWritten)
     ASSERT_EQ(seteuid(user), 0);
     EXPECT_EQ(results, QList<int>{tvkCannotCreate});
     EXPECT_EQ(folder.pictures(), "in/x.png=3");
+}
+
+TEST(Convert, KeepsOnlyMetadataThatRunAndFormatOptionsAllow)
+{
+    const std::string xmp =
+        std::string("http://ns.adobe.com/xap/1.0/") + '\0' + "<x:xmpmeta>Home</x:xmpmeta>";
+    const std::string profile = std::string("ICC_PROFILE\0\1\1", 14) + "Paper";
+    const std::string source = makeJpeg({8, 8, 128, 3, {{0xe1, xmp}, {0xe2, profile}}});
+    for (const bool runKeeps : {false, true}) {
+        for (const bool formatKeeps : {false, true}) {
+            PictureFolder folder;
+            QFile file(folder.path("x.jpg"));
+            ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+            file.write(QByteArray::fromStdString(source));
+            file.close();
+            ConvertJob job = jobFor(folder);
+            job.keepMetadata = job.keepColorProfile = runKeeps;
+            job.save.keepXMP = job.save.keepICC = formatKeeps;
+            run(job, false);
+            for (const char* const text : {"Home", "Paper"})
+                EXPECT_EQ(folder.contents()["x.jpg"].contains(text), runKeeps && formatKeeps)
+                    << text << runKeeps << formatKeeps;
+        }
+    }
 }
 
 TEST(Preview, ShowsTheLatestRequest)

@@ -122,7 +122,7 @@ const PanelCase<TVKSaveSettings> writeCases[] = {
     {createAvifPanel, "AvifFormat=2 AvifSpeed=7 AvifColorLossless=false AvifColorMin=10 AvifColorMax=50",
      "Format: 420, Speed: 7, -Lossless, Min: 10, Max: 50, +Lossless, [Min: 0], [Max: 63]"},
     {createAvifPanel, "AvifAlphaLossless=false AvifAlphaMin=11 AvifAlphaMax=51",
-     "Format: 444, Speed: 5, +Lossless, [Min: 0], [Max: 63], -Lossless, Min: 11, Max: 51"},
+     "[Format: 444], Speed: 5, +Lossless, [Min: 0], [Max: 63], -Lossless, Min: 11, Max: 51"},
     {createPdfPanel, "PDFBinaryCompress=1 PDFGreyscaleCompress=2 PDFColorCompress=4 PDFJpegQuality=60",
      "B&W: FAX, Grayscale: LZW, Color: JPEG, Quality: 60"},
 };
@@ -222,17 +222,6 @@ TEST(FormatPanels, TellReadersToEstimateTheQualityThatIsUsedAgain)
         EXPECT_EQ(MySingleton<TVKSettings>::instance().load.estimateJPEGQuality, isWanted);
     }
     MySingleton<TVKSettings>::destroy();
-}
-
-// Runs the action on the dialog that comes up next.
-void onDialog(const std::function<void(QWidget*)>& action)
-{
-    QTimer::singleShot(0, [=] { action(QApplication::activeModalWidget()); });
-}
-
-void press(const QWidget* dialog, QDialogButtonBox::StandardButton button)
-{
-    dialog->findChild<QDialogButtonBox*>()->button(button)->click();
 }
 
 QString keepBoxes(const QWidget* dialog)

@@ -29,6 +29,7 @@ class Source : public QWidget {
 public:
     explicit Source(const QString& path) : m_path(path) {}
 
+    Qt::DropActions offered = Qt::CopyAction | Qt::MoveAction;
     Qt::DropAction result = Qt::IgnoreAction;
 
 private:
@@ -40,7 +41,7 @@ private:
         auto* const data = new QMimeData;
         data->setUrls({QUrl::fromLocalFile(m_path)});
         drag->setMimeData(data);
-        result = drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
+        result = drag->exec(offered, Qt::MoveAction);
     }
 
     QString m_path;
@@ -71,6 +72,14 @@ protected:
         QCoreApplication::processEvents();
     }
 
+    void addNumberedFiles(int count)
+    {
+        QStringList numbers;
+        for (int i = 0; i < count; ++i)
+            numbers += QString::number(i);
+        addFiles(numbers.join(' '));
+    }
+
     void chooseMode(int mode)
     {
         const QString texts[] = {"Thumbnails", "Details", "Small thumbnails", "Large thumbnails"};
@@ -86,6 +95,8 @@ protected:
     }
 
     QPoint placeOf(int row) const { return view()->visualRect(model().index(row, 0)).center(); }
+
+    bool shows(int row) const { return view()->viewport()->rect().contains(placeOf(row)); }
 
     void clickRow(int row, Qt::KeyboardModifiers modifiers = {})
     {
@@ -154,7 +165,7 @@ TEST_P(EachView, SelectWithTheMouseAndRemove)
     EXPECT_EQ(selected(), "c");
     click("Remove all");
     EXPECT_EQ(names(model()), "");
-    click("Remove");
+    EXPECT_FALSE(m_page.findChild<QAbstractButton*>("pbRemove")->isEnabled());
 }
 
 TEST_P(EachView, SelectWithKeys)
@@ -214,6 +225,37 @@ TEST_P(EachView, DropFromAnotherProgram)
     model().finishAdding();
     EXPECT_EQ(names(model()), "a folder/c");
     EXPECT_EQ(source.result, Qt::CopyAction);
+
+    source.offered = Qt::MoveAction;
+    drag(&source, {5, 5}, view()->viewport(), {100, 100});
+    EXPECT_EQ(source.result, Qt::IgnoreAction);
+}
+
+// Folders are in a list only when they are named one by one.
+TEST_P(EachView, MiddleButton)
+{
+    writeAll("folder/a b");
+    m_page.setFileList({path("folder"), path("b")});
+    wait([&] { return model().itemAt(0)->isFolder(); });
+    const QSignalSpy clicked(view(), SIGNAL(middleClicked(QModelIndex)));
+    const bool isTable = GetParam() == FileListViewEx::List;
+    QTest::mouseClick(view()->viewport(), Qt::MiddleButton, {}, placeOf(0));
+    EXPECT_EQ(clicked.size(), isTable ? 0 : 1);
+    EXPECT_EQ(selected(), isTable ? "folder" : "");
+    QTest::mouseClick(view()->viewport(), Qt::MiddleButton, {}, placeOf(1));
+    EXPECT_EQ(clicked.size(), isTable ? 1 : 2);
+    EXPECT_EQ(selected(), "b");
+}
+
+TEST_P(EachView, SelectionFollowsSorting)
+{
+    addFiles("a b c d e");
+    clickRow(0);
+    clickRow(1, Qt::ShiftModifier);
+    clickRow(3, Qt::ControlModifier);
+    model().sort(ItemViewSettings::Name, Qt::DescendingOrder);
+    EXPECT_EQ(selected(), "d b a");
+    EXPECT_TRUE(view()->selectionModel()->isRowSelected(4));
 }
 
 TEST_P(EachView, RenameInPlace)
@@ -270,10 +312,7 @@ TEST_F(ListViews, KeysGoOnInTheNextLine)
 
 TEST_F(ListViews, CellsFillTheWidth)
 {
-    QString many = "0";
-    for (int i = 1; i < 60; ++i)
-        many += ' ' + QString::number(i);
-    addFiles(many);
+    addNumberedFiles(60);
     const int least = m_page.minimumSizeHint().width();
     for (int width = least; width < least + 12; ++width) {
         m_page.resize(width, 480);
@@ -303,10 +342,7 @@ TEST_F(ListViews, RubberBand)
 
 TEST_F(ListViews, WheelScrollsByLines)
 {
-    QString many = "0";
-    for (int i = 1; i < 60; ++i)
-        many += ' ' + QString::number(i);
-    addFiles(many);
+    addNumberedFiles(60);
     QScrollBar* const bar = view()->verticalScrollBar();
     const int height = view()->visualRect(model().index(0, 0)).height();
     const auto turn = [&](int delta) {
@@ -321,10 +357,36 @@ TEST_F(ListViews, WheelScrollsByLines)
     EXPECT_EQ(bar->value(), height);
     // Touchpads turn by less.
     turn(-15);
-    EXPECT_GT(bar->value(), height);
-    EXPECT_LT(bar->value(), 2 * height);
+    EXPECT_NEAR(bar->value(), height + height / 8.0, 1);
     QTest::mouseClick(bar, Qt::LeftButton, Qt::ShiftModifier, {5, bar->height() - 5});
     EXPECT_GT(bar->value(), bar->pageStep());
+}
+
+TEST_F(ListViews, StayAtTheSameFiles)
+{
+    addNumberedFiles(300);
+    view()->scrollTo(model().index(150, 0), QAbstractItemView::PositionAtTop);
+    m_page.resize(1100, 480);
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(shows(150));
+    clickRow(152);
+    for (const int mode :
+         {FileListViewEx::BigThumbnails, FileListViewEx::List, FileListViewEx::SmallThumbnails}) {
+        chooseMode(mode);
+        EXPECT_TRUE(shows(152)) << mode;
+    }
+}
+
+TEST_F(ListViews, ShiftGoesOnFromTheOtherView)
+{
+    addFiles("a b c d e f");
+    clickRow(0);
+    chooseMode(FileListViewEx::List);
+    const QPoint size = view()->visualRect(model().index(2, ItemViewSettings::Size)).center();
+    QTest::mouseClick(view()->viewport(), Qt::LeftButton, {}, size);
+    chooseMode(FileListViewEx::Thumbnails);
+    clickRow(4, Qt::ShiftModifier);
+    EXPECT_EQ(selected(), "c d e");
 }
 
 TEST_F(ListViews, SwitchViewsAndKeepThem)
@@ -353,6 +415,25 @@ TEST_F(ListViews, SwitchViewsAndKeepThem)
     EXPECT_EQ(other.view()->itemModel()->sortOrder(), Qt::DescendingOrder);
     store().remove("list_header");
     store().remove("list_mode");
+}
+
+TEST_F(ListViews, HeaderStateOfThumbnails)
+{
+    ThumbFileList& thumbnails = *m_page.view()->thumbView();
+    const QVector<bool> atFirst = thumbnails.headerSectionVisibility();
+    QByteArray state = thumbnails.saveHeaderState();
+    thumbnails.onHeaderAll();
+    EXPECT_TRUE(thumbnails.restoreHeaderState(state));
+    EXPECT_EQ(thumbnails.headerSectionVisibility(), atFirst);
+    EXPECT_FALSE(thumbnails.restoreHeaderState(state.replace(3, 1, "\2")));
+
+    EXPECT_TRUE(thumbnails.restoreHeaderState(m_page.view()->detailView()->header()));
+    EXPECT_EQ(thumbnails.headerSectionVisibility().count(false), 5);
+    EXPECT_FALSE(thumbnails.restoreHeaderState(ThumbFileList(nullptr).header()));
+
+    thumbnails.setHeader(new QHeaderView(Qt::Horizontal));
+    EXPECT_TRUE(thumbnails.header()->isVisible());
+    EXPECT_EQ(thumbnails.header()->count(), model().columnCount());
 }
 
 // From another version, or damaged.
@@ -396,8 +477,10 @@ TEST_F(ListViews, EmptyListAsAPlaceToDropOn)
 // Pictures as they are, on the desktop's colours.
 TEST_F(ListViews, PaintPicturesAndPalette)
 {
-    QImage red(400, 300, QImage::Format_RGB32);
+    QImage red(400, 300, QImage::Format_ARGB32);
     red.fill(Qt::red);
+    for (int y = 0; y < red.height(); ++y)
+        memset(red.scanLine(y), 0, 4 * 100);
     ASSERT_TRUE(red.save(path("red.png")));
     add(model(), "red.png");
     QPalette dark = m_page.palette();
@@ -408,6 +491,8 @@ TEST_F(ListViews, PaintPicturesAndPalette)
     const QImage shown = view()->viewport()->grab().toImage();
     const QRect cell = view()->visualRect(model().index(0, 0));
     EXPECT_EQ(shown.pixelColor(cell.center().x(), cell.top() + 60), QColor(Qt::red));
+    // Black drawings on nothing would vanish on the desktop's ground.
+    EXPECT_GT(shown.pixelColor(cell.center().x() - 40, cell.top() + 60).lightness(), 160);
     EXPECT_LT(shown.pixelColor(cell.topLeft() + QPoint(8, 8)).lightness(), 60);
 }
 

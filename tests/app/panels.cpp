@@ -5,6 +5,7 @@
 #include <QColorDialog>
 #include <QComboBox>
 #include <QDoubleSpinBox>
+#include <QLabel>
 #include <QRadioButton>
 #include <QSlider>
 #include <QtTest>
@@ -98,7 +99,11 @@ TEST_P(EachAction, KeepsItsValuesAlsoAsText)
 
 TEST_P(EachAction, NamesAllItsControls)
 {
-    EXPECT_EQ(namelessControls(createPanel().get()).join(' '), "");
+    const auto panel = createPanel();
+    panel->show();
+    EXPECT_EQ(namelessControls(panel.get()).join(' '), "");
+    for (QComboBox* const combo : panel->findChildren<QComboBox*>())
+        EXPECT_NE(labelOf(combo), "") << combo->objectName().toStdString();
 }
 
 struct Filling {
@@ -292,6 +297,62 @@ TEST_F(ActionChain, IsReachedByKeyboardInItsOrder)
               "Y, Keep print size, Settings, Remove, Move up, Move down, Enabled, Vertical");
 }
 
+TEST_F(ActionChain, MovedRadioButtonsKeepTheirPlaceForTheKeyboard)
+{
+    add({"Crop", "Set DPI"});
+    auto* const first = child<QRadioButton>(&m_list, "rbPosition");
+    first->setFocus();
+    click("Crop", "Move down");
+    first->setFocus();
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Down);
+    EXPECT_EQ(nameOf(QApplication::focusWidget()), "from edge");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+    EXPECT_EQ(nameOf(QApplication::focusWidget()), "Top");
+}
+
+TEST_F(ActionChain, ShowsTheNewItem)
+{
+    for (const int height : {500, 150}) {
+        m_list.clearAll();
+        m_list.resize(480, height);
+        for (const char* const action : {"Canvas resize", "Rotate", "Resize", "Mirror"}) {
+            add({action});
+            const QWidget* const shown = item(action)->height() < height ? static_cast<QWidget*>(item(action))
+                                                                         : item(action)->header();
+            const QRect place(0, shown->mapTo(m_list.viewport(), QPoint()).y(), 1, shown->height());
+            EXPECT_TRUE(m_list.viewport()->rect().contains(place)) << action << ' ' << height;
+        }
+    }
+}
+
+TEST(ActionChainInWindow, IsReachedByKeyboardAtItsPlace)
+{
+    initIcons();
+    QWidget window;
+    auto* const before = new QPushButton("Before", &window);
+    auto* const list = new ConvertActionPanel(&window);
+    new QPushButton("Behind", &window);
+    window.show();
+    QApplication::setActiveWindow(&window);
+    list->addAction(find("Set DPI"));
+
+    before->setFocus();
+    const auto walk = [](Qt::Key key) {
+        QStringList names;
+        for (int i = 0; i < 11; ++i) {
+            QTest::keyClick(QApplication::focusWidget(), key);
+            names += nameOf(QApplication::focusWidget());
+        }
+        return names.join(", ");
+    };
+    EXPECT_EQ(
+        walk(Qt::Key_Tab),
+        "Actions, Settings, Remove, Move up, Move down, Enabled, X, Y, Keep print size, Behind, Before");
+    EXPECT_EQ(
+        walk(Qt::Key_Backtab),
+        "Behind, Keep print size, Y, X, Enabled, Move down, Move up, Remove, Settings, Actions, Before");
+}
+
 TEST_F(ActionChain, SameActionTwiceHasItsOwnValues)
 {
     add({"Set DPI", "Set DPI"});
@@ -366,6 +427,13 @@ TEST_F(ActionChain, AngleKeepsItsFraction)
     EXPECT_EQ(box->value(), -45.5);
     slider->setValue(30);
     EXPECT_EQ(box->value(), 30);
+
+    QTimer::singleShot(0, [] {
+        for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Down, Qt::Key_Return})
+            QTest::keyClick(QApplication::activePopupWidget(), key);
+    });
+    child<QToolButton>(&m_list, "tbMenu")->click();
+    EXPECT_EQ(slider->value(), -90);
 }
 
 TEST(ValuePanels, SliderAndBoxShowOneValue)
@@ -428,6 +496,18 @@ TEST(ComboEdits, KeepTheCurrentTemplateFirst)
     edit.setTemplate("");
     EXPECT_EQ(edit.history(1).join(' '), "a\\b");
     EXPECT_EQ(changes.last().first().toString(), "");
+}
+
+TEST(ComboEdits, AreKnownByTheirLabels)
+{
+    QWidget window;
+    auto* const folder = new MyFolderComboEdit(&window);
+    (new QLabel("&Folder", &window))->setBuddy(folder);
+    auto* const name = new MyTemplateComboEdit(&window);
+    name->setAccessibleName("Filename");
+    window.show();
+    EXPECT_EQ(labelOf(folder->findChild<QComboBox*>()), "Folder");
+    EXPECT_EQ(labelOf(name->findChild<QComboBox*>()), "Filename");
 }
 
 TEST(ColorButton, TellsChangesOnly)

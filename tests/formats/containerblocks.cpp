@@ -52,7 +52,7 @@ TEST(ContainerBlocks, TravelWithThePicture)
                 EXPECT_EQ(found.Width, strcmp(format, "webp") ? 34 : 46);
             }
             EXPECT_EQ(blockOf(found, tvkMetaExif), kept ? exif : "none");
-            EXPECT_EQ(blockOf(found, tvkMetaXmp).substr(0, xmp.size()), kept ? xmp : "none");
+            EXPECT_EQ(blockOf(found, tvkMetaXmp), kept ? xmp : "none");
             EXPECT_EQ(blockOf(found, tvkMetaIcc), kept ? profile : "none");
         }
     }

@@ -21,10 +21,15 @@ namespace {
 // For each file and kind of damage.
 const size_t mostTrials = 400, mostDrawings = 4;
 
-void readDamaged(const MemoryFile& file, int format, uint32_t flags)
+void expectDocumented(short result)
 {
     static const int documented[] = {tvkOk,       tvkNoMemory, tvkNotRecognised, tvkReadError,
                                      tvkDeclined, tvkCorrupt,  tvkCodecFailed};
+    EXPECT_TRUE(std::count(std::begin(documented), std::end(documented), result)) << "answer " << result;
+}
+
+void readDamaged(const MemoryFile& file, int format, uint32_t flags)
+{
     TVK_LOAD_PARAMS params;
     tvkDefaultLoadParams(&params);
     params.Format = int16_t(format);
@@ -34,9 +39,14 @@ void readDamaged(const MemoryFile& file, int format, uint32_t flags)
     Picture picture;
     TVK_FILEINFO info;
     const short result = tvkLoad(file.path().c_str(), &picture, &params, &info);
-    EXPECT_TRUE(std::count(std::begin(documented), std::end(documented), result)) << "answer " << result;
+    expectDocumented(result);
     EXPECT_EQ(result == tvkOk, picture.Data != nullptr);
+    params.ImageWanted = info.NumberOfImages - 1;
     tvkFileInformationFree(&info);
+    if (params.ImageWanted > 0) {
+        Picture lastPage;
+        expectDocumented(tvkLoad(file.path().c_str(), &lastPage, &params, nullptr));
+    }
     if (tvkFileInformation(file.path().c_str(), format, flags, &info) == tvkOk) {
         EXPECT_GT(info.FileSize, 0);
     }

@@ -24,3 +24,17 @@ inline void load(const std::string& path, const char* format, Picture* picture)
     params.Format = int16_t(tvkFormatGetIndex(format));
     EXPECT_EQ(tvkLoad(path.c_str(), picture, &params, nullptr), tvkOk) << path;
 }
+
+// It loads, but its source must not be deleted.
+inline bool isIncomplete(const std::string& path, const char* format)
+{
+    TVK_LOAD_PARAMS params;
+    tvkDefaultLoadParams(&params);
+    params.Format = int16_t(tvkFormatGetIndex(format));
+    Picture picture;
+    TVK_FILEINFO info;
+    EXPECT_EQ(tvkLoad(path.c_str(), &picture, &params, &info), tvkOk) << path;
+    const bool is = info.PictureFlags & tvkPictureIncomplete;
+    tvkFileInformationFree(&info);
+    return is;
+}

@@ -1,3 +1,5 @@
+#include <fstream>
+
 #include "cases.h"
 #include "exchange.h"
 #include "tests/support/memoryfile.h"
@@ -26,10 +28,29 @@ const std::string pdf =
     "1 0 0 rg 0 0 2 2 re f 0 0 1 rg 0 2 2 3 re f  \nendstream endobj\n"
     "trailer <</Root 1 0 R>>\n%%EOF\n";
 
+std::string withLargerUnits(std::string document)
+{
+    return document.insert(document.find("/Rotate"), "/UserUnit 2 ");
+}
+
+// A TIFF file of one grey pixel behind a program that draws nothing.
+std::string withPreview()
+{
+    std::string tiff = "II*" + bytes({0}) + le32(10) + bytes({90, 0}) + le16(6);
+    for (const auto& [tag, value] : {std::pair(256, 1), {257, 1}, {258, 8}, {262, 1}, {273, 8}, {279, 1}})
+        tiff += le16(tag) + le16(3) + le32(1) + le32(uint32_t(value));
+    tiff += le32(0);
+    const uint32_t headerSize = 32, length = uint32_t(eps.size());
+    return be32(0xC5D0D3C6) + le32(headerSize) + le32(length) + le32(0) + le32(0) +
+           le32(headerSize + length) + le32(uint32_t(tiff.size())) + bytes({255, 255, 0, 0}) + eps + tiff;
+}
+
 const CaseRows rows(
     {}, {
             {"eps", "box at the end", eps + laterBox, tvkTypeRgb, 4, 1, {red, red, blue, blue}, true},
             {"pdf", "turned page", pdf, tvkTypeRgb, 4, 1, {red, red, blue, blue}, true},
+            {"pdf", "larger units", withLargerUnits(pdf), tvkTypeRgb, 4, 1, {red, red, blue, blue}, true},
+            {"epsp", "preview", withPreview(), tvkTypeGrey, 1, 1, {{90, 90, 90, 255}}},
         });
 
 struct SizeCase {
@@ -94,32 +115,55 @@ TEST(Ghostscript, DeliversThePageAndItsMetadata)
     tvkFileInformationFree(&info);
 }
 
-TEST(Ghostscript, IsNotNeededForAPreview)
+TEST(Ghostscript, FindsEveryPage)
 {
-    const std::string program = "%!PS-Adobe-3.0 EPSF-3.0\n";
-    const std::string tiff = saved({"tiff", tvkTypeRgb, 20, 10});
-    const int headerSize = 32, tiffPlace = headerSize + int(program.size());
-    const std::string header = be32(0xC5D0D3C6) + le32(headerSize) + le32(uint32_t(program.size())) +
-                               le32(0) + le32(0) + le32(uint32_t(tiffPlace)) + le32(uint32_t(tiff.size())) +
-                               bytes({255, 255, 0, 0});
-    const MemoryFile file(header + program + tiff);
-    Picture expected, found;
-    paint(&expected, tvkTypeRgb, 20, 10);
-    load(file.path(), "epsp", &found);
-    EXPECT_EQ(difference(expected, found, 0), "");
+    const std::string head = "%!PS-Adobe-3.0\n%%BoundingBox: 0 0 6 4\n";
+    std::string pages;
+    for (const char* colour : {"0 1 0", "0 0 1", "1 0 0"})
+        pages += std::string(colour) + " setrgbcolor 0 0 6 4 rectfill showpage\n";
+    const ExchangeFolder folder;
+    std::ofstream(folder.file("plain")) << head + pages;
+    run("gs", {"-sDEVICE=ps2write", "-g60x40", "-o", "own", "plain"}, folder);
+    std::ofstream(folder.file("endless")) << head + pages + "{showpage} loop";
+    const struct {
+        const char* file;
+        uint32_t flags;
+    } cases[] = {{"plain", 0}, {"own", 0}, {"own", tvkLoadCmyk}, {"endless", 0}};
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.file);
+        TVK_LOAD_PARAMS params;
+        tvkDefaultLoadParams(&params);
+        params.Format = int16_t(tvkFormatGetIndex("ps"));
+        params.Flags = row.flags;
+        params.ImageWanted = 1;
+        Picture page;
+        TVK_FILEINFO info;
+        ASSERT_EQ(tvkLoad(folder.file(row.file).c_str(), &page, &params, &info), tvkOk);
+        const Colour found = colourAt(page, 2, 2);
+        EXPECT_GT(found[2], found[0] + found[1]) << "blue";
+        EXPECT_EQ(info.NumberOfImages, 3);
+        EXPECT_FALSE(info.PictureFlags & tvkPictureIncomplete);
+        tvkFileInformationFree(&info);
+    }
+}
+
+TEST(Ghostscript, AdmitsDamage)
+{
+    const std::string whole = saved({"pdf", tvkTypeRgb});
+    EXPECT_FALSE(isIncomplete(MemoryFile(whole).path(), "pdf"));
+    EXPECT_TRUE(isIncomplete(MemoryFile(whole.substr(0, whole.size() / 2)).path(), "pdf"));
+    EXPECT_TRUE(isIncomplete(MemoryFile("%!\nshowpage 0 0 9 9 rectfi").path(), "ps"));
 }
 
 TEST(Ghostscript, StopsWhenTold)
 {
-    for (const char* endless : {"%!\n{} loop\n", "%!\n{showpage} loop\n"}) {
-        const MemoryFile file(endless);
-        TVK_LOAD_PARAMS params;
-        tvkDefaultLoadParams(&params);
-        params.Format = int16_t(tvkFormatGetIndex("ps"));
-        params.Progress = [](int, int, void*) { return 1; };
-        Picture page;
-        EXPECT_EQ(tvkLoad(file.path().c_str(), &page, &params, nullptr), tvkStopped);
-    }
+    const MemoryFile file("%!\n{} loop\n");
+    TVK_LOAD_PARAMS params;
+    tvkDefaultLoadParams(&params);
+    params.Format = int16_t(tvkFormatGetIndex("ps"));
+    params.Progress = [](int, int, void*) { return 1; };
+    Picture page;
+    EXPECT_EQ(tvkLoad(file.path().c_str(), &page, &params, nullptr), tvkStopped);
 }
 
 }  // namespace

@@ -1,4 +1,6 @@
 #include "cases.h"
+#include "exchange.h"
+#include "tests/support/memoryfile.h"
 
 // x265 loses a small block with every picture that it codes.
 extern "C" const char* __lsan_default_suppressions()
@@ -13,11 +15,48 @@ void lossy(TVK_SAVE_PARAMS& params)
     params.Quality = 95;
 }
 
+// Made with avifenc and heif-enc.
+const std::string premultiplied = bytes(
+    "\0\0\0\40ftypavif\0\0\0\0avifmif1miafMA1A\0\0\1\233meta\0\0\0\0\0\0\0\50hdlr\0\0\0\0\0\0\0\0pict\0"
+    "\0\0\0\0\0\0\0\0\0\0\0libavif\0\0\0\0\16pitm\0\0\0\0\0\1\0\0\0\54iloc\0\0\0\0D\0\0\2\0\1\0\0\0\1\0"
+    "\0\1\334\0\0\0\66\0\2\0\0\0\1\0\0\1\303\0\0\0\31\0\0\0Biinf\0\0\0\0\0\2\0\0\0\32infe\2\0\0\0\0\1\0"
+    "\0av01Color\0\0\0\0\32infe\2\0\0\0\0\2\0\0av01Alpha\0\0\0\0\50iref\0\0\0\0\0\0\0\16prem\0\1\0\1\0"
+    "\2\0\0\0\16auxl\0\2\0\1\0\1\0\0\0\303iprp\0\0\0\235ipco\0\0\0\24ispe\0\0\0\0\0\0\0\2\0\0\0\1\0\0\0"
+    "\20pixi\0\0\0\0\3\10\10\10\0\0\0\14av1C\201\40\0\0\0\0\0\23colrnclx\0\1\0\15\0\0\200\0\0\0\16pixi"
+    "\0\0\0\0\1\10\0\0\0\14av1C\201\0\34\0\0\0\0\70auxC\0\0\0\0urn\72mpeg\72mpegB\72cicp\72systems\72au"
+    "xiliary\72alpha\0\0\0\0\36ipma\0\0\0\0\0\0\0\2\0\1\4\1\2\203\4\0\2\4\1\5\206\7\0\0\0Wmdat\22\0\12"
+    "\4\30\0\46\25\62\17\20\0\206\322\211\51\33\232\316\265\173\25\354\137\200\22\0\12\7\70\0\46\20\20"
+    "\320\2\62\51\20\0\0\213\273\25\225\260f\323\3169c\2303\200\133\377U\233\334\246\257\254c\254c\303v"
+    "\325\27\275S1\246J\137i\175\256P");
+const std::string twoPictures = bytes(
+    "\0\0\0\50ftypavif\0\0\0\0avifmif1miafavifmif1miaf\0\0\1\133meta\0\0\0\0\0\0\0\41hdlr\0\0\0\0\0\0\0"
+    "\0pict\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\16pitm\0\0\0\0\0\1\0\0\0\64iloc\0\0\0\0D\100\0\2\0\1\0\0\0"
+    "\0\1\213\0\1\0\0\0\0\0\0\0\37\0\2\0\0\0\0\1\252\0\1\0\0\0\0\0\0\0\37\0\0\0\70iinf\0\0\0\0\0\2\0\0"
+    "\0\25infe\2\0\0\0\0\1\0\0av01\0\0\0\0\25infe\2\0\0\0\0\2\0\0av01\0\0\0\0\264iprp\0\0\0\216ipco\0\0"
+    "\0\23colrnclx\0\2\0\2\0\6\200\0\0\0\14av1C\201\0\14\0\0\0\0\24ispe\0\0\0\0\0\0\0\2\0\0\0\2\0\0\0"
+    "\20pixi\0\0\0\0\3\10\10\10\0\0\0\23colrnclx\0\2\0\2\0\6\200\0\0\0\14av1C\201\0\14\0\0\0\0\24ispe\0"
+    "\0\0\0\0\0\0\2\0\0\0\2\0\0\0\20pixi\0\0\0\0\3\10\10\10\0\0\0\36ipma\0\0\0\0\0\0\0\2\0\1\4\201\202"
+    "\3\204\0\2\4\205\206\7\210\0\0\0Fmdat\22\0\12\10\30\0\66\10\20\20\64\40\62\21\20\0\0\0\7\310\45"
+    "\100\27\3037\213\256Em\370\374\22\0\12\10\30\0\66\10\20\20\64\40\62\21\20\0\0\0\7\310\44\224\14"
+    "\340\314\7\315JM\311\274");
+
 const CaseRows rows(
     {
         {"heic", tvkTypeRgb},
         {"heic", tvkTypeBgra, 30, 17, 70, lossy, 256, tvkTypeRgba},
     },
-    {});
+    {{"heic",
+      "AVIF with premultiplied alpha",
+      premultiplied,
+      tvkTypeRgba,
+      2,
+      1,
+      {{201, 101, 41, 127}, {0, 0, 255, 255}}}});
+
+TEST(Heif, AdmitsPicturesThatItDoesNotRead)
+{
+    EXPECT_FALSE(isIncomplete(MemoryFile(premultiplied).path(), "heic"));
+    EXPECT_TRUE(isIncomplete(MemoryFile(twoPictures).path(), "heic"));
+}
 
 }  // namespace

@@ -34,6 +34,15 @@ const CaseRows rows({}, {
                              {{90, 90, 90, 255}}},
                         });
 
+TEST(JpegData, TakesNoPartOfARefusedDocumentForThePicture)
+{
+    for (const std::string& start : {bytes("8BPS\0\1"), bytes("II+\0"), bytes("MM\0*")}) {
+        const MemoryFile file(start + std::string(100, '\0') + one + std::string(512, '\0'));
+        Picture picture;
+        EXPECT_EQ(tvkLoad(file.path().c_str(), &picture, nullptr, nullptr), tvkNotRecognised) << start;
+    }
+}
+
 // What a module does that has found a picture inside its file.
 struct Context : _ld_fileio {
     Picture picture;

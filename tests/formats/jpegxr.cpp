@@ -8,12 +8,14 @@ namespace {
 void lossy(TVK_SAVE_PARAMS& params)
 {
     params.Quality = 90;
+    params.JxrColorFormat = 1;
+    params.JxrFilter = 2;  // more than jxrlib can do with narrow pictures of fewer colours
 }
 
 // The file was made with jxrlib's own encoder.
 const CaseRows rows(
     {
-        {"jxr", tvkTypeArgb, 3, 2, 40, lossy, 256, tvkTypeRgba},
+        {"jxr", tvkTypeArgb, 3, 2, 90, lossy, 256, tvkTypeRgba},
     },
     {
         {"jxr",

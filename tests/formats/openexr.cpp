@@ -26,7 +26,7 @@ enum Half {
 };
 
 // A picture of 4 x 3 pixels. Only columns -1 to 2 of the second row are stored.
-std::string file(const std::string& preview = {})
+std::string file(const std::string& moreAttributes = {})
 {
     std::string channels, colours;
     for (const char* const name : {"A", "B", "G", "R"})
@@ -43,7 +43,7 @@ std::string file(const std::string& preview = {})
                        attribute("lineOrder", "lineOrder", bytes({0})) +
                        attribute("pixelAspectRatio", "float", le32(0x3F800000)) +
                        attribute("screenWindowCenter", "v2f", le32(0) + le32(0)) +
-                       attribute("screenWindowWidth", "float", le32(0x3F800000)) + preview + '\0';
+                       attribute("screenWindowWidth", "float", le32(0x3F800000)) + moreAttributes + '\0';
     text += le32(uint32_t(text.size()) + 8) + le32(0);
     return text + le32(1) + le32(uint32_t(colours.size())) + colours;
 }
@@ -87,6 +87,19 @@ TEST(OpenExr, DeliversThePreview)
     EXPECT_EQ(info.Width, 4);
     EXPECT_EQ(info.Height, 3);
     tvkFileInformationFree(&info);
+}
+
+TEST(OpenExr, RefusesAWindowHiddenInAnotherAttribute)
+{
+    // One pixel wide for those who go by the sizes of attributes, four for those who go by their types.
+    const std::string hidden = attribute("dataWindow", "box2i", window(-1, 1, 2, 1));
+    const MemoryFile twoFaced(file(attribute("dataWindow", "box2i", window(-1, 1, -1, 1)) +
+                                   attribute("count", "int", le32(0) + hidden)));
+    TVK_LOAD_PARAMS params;
+    tvkDefaultLoadParams(&params);
+    params.Format = int16_t(tvkFormatGetIndex("exr"));
+    Picture found;
+    EXPECT_EQ(tvkLoad(twoFaced.path().c_str(), &found, &params, nullptr), tvkNotRecognised);
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 
 #include "cases.h"
 #include "exchange.h"
+#include "libtvk/core/confinement.h"
 
 namespace {
 
@@ -18,7 +19,32 @@ const std::string svg =
     "<rect width='1' height='1' fill='#f00'/>"
     "<rect x='1' width='1' height='1' fill='#00f'/></svg>";
 
-const CaseRows rows({}, {{"svg", "two squares", svg, tvkTypeRgb, 2, 1, {red, blue}, true}});
+// A red field of 2000 by 1000 units, 1440 of which are an inch, drawn beyond its edges.
+std::string metafile()
+{
+    const int noOutline = 5;
+    const auto record = [](int function, const std::string& words) {
+        return le32(uint32_t(3 + words.size() / 2)) + le16(function) + words;
+    };
+    const std::string records =
+        record(0x103, le16(8)) + record(0x20B, le32(0)) + record(0x20C, le16(1000) + le16(2000)) +
+        record(0x2FC, le16(0) + le16(0xFF) + le32(0)) + record(0x12D, le16(0)) +
+        record(0x2FA, le16(noOutline) + le32(0) + le32(0)) + record(0x12D, le16(1)) +
+        record(0x41B, le16(1100) + le16(2100) + le16(-100) + le16(-100)) + record(0, "");
+    std::string head = le32(0x9AC6CDD7) + le16(0) + le32(0) + le16(2000) + le16(1000) + le16(1440) + le32(0);
+    int check = 0;
+    for (size_t i = 0; i < head.size(); i += 2)
+        check ^= (unsigned char)head[i] | (unsigned char)head[i + 1] << 8;
+    head += le16(check) + le16(1) + le16(9) + le16(0x300) + le32(uint32_t(9 + records.size() / 2)) + le16(2) +
+            le32(10) + le16(0);
+    return head + records;
+}
+
+const CaseRows rows({}, {
+                            {"svg", "two squares", svg, tvkTypeRgb, 2, 1, {red, blue}, true},
+                            {"wmf", "red field", metafile(), tvkTypeRgba, 100, 50,
+                             std::vector<Colour>(100 * 50, red), true},
+                        });
 
 // Entries of the folder in which this process has its temporary files.
 std::vector<std::string> leftovers()
@@ -135,18 +161,62 @@ TEST_F(Programs, GetNothingButTheirArguments)
     EXPECT_EQ(count, 0);
 }
 
+TEST_F(Programs, CanOnlyReadTheOnePicture)
+{
+    if (!tvkCanConfine())
+        GTEST_SKIP();
+    const std::string png = saved({"png", tvkTypeGrey, 16, 16});
+    const std::string path = create("picture.bpg", png), other = create("other", "private");
+    const char* const attempts[] = {"cat $d/other", "ls $d",        "echo > $d/other",
+                                    "rm $d/other",  "touch $d/new", "echo >> $3",
+                                    "mv $3 moved",  "ln $d/other",  "ln -s $d/other"};
+    for (const char* const attempt : attempts) {
+        SCOPED_TRACE(attempt);
+        install("bpgdec", std::string("d=${3%/*}; (") + attempt + ") || cp $3 $2");
+        Picture found;
+        load(path, "bpg", &found);
+    }
+}
+
+TEST_F(Programs, FindPicturesBesideADrawing)
+{
+    create("linked.png", saved({"png", tvkTypeRgb, 16, 16}));
+    const std::string path = create("drawing.svg",
+                                    "<svg xmlns='http://www.w3.org/2000/svg' width='16' height='16'>"
+                                    "<image href='linked.png' width='16' height='16'/></svg>");
+    Picture expected, found;
+    paint(&expected, tvkTypeRgb, 16, 16);
+    load(path, "svg", &found);
+    EXPECT_EQ(difference(expected, found, 0), "");
+}
+
 TEST_F(Programs, TakeTheUsersSettings)
 {
-    create("gs.config", "PDF: -dOther\nPS: -dOne  -dTwo\n");
-    install("gs", "for word; do echo \"$word\"; done > '" + folder.file("words") + "'");
-    const std::string path = create("a.ps", "%!\n%%BoundingBox: 0 0 9 9\n");
+    // The user's own file makes the page red.
+    const std::string own = create("own.ps", "/paint { 1 0 0 setrgbcolor clippath fill } def");
+    create("gs.config", "PDF: -dNODISPLAY\nPS: -dOne  " + own + '\n');
+    Picture found;
+    load(create("a.ps", "%!\n%%BoundingBox: 0 0 9 9\npaint showpage"), "ps", &found);
+    ASSERT_TRUE(found.Data);
+    EXPECT_EQ(colourAt(found, 4, 4), red);
+}
+
+TEST_F(Programs, KeepDocumentsFromStartingOthers)
+{
+    const std::string path = create("a.ps", "%!\n(%pipe%true) (r) file closefile showpage");
     Picture found;
     EXPECT_EQ(tvkLoad(path.c_str(), &found, nullptr, nullptr), tvkNotRecognised);
-    std::ifstream file(folder.file("words"));
-    const std::string words((std::istreambuf_iterator<char>(file)), {});
-    EXPECT_NE(words.find("-dSAFER\n"), std::string::npos);
-    EXPECT_NE(words.find("-dOne\n-dTwo\n"), std::string::npos);
-    EXPECT_EQ(words.find("-dOther"), std::string::npos);
+}
+
+TEST_F(Programs, ReportAFailedEncoder)
+{
+    install("guetzli", "echo half > \"$5\"; exit 1");
+    Picture picture;
+    paint(&picture, tvkTypeRgb, 16, 16);
+    TVK_SAVE_PARAMS params;
+    tvkDefaultSaveParams(&params);
+    params.Format = int16_t(tvkFormatGetIndex("guetzli"));
+    EXPECT_EQ(tvkSave(folder.file("a.jpg").c_str(), &picture, &params), tvkWriteError);
 }
 
 TEST(Guetzli, WritesJpegFiles)
@@ -161,31 +231,6 @@ TEST(Guetzli, WritesJpegFiles)
         load(folder.file("a"), "jpeg", &found);
         EXPECT_EQ(difference(expected, found, 60), "");
     }
-}
-
-TEST(Metafile, IsDrawn)
-{
-    // A red field of 20 by 10 units, 10 of which are an inch.
-    const auto record = [](int function, const std::string& words) {
-        return le32(uint32_t(3 + words.size() / 2)) + le16(function) + words;
-    };
-    const std::string records = record(0x103, le16(8)) + record(0x20B, le32(0)) +
-                                record(0x20C, le16(1000) + le16(2000)) +
-                                record(0x2FC, le16(0) + le16(0xFF) + le32(0)) + record(0x12D, le16(0)) +
-                                record(0x41B, le16(1000) + le16(2000) + le32(0)) + record(0, "");
-    std::string head = le32(0x9AC6CDD7) + le16(0) + le32(0) + le16(2000) + le16(1000) + le16(1440) + le32(0);
-    int check = 0;
-    for (size_t i = 0; i < head.size(); i += 2)
-        check ^= (unsigned char)head[i] | (unsigned char)head[i + 1] << 8;
-    head += le16(check) + le16(1) + le16(9) + le16(0x300) + le32(uint32_t(9 + records.size() / 2)) + le16(1) +
-            le32(10) + le16(0);
-    const ExchangeFolder folder;
-    std::ofstream(folder.file("a.wmf")) << head + records;
-    Picture found;
-    load(folder.file("a.wmf"), "wmf", &found);
-    EXPECT_EQ(found.Width, 100);
-    EXPECT_EQ(found.Height, 50);
-    EXPECT_EQ(colourAt(found, 50, 25), red);
 }
 
 }  // namespace

@@ -84,6 +84,7 @@ const CaseRows rows(
         {"psd", tvkTypeGrey, 47, 33, 0, {}, 16},
         {"psd", tvkTypePalette, 47, 33, 0, {}, 5},
         {"psd", tvkTypeRgb},
+        {"psd", tvkTypeRgba, 47, 33, 255},  // for the tests of damage and memory: its pixels are tested below
         {"psd", tvkTypeBgr, 1, 1, 0, {}, 256, tvkTypeRgb},
     },
     {
@@ -124,6 +125,22 @@ const CaseRows rows(
          2,
          1,
          {{56, 156, 255, 128}, {255, 255, 255, 0}}},
+        {"psd",
+         "transparent over a hidden background",
+         file({3, 4, 1, 1, raw + bytes({155, 205, 255, 128}), 8,
+               layers({{0, 0, 1, 1, {{0, raw}, {1, raw}, {2, raw}}}}, true)}),
+         tvkTypeRgba,
+         1,
+         1,
+         {{56, 156, 255, 128}}},
+        {"psd",
+         "transparent, with 16 bits",
+         file({3, 4, 1, 1, raw + bytes({155, 0, 205, 0, 255, 0, 128, 0}), 16,
+               be32(0) + be32(0) + "8BIMMt16" + be32(0) + "8BIMLr16" + layers({{0, 0, 0, 0, {}}}, true)}),
+         tvkTypeRgba,
+         1,
+         1,
+         {{56, 156, 255, 128}}},
         {"psd",
          "short table of colours",
          file({2, 1, 1, 1, raw + bytes({1}), 8, {}, {}, bytes({8, 9})}),
@@ -233,6 +250,12 @@ TEST(Psd, SaysWhatItCannotRead)
     }
 }
 
+// Its rows are shorter than those that are mixed with white.
+TEST(Psd, SurvivesTransparentColoursOfOneBit)
+{
+    Load().run(file({3, 4, 800, 1, raw + std::string(400, '\1'), 1, layers({{0, 0, 0, 0, {}}}, true)}));
+}
+
 TEST(Psd, OffersItsThumbnail)
 {
     const std::string facts = be32(1) + be32(160) + be32(120) + std::string(16, '\0');
@@ -305,6 +328,7 @@ TEST(Psd, KeepsMetadataAndLeavesOldFactsBehind)
     TVK_SAVE_PARAMS params;
     tvkDefaultSaveParams(&params);
     params.Format = int16_t(tvkFormatGetIndex("psd"));
+    params.Flags = tvkSaveKeepIcc;
     const MemoryFile written;
     ASSERT_EQ(tvkSave(written.path().c_str(), &picture, &params), tvkOk);
 
@@ -318,6 +342,29 @@ TEST(Psd, KeepsMetadataAndLeavesOldFactsBehind)
         EXPECT_EQ(std::string(reinterpret_cast<char*>(entry->Data), size_t(entry->Size)),
                   row.expected.empty() ? row.given : row.expected);
     }
+
+    params.KeepExif = params.KeepIptc = params.KeepXmp = 0;
+    params.Flags = 0;
+    ASSERT_EQ(tvkSave(written.path().c_str(), &picture, &params), tvkOk);
+    Load bare(tvkLoadMetadata);
+    ASSERT_EQ(bare.run(written.read()), tvkOk);
+    EXPECT_EQ(bare.picture.Metadata, nullptr);
+}
+
+TEST(Psd, WritesATransparentPictureAsALayer)
+{
+    const Picture picture(tvkTypeRgba, {{56, 156, 255, 128, 1, 2, 3, 255, 9, 9, 9, 0}});
+    TVK_SAVE_PARAMS params;
+    tvkDefaultSaveParams(&params);
+    params.Format = int16_t(tvkFormatGetIndex("psd"));
+    const MemoryFile written;
+    ASSERT_EQ(tvkSave(written.path().c_str(), &picture, &params), tvkOk);
+    Load merged, layer(0, 1);
+    ASSERT_EQ(merged.run(written.read()), tvkOk);
+    EXPECT_EQ(colourAt(merged.picture, 0, 0), (Colour{56, 156, 255, 128}));
+    EXPECT_EQ(colourAt(merged.picture, 2, 0), (Colour{255, 255, 255, 0}));
+    ASSERT_EQ(layer.run(written.read()), tvkOk);
+    EXPECT_EQ(difference(picture, layer.picture, 0), "");
 }
 
 struct Pages {

@@ -54,17 +54,20 @@ Bytes jpegTables(const Bytes& jpeg, bool without)
     return without ? rest + jpeg.substr(at) : tables + "\xFF\xD9";
 }
 
-Bytes jpegFile(bool old)
+Bytes jpegFile(bool old, std::vector<Field> more = {})
 {
     JpegFile picture = {8, 2, 100};
     picture.channels = 1;
     const Bytes jpeg = makeJpeg(picture);
     Page page = {8, 2, 8, 1, TiffBlackIsZero, TiffJpeg};
-    if (!old)
-        return file(page, jpegTables(jpeg, true), {{TiffJpegTables, jpegTables(jpeg, false), Undefined}});
+    if (!old) {
+        more.push_back({TiffJpegTables, jpegTables(jpeg, false), Undefined});
+        return file(page, jpegTables(jpeg, true), more);
+    }
     page.compression = TiffOldJpeg;
     TiffFile tiff;
-    return tiff.with(fieldsOf(page, {{TiffJpegInterchangeFormat, Long, {tiff.add(jpeg)}}}));
+    more.push_back({TiffJpegInterchangeFormat, Long, {tiff.add(jpeg)}});
+    return tiff.with(fieldsOf(page, more));
 }
 
 ReaderCase blocksBelowThePicture()
@@ -93,6 +96,9 @@ const CaseRows rows(
                file({3, 1, 1, 1, TiffPalette, TiffPackBits}, Bytes("\0\x40", 2),
                     {{TiffColorMap, Short, {0xFFFF, 0, 0, 0x8080, 0, 0}}}),
                tvkTypePalette, 3, {{255, 0, 0, 255}, {0, 128, 0, 255}, {255, 0, 0, 255}}),
+        reader("palette with values of 8 bits",
+               file({1, 1, 1, 1, TiffPalette}, "\x80", {{TiffColorMap, Short, {0, 255, 0, 128, 0, 0}}}),
+               tvkTypePalette, 1, {{255, 128, 0, 255}}),
         reader("12 bits", file({3, 1, 12}, "\x12\x34\x56\x78\x90"), tvkTypeGrey, 3,
                greys({0x12, 0x45, 0x78})),
         reader("10 of 16 bits",
@@ -126,11 +132,16 @@ const CaseRows rows(
         reader("brightness as a logarithm",
                file({2, 1, 16, 1, TiffLogL, TiffSgiLog}, Bytes("\2\x40\x3E\x80\0", 5)), tvkTypeGrey, 2,
                greys({255, 128})),
+        reader("colours as logarithms, 32 bits",
+               file({2, 1, 16, 3, TiffLogLuv, TiffSgiLog}, Bytes("\2\x41\0\x80\0\x80\x56\x80\xC2", 9)),
+               tvkTypeRgb, 2, greys({255, 0})),
         reader("colours as logarithms, 24 bits",
                file({2, 1, 16, 3, TiffLogLuv, TiffSgiLog24}, "\xC0\x3F\xA1\xA0\x3F\xA1"), tvkTypeRgb, 2,
                greys({255, 128})),
         reader("JPEG with common tables", jpegFile(false), tvkTypeGrey, 8, greys(std::vector<int>(16, 100))),
         reader("a whole JPEG file", jpegFile(true), tvkTypeGrey, 8, greys(std::vector<int>(16, 100))),
+        reader("a whole JPEG file, turned", jpegFile(true, {{TiffOrientation, Short, {6}}}), tvkTypeGrey, 2,
+               greys(std::vector<int>(16, 100))),
         faxReader("fax rows without marks", TiffCcittRle, 0,
                   "1000 011 1100 00000 0111 0011 1100 0000 001000 00 00110101 011 1110 11"),
         faxReader("fax Group 3", TiffGroup3, 0,
@@ -141,6 +152,10 @@ const CaseRows rows(
                   "000000000001 0 001 00110101 011 000010 1"),
         faxReader("fax Group 4", TiffGroup4, 0,
                   "001 1000 011 1  010 1 1  0001 1  001 00110101 011 000010 1 000000000001 000000000001"),
+        reader("fax rows that end black, with a white run of no pixels",
+               file({6, 3, 1, 1, TiffWhiteIsZero, TiffGroup4},
+                    bits("001 00110101 010 1  1 001 0010 00110101  1 1")),
+               tvkTypeBit, 6, greys({0, 255, 255, 255, 255, 255, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})),
     });
 
 // ---- Every way to store the same samples ----
@@ -213,6 +228,22 @@ Bytes fileOf(Page page, const Layout& layout)
         fields.push_back(differences);
     return tiff.with(fields);
 }
+
+// For the test with damaged files: the layouts that the rows above lack.
+ReaderCase layoutReader(const char* what, const Layout& layout)
+{
+    const Page page = {3, 3, 8, 3, TiffRgb};
+    std::vector<Colour> pixels;
+    for (uint32_t i = 0; i < page.width * page.height; ++i) {
+        const auto level = [&](uint32_t c) { return int(sampleAt(i % page.width, i / page.width, c) >> 8); };
+        pixels.push_back({level(0), level(1), level(2), 255});
+    }
+    return reader(what, fileOf(page, layout), tvkTypeRgb, int(page.width), pixels);
+}
+
+const CaseRows layoutRows({}, {layoutReader("tiles", {true, false, 16, TiffLzw, 2, 2}),
+                               layoutReader("planes of tiles", {false, true, 8, TiffUncompressed, 4, 2}),
+                               layoutReader("planes of strips", {true, true, 8, TiffPackBits, 0, 2})});
 
 TEST(Tiff, ReadsTheSamePictureFromEveryLayout)
 {
@@ -345,6 +376,7 @@ TEST(Tiff, SaysWhyItDeclines)
         {{1, 1, 8, 1, 4}, {}, "TIFF : Bad photometric interpretation !"},
         {{1, 1, 10}, {}, "TIFF : Bad bits per sample!"},
         {{1, 1, 4, 3, TiffRgb}, {}, "TIFF : Bad bits per sample!"},
+        {{1, 1, 4, 4, TiffPalette}, {{TiffColorMap, Short, {1, 2, 3}}}, "TIFF : Bad bits per sample!"},
         {{1, 1, 16}, {floats}, "TIFF : Bad bits per sample!"},
         {{1, 1, 8, 1, TiffBlackIsZero, TiffGroup4}, {}, "TIFF : Bad bits per sample!"},
         {{1, 1, 8, 1, TiffBlackIsZero, TiffLzw}, {}, "TIFF : Bad LZW codes !"},
@@ -381,6 +413,55 @@ TEST(Tiff, MissesRowsOfCutStrips)
         EXPECT_EQ(colourAt(kept.picture, 3, 10)[0], rows[43] & 255);
         EXPECT_EQ(colourAt(kept.picture, 3, 99)[0], 0);
     }
+    EXPECT_EQ(Loaded(TiffFile().with(fieldsOf({4, 2}, {{TiffStripOffsets, Long, {0}}}))).result,
+              tvkReadError);
+}
+
+// The source of such a picture must not be deleted.
+TEST(Tiff, TellsWhenThePictureIsNotAllOfTheFile)
+{
+    const Page packed = {4, 2, 8, 1, TiffBlackIsZero, TiffDeflate};
+    const auto changed = [](Bytes strip) {
+        return strip.replace(strip.find('c'), 1, "C");
+    };  // too short to be coded
+    const Bytes jpeg = makeJpeg({8, 2, 100, 1});
+    const Bytes leftOver = Bytes(jpeg).insert(jpeg.size() - 2, 100, 'x');
+    const Field reduced = {TiffNewSubfileType, Long, {1}}, below = {TiffSubDirectories, Long, {8}};
+    const struct {
+        const char* what;
+        Bytes file;
+        uint32_t flags;
+    } table[] = {
+        {"a changed byte", file(packed, changed(deflated("abcdefgh"))), tvkPictureIncomplete},
+        {"surplus rows", file(packed, deflated("abcdefghijkl")), 0},
+        {"both", file(packed, changed(deflated("abcdefghijkl"))), tvkPictureIncomplete},
+        {"JPEG data left over", file({8, 2, 8, 1, TiffBlackIsZero, TiffJpeg}, leftOver),
+         tvkPictureIncomplete},
+        {"a camera's preview", file({1, 1}, "x", {reduced, below}), tvkPicturePreview},
+        {"a camera's JPEG preview", jpegFile(true, {reduced, below}), tvkPicturePreview},
+        {"smaller pictures below the real one", file({1, 1}, "x", {below}), 0},
+    };
+    for (const auto& row : table) {
+        const Loaded loaded(row.file, 0, tvkLoadDamaged);
+        ASSERT_EQ(loaded.result, tvkOk) << row.what;
+        EXPECT_EQ(loaded.info.PictureFlags, row.flags) << row.what;
+    }
+}
+
+TEST(Tiff, PassesOverValuesThatAreCutOff)
+{
+    TiffFile tiff;
+    const Field lost = {34000, Long, {0x7FFFFFFF}};
+    const uint32_t photo = tiff.addDirectory({lost, {34855, Short, {400}}});
+    Bytes cut = tiff.with(fieldsOf(
+        {1, 1}, {{TiffStripOffsets, Long, {tiff.add("x")}}, lost, {TiffExifDirectory, Long, {photo}}}));
+    const Bytes head = le16(lost.tag) + le16(Long);
+    for (size_t at = cut.find(head); at != Bytes::npos; at = cut.find(head, at + 1))
+        cut.replace(at + head.size(), 4, le32(100000));
+    const Loaded loaded(cut);
+    ASSERT_EQ(loaded.result, tvkOk);
+    unsigned iso = 0;
+    EXPECT_TRUE(EXIFGetISO(loaded.info.Metadata, &iso));
 }
 
 }  // namespace

@@ -173,6 +173,30 @@ TEST(TiffWriter, KeepsMetadata)
     EXPECT_FALSE(EXIFGetISO(bare.info.Metadata, &iso));
 }
 
+// The offsets inside it count from the start of the EXIF block.
+TEST(TiffWriter, LeavesTheMakerNoteInItsPlace)
+{
+    Picture picture;
+    paint(&picture, tvkTypeRgb, 9, 5);
+    const Bytes exif = Camera(false).block();
+    addBlock(&picture, tvkMetaExif, exif);
+    const TVK_SAVE_PARAMS params = usualParams();
+    const MemoryFile file;
+    tvkPageFile* pages;
+    ASSERT_EQ(tvkFileCreate(&pages, file.path().c_str(), 2, &params), tvkOk);
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(tvkFileAddPicture(pages, &picture, nullptr), tvkOk);
+    ASSERT_EQ(tvkFileClose(pages), tvkOk);
+
+    const Bytes written = file.read();
+    const uint32_t size = 58, place = makerNotePlace - 6;
+    EXPECT_EQ(written.substr(place, size), exif.substr(makerNotePlace, size));
+    const Bytes entry = le16(37500) + le16(Undefined) + le32(size) + le32(place);
+    EXPECT_LT(written.find(entry), written.rfind(entry));  // of each page
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(difference(picture, Loaded(written, i).picture, 0), "");
+}
+
 // Tags of another file would spoil the page, and lengths may be wrong.
 TEST(TiffWriter, DoubtsMetadata)
 {

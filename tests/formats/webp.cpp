@@ -40,6 +40,12 @@ std::string animation()
     return chunk("RIFF", file);
 }
 
+// Made with img2webp.
+const std::string redThenBlue = bytes(
+    "RIFF\204\0\0\0WEBPVP8X\12\0\0\0\2\0\0\0\1\0\0\1\0\0ANIM\6\0\0\0\377\377\377\377\0\0ANMF\50\0\0\0\0"
+    "\0\0\0\0\0\1\0\0\1\0\0d\0\0\2VP8L\17\0\0\0\57\1\100\0\0\7\20\375\217\376\7\42\242\377\1\0ANMF\50\0"
+    "\0\0\0\0\0\0\0\0\1\0\0\1\0\0d\0\0\0VP8L\17\0\0\0\57\1\100\0\0\7\20\321\377\376\7\42\242\377\1\0");
+
 const CaseRows rows(
     {
         {"webp", tvkTypeRgb, 47, 33, 0, lossless},
@@ -47,7 +53,7 @@ const CaseRows rows(
         {"webp", tvkTypeBgr, 47, 33, 60, lossy, 256, tvkTypeRgb},
         {"webp", tvkTypeRgba, 47, 33, 70, lossy},
     },
-    {});
+    {{"webp", "animation", redThenBlue, tvkTypeRgb, 2, 2, std::vector<Colour>(4, {255, 0, 0, 255})}});
 
 class WebP : public testing::Test {
 protected:

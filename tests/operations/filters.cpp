@@ -10,6 +10,8 @@ OperationCase filter(const char* name, const Operation& operation, int traits = 
 }
 
 const TVK_KERNEL shift = {2, {0, 0, 1, 0}, 1, 0};  // the pixel to the left
+const TVK_KERNEL half = {1, {1}, 2, 0};
+const int middle[] = {1, 1, 2, 1};
 
 const Run toEdges = [](auto... pictures) { return tvkEdgeDetectMedium(pictures...); };
 const Run blurred = [](auto... pictures) { return tvkBlur(pictures..., 100); };
@@ -53,6 +55,22 @@ const OperationRows rows(
         {"transparent pixels lend no colour", blurred,
          Picture(tvkTypeRgba, {{255, 255, 255, 255, 0, 0, 0, 0}}),
          Picture(tvkTypeRgba, {{255, 255, 255, 171, 255, 255, 255, 83}})},
+        {"a kernel takes alpha like any byte",
+         [](auto... pictures) { return tvkConvolve(pictures..., &half); },
+         Picture(tvkTypeRgba, {{200, 100, 50, 255}}), Picture(tvkTypeRgba, {{100, 50, 25, 127}})},
+        {"edges of black ink grow too", [](auto... pictures) { return tvkEdge(pictures..., 100); },
+         Picture(tvkTypeCmyk, {{100, 0, 0, 100, 110, 0, 0, 110}}),
+         Picture(tvkTypeCmyk, {{70, 0, 0, 70, 140, 0, 0, 140}})},
+        {"unsharp mask of black ink", [](auto... pictures) { return tvkUnsharpMask(pictures..., 1, 1, 0); },
+         Picture(tvkTypeCmyk, {{100, 0, 0, 100, 140, 0, 0, 140}}),
+         Picture(tvkTypeCmyk, {{90, 0, 0, 90, 150, 0, 0, 150}})},
+        {"unsharp mask sees nothing around its rectangle",
+         [](auto* from, auto* to, auto) { return tvkUnsharpMask(from, to, middle, 1, 1, 0); },
+         Picture(tvkTypeGrey, {{0, 0, 0, 0}, {0, 100, 140, 0}}),
+         Picture(tvkTypeGrey, {{0, 0, 0, 0}, {0, 90, 150, 0}})},
+        {"relief", [](auto... pictures) { return tvkEmbossEx(pictures..., 1); },
+         Picture(tvkTypeGrey, {{0, 10, 20}, {5, 250, 0}}),
+         Picture(tvkTypeGrey, {{133, 133, 255}, {133, 133, 255}})},
         {"a palette becomes colours", averaged,
          Picture(tvkTypePalette, {{0, 1}}).colours({{0, 30, 60}, {90, 30, 0}}),
          Picture(tvkTypeRgb, {{30, 30, 40, 60, 30, 20}})},

@@ -63,6 +63,17 @@ TEST_F(Saving, FitsPicturesToTheFormat)
     }
 }
 
+TEST_F(Saving, KeepsTransparencyWherePalettesHaveNone)
+{
+    for (const char* const format : {"tiff", "psd"}) {
+        saved(format, plain(tvkTypePalette, {1}).colours({{9, 9, 9}, {0, 0, 0}}).transparent(1));
+        const QString name = QString("picture.") + tvkFormatGetDefaultSuffix(tvkFormatGetIndex(format));
+        Picture found;
+        ASSERT_EQ(tvkLoad(QFile::encodeName(path(name)), &found, nullptr, nullptr), tvkOk) << format;
+        EXPECT_EQ(colourAt(found, 8, 8)[3], 0) << format;
+    }
+}
+
 TEST_F(Saving, RebuildsTheThumbnail)
 {
     for (const QSize& size : {QSize(640, 480), QSize(300, 600)}) {

@@ -2,20 +2,30 @@
 #pragma once
 
 #include <QAccessible>
+#include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
+#include <QDialogButtonBox>
 #include <QDoubleSpinBox>
+#include <QPushButton>
 #include <QRadioButton>
 #include <QSpinBox>
+#include <QTimer>
+#include <functional>
+
+inline QString labelOf(QWidget* widget)
+{
+    const auto labels = QAccessible::queryAccessibleInterface(widget)->relations(QAccessible::Label);
+    return labels.isEmpty() ? QString() : labels.first().first->text(QAccessible::Name);
+}
 
 // As screen readers say it. Combo boxes tell their chosen entry, and are known by their labels.
 inline QString nameOf(QWidget* widget)
 {
-    const QAccessibleInterface* const interface = QAccessible::queryAccessibleInterface(widget);
     if (!qobject_cast<QComboBox*>(widget))
-        return interface->text(QAccessible::Name);
-    const auto labels = interface->relations(QAccessible::Label);
-    return labels.isEmpty() ? widget->accessibleName() : labels.first().first->text(QAccessible::Name);
+        return QAccessible::queryAccessibleInterface(widget)->text(QAccessible::Name);
+    const QString label = labelOf(widget);
+    return label.isEmpty() ? widget->accessibleName() : label;
 }
 
 // Of the controls that the keyboard reaches and screen readers know no name for.
@@ -42,4 +52,15 @@ inline void turnAll(const QWidget* panel, int turn)
         box->setValue(box->minimum() + 7 + turn);
     for (QDoubleSpinBox* const box : panel->findChildren<QDoubleSpinBox*>())
         box->setValue(box->minimum() + 3.25 + turn);
+}
+
+// Runs the action on the dialog that comes up next.
+inline void onDialog(const std::function<void(QWidget*)>& action)
+{
+    QTimer::singleShot(0, [=] { action(QApplication::activeModalWidget()); });
+}
+
+inline void press(const QWidget* dialog, QDialogButtonBox::StandardButton button)
+{
+    dialog->findChild<QDialogButtonBox*>()->button(button)->click();
 }

@@ -1,0 +1,24 @@
+// For work that may never end, such as a look at a network folder: nobody waits for it, not even the end of
+// the program. So it must use nothing but what it has copied.
+#pragma once
+
+#include <QFutureWatcher>
+#include <thread>
+
+// The result is handed over in the owner's thread, unless the owner has gone by then.
+template <class Work, class Done>
+void inBackground(QObject* owner, Work work, Done done)
+{
+    using Result = decltype(work());
+    auto* const watcher = new QFutureWatcher<Result>(owner);
+    QObject::connect(watcher, &QFutureWatcherBase::finished, owner, [watcher, done] {
+        watcher->deleteLater();
+        done(watcher->result());
+    });
+    QFutureInterface<Result> promise(QFutureInterfaceBase::Started);
+    watcher->setFuture(promise.future());
+    std::thread([promise, work]() mutable {
+        const Result result = work();
+        promise.reportFinished(&result);
+    }).detach();
+}

@@ -1,0 +1,15 @@
+// Where the program and its makers are found. Whoever publishes a build fills these in. An empty address
+// makes no request, and its link or button is not shown.
+#pragma once
+
+namespace Address {
+
+constexpr char updateHost[] = "";  // such as "https://example.org"; the update check's files lie in its root
+constexpr char download[] = "";
+constexpr char website[] = "";
+constexpr char forum[] = "";
+constexpr char email[] = "";  // without "mailto:"
+constexpr char twitter[] = "";
+constexpr char facebook[] = "";
+
+}  // namespace Address

@@ -1,0 +1,42 @@
+// A question with a box "Remember my answer and don't ask again".
+#pragma once
+
+#include <QDialog>
+#include <memory>
+
+class QAbstractButton;
+
+namespace Ui {
+class DlgAskClass;
+}
+
+// Answers are standard buttons; closing the window is Cancel. A flag names a question among the remembered
+// ones, and such a question gets its remembered answer at once.
+class DlgAsk : public QDialog {
+    Q_OBJECT
+
+public:
+    enum Type { Ok, OkCancel, YesNoCancel, OkNoCancel };
+    enum Question : unsigned { DeleteOriginal = 0x4000 };  // flags, which are stored
+
+    // With OK and Cancel; with OK, No and Cancel. They never remember Cancel.
+    static int show4(QWidget* parent, const QString& text, unsigned flag);
+    static int show3(QWidget* parent, const QString& text, unsigned flag);
+    // Remembers any answer. The text may hold links.
+    static int show(QWidget* parent, const QString& text, unsigned flag, Type type);
+
+    // These remember nothing, and say whether the box was ticked.
+    static bool show(QWidget* parent, const QString& text, bool& isAccepted, Type type);
+    static bool show(QWidget* parent, const QString& text);
+
+private:
+    DlgAsk(QWidget* parent, const QString& text);
+    ~DlgAsk() override;
+
+    static int askUnlessRemembered(QWidget* parent, const QString& text, unsigned flag, Type type);
+    int showDialog(Type type);
+    void onButtonClicked(QAbstractButton* button);
+
+    const std::unique_ptr<Ui::DlgAskClass> m_ui;
+    QAbstractButton* m_clickedButton = nullptr;
+};

@@ -1,0 +1,20 @@
+// The stored list of hot folders.
+#pragma once
+
+#include <QStringList>
+#include <QVector>
+
+const char* const hotFolderGroup = "HotFolder";
+
+struct HotFolder {
+    QString path;
+    bool isRecursive;  // the folders directly inside count too, not those below them
+};
+
+struct HotFolderSettings {
+    static HotFolderSettings load();
+    void save() const;
+
+    QVector<HotFolder> folders;
+    QStringList extensions;  // without the dot; none for every file
+};

@@ -1,0 +1,122 @@
+#include "hotfolderwatch.h"
+
+#include <algorithm>
+#include <thread>
+#include <utility>
+
+typedef std::lock_guard<std::mutex> Lock;
+
+std::shared_ptr<HotFolderWatch> HotFolderWatch::start(const HotFolder& folder, const QStringList& extensions,
+                                                      HotFolderWaits waits,
+                                                      std::shared_ptr<FolderClaims> claims, Tell tell)
+{
+    const auto watch = std::make_shared<HotFolderWatch>();
+    watch->m_tell = std::move(tell);
+    std::thread([=] {
+        HotFolderSnapshot snapshot(folder, extensions, watch->m_notices, *claims);
+        watch->tell(Watching);
+        watch->run(snapshot, waits);
+    }).detach();
+    return watch;
+}
+
+QStringList HotFolderWatch::takeNewFiles()
+{
+    const Lock lock(m_mutex);
+    m_notices.wake();  // a retired one may be done now
+    return m_outputs.isEmpty() ? std::exchange(m_pendingFiles, {}) : QStringList();
+}
+
+void HotFolderWatch::markKnown(const QStringList& outputs)
+{
+    const Lock lock(m_mutex);
+    if (m_tell && !outputs.isEmpty())
+        m_outputs.append(outputs);
+    m_notices.wake();
+}
+
+void HotFolderWatch::retire()
+{
+    const Lock lock(m_mutex);
+    m_isRetired = true;
+    m_notices.wake();
+}
+
+void HotFolderWatch::end()
+{
+    const Lock lock(m_mutex);
+    m_tell = nullptr;
+    m_notices.wake();
+}
+
+bool HotFolderWatch::hasEnded()
+{
+    const Lock lock(m_mutex);
+    return !m_tell;
+}
+
+void HotFolderWatch::tell(News news)
+{
+    const Lock lock(m_mutex);
+    if (m_tell && (news == Watching || !m_pendingFiles.isEmpty()))
+        m_tell(news);
+}
+
+void HotFolderWatch::dropPending(const std::function<bool(const QString&)>& isDropped)
+{
+    const Lock lock(m_mutex);
+    m_pendingFiles.erase(std::remove_if(m_pendingFiles.begin(), m_pendingFiles.end(), isDropped),
+                         m_pendingFiles.end());
+}
+
+void HotFolderWatch::run(HotFolderSnapshot& snapshot, HotFolderWaits waits)
+{
+    QSet<int> changedFolders;
+    // Of the scan while there are changed folders, else of the arrivals' rest.
+    QDeadlineTimer deadline(QDeadlineTimer::Forever);
+    while (true) {
+        QList<QStringList> outputs;
+        bool isRetired;
+        {
+            const Lock lock(m_mutex);
+            if (m_isRetired && m_pendingFiles.isEmpty() && !snapshot.hasArrivals())
+                m_tell = nullptr;
+            if (!m_tell)
+                return;
+            outputs = m_outputs;
+            isRetired = m_isRetired;
+        }
+
+        // Outputs wait for nothing, but need all notices: they may lie in a folder that their run has made.
+        const QSet<int> notices = m_notices.wait(outputs.isEmpty() ? deadline : QDeadlineTimer(0));
+        if (!isRetired && !notices.isEmpty()) {
+            changedFolders += notices;
+            deadline.setRemainingTime(waits.scan);
+        }
+
+        if (!changedFolders.isEmpty() && (deadline.hasExpired() || !outputs.isEmpty())) {
+            const QSet<int> changed = std::exchange(changedFolders, {});
+            const QSet<QString> gone = isRetired ? QSet<QString>() : snapshot.scan(changed);
+            dropPending([&](const QString& path) { return gone.contains(path); });
+            deadline.setRemainingTime(waits.rest);
+        } else if (deadline.hasExpired()) {
+            const QStringList files = snapshot.takeResting();
+            deadline.setRemainingTime(snapshot.hasArrivals() ? waits.rest : -1);
+            {
+                const Lock lock(m_mutex);
+                m_pendingFiles += files;
+            }
+            if (!files.isEmpty() && outputs.isEmpty())
+                tell(NewFiles);
+        }
+
+        for (const QStringList& paths : outputs) {
+            const QSet<QString> known = snapshot.markKnown(paths);
+            dropPending([&](const QString& path) { return known.contains(path); });
+            const Lock lock(m_mutex);
+            m_outputs.removeFirst();
+        }
+        if (!outputs.isEmpty())
+            tell(NewFiles);
+    }
+}

@@ -1,0 +1,235 @@
+// Hot folders, with real folders and the system's notices.
+#include "app/main/hotfolders.h"
+
+#include <dirent.h>
+#include <dlfcn.h>
+#include <unistd.h>
+
+#include <QtTest>
+#include <atomic>
+
+#include "support/files.h"
+#include "support/program.h"
+
+namespace {
+
+std::atomic<bool> driveFails;
+std::atomic<int> failedListings, hungListings;
+
+}  // namespace
+
+// Folders of these names stand for network drives.
+extern "C" DIR* opendir(const char* path)
+{
+    if (strstr(path, "/hung/")) {
+        ++hungListings;
+        while (true)
+            pause();
+    }
+    if (driveFails && strstr(path, "/flaky/")) {
+        ++failedListings;
+        errno = EIO;
+        return nullptr;
+    }
+    static const auto system = reinterpret_cast<DIR* (*)(const char*)>(dlsym(RTLD_NEXT, "opendir"));
+    return system(path);
+}
+
+namespace {
+
+const int patience = 60000;
+
+class Watching : public Files {
+protected:
+    void put(const QStringList& files)
+    {
+        for (const QString& file : files) {
+            QDir().mkpath(QFileInfo(path(file)).path());
+            if (!file.endsWith('/'))
+                write(file, "");  // in one step, so that no file rests later than the next
+        }
+    }
+
+    void watch(QVector<HotFolder> folders, const QStringList& extensions = {}, int hung = 0)
+    {
+        for (HotFolder& folder : folders)
+            folder.path = path(folder.path);
+        HotFolderSettings{folders, extensions}.save();
+        QSignalSpy watching(&m_hot, &HotFolders::watching);
+        m_hot.start();
+        ASSERT_TRUE(QTest::qWaitFor([&] { return watching.size() == folders.size() - hung; }, patience));
+    }
+
+    // All that is handed over up to a file that comes last, and so shows that no more will.
+    QString takeAll(const QString& folder = "hot")
+    {
+        const QString last = folder + QString("/last%1.jpg").arg(++m_turn);
+        put({last});
+        QStringList files;
+        while (!files.contains(last) && (!m_needed.isEmpty() || m_needed.wait(patience))) {
+            m_needed.clear();
+            for (const QString& file : m_hot.takeNewFiles())
+                files += file.mid(m_folder.path().size() + 1);
+        }
+        EXPECT_TRUE(files.removeOne(last));
+        files.sort();
+        return files.join(' ');
+    }
+
+    void awaitPending()
+    {
+        m_needed.clear();
+        ASSERT_TRUE(m_needed.wait(patience));
+    }
+
+    HotFolders m_hot{nullptr, {10, 20}};
+    QSignalSpy m_needed{&m_hot, &HotFolders::processNeeded};
+    int m_turn = 0;
+};
+
+TEST_F(Watching, TellsNewFilesByTheirNames)
+{
+    put({"hot/old.jpg", "hot/renamed.jpg", "hot/deleted.jpg"});
+    watch({{"hot", false}});
+    put({"hot/new.jpg", "hot/old.jpg", "hot/.hidden.jpg", "hot/plain"});
+    QFile::rename(path("hot/renamed.jpg"), path("hot/other.jpg"));
+    QFile::remove(path("hot/deleted.jpg"));
+    EXPECT_EQ(takeAll(), "hot/new.jpg hot/other.jpg hot/plain");
+    put({"hot/deleted.jpg"});
+    EXPECT_EQ(takeAll(), "hot/deleted.jpg");
+}
+
+TEST_F(Watching, TakesOnlyTheListedExtensions)
+{
+    put({"hot/"});
+    watch({{"hot/", false}}, {"jpg", "png", "TIF"});
+    put({"hot/a.JPG", "hot/b.jpeg", "hot/c.x.png", "hot/d.TIF", "hot/png"});
+    EXPECT_EQ(takeAll(), "hot/a.JPG hot/c.x.png");
+}
+
+TEST_F(Watching, LooksIntoSubfoldersOnlyWhenRecursive)
+{
+    put({"hot/sub/old.jpg"});
+    watch({{"hot", false}});
+    put({"hot/sub/a.jpg", "hot/made/b.jpg"});
+    EXPECT_EQ(takeAll(), "");
+
+    watch({{"hot", true}});
+    put({"hot/sub/c.jpg", "hot/sub/deep/d.jpg", "hot/later/e.jpg", "hot/.private/f.jpg"});
+    EXPECT_EQ(takeAll(), "hot/later/e.jpg hot/sub/c.jpg");
+    put({"hot/later/g.jpg"});
+    EXPECT_EQ(takeAll(), "hot/later/g.jpg");
+
+    QDir(path("hot/later")).removeRecursively();
+    put({"hot/later/"});
+    EXPECT_EQ(takeAll(), "");
+    EXPECT_EQ(takeAll("hot/later"), "");
+}
+
+TEST_F(Watching, ReportsAFolderOnceUnderAllItsNames)
+{
+    put({"hot/sub/"});
+    QFile::link(path("hot"), path("hot/loop"));
+    watch({{"hot", true}, {"hot/sub", false}, {"hot", false}, {"missing", true}});
+    put({"hot/a.jpg", "hot/sub/b.jpg"});
+    const QString first = takeAll();
+    EXPECT_EQ((first + ' ' + takeAll("hot/sub")).simplified(), "hot/a.jpg hot/sub/b.jpg");
+}
+
+TEST_F(Watching, NeverHandsOverTheProgramsOutputs)
+{
+    put({"hot/", "elsewhere/"});
+    QFile::link(path("hot"), path("link"));
+    watch({{"hot", true}});
+    // Some outputs are pending already when their run ends, others have not been noticed.
+    put({"hot/early.jpg", "hot/input.jpg"});
+    awaitPending();
+    put({"hot/late.jpg", "hot/out/inner.jpg", "elsewhere/input.jpg"});
+    m_hot.markKnown({path("link/early.jpg"), path("hot//late.jpg"), path("elsewhere/../link/out/inner.jpg"),
+                     path("elsewhere/input.jpg")});
+    const QString atOnce = m_hot.takeNewFiles().join(' ').remove(path("") + '/');
+    EXPECT_EQ(atOnce + takeAll(), "hot/input.jpg");
+}
+
+TEST_F(Watching, AsksAgainForFilesThatWereHeldBack)
+{
+    put({"hot/"});
+    watch({{"hot", false}});
+    put({"hot/input.jpg"});
+    awaitPending();
+    m_hot.markKnown({path("output.jpg")});
+    awaitPending();
+    EXPECT_EQ(m_hot.takeNewFiles().join(' '), path("hot/input.jpg"));
+}
+
+TEST_F(Watching, ForgetsPendingFilesThatWent)
+{
+    put({"hot/"});
+    watch({{"hot", false}});
+    put({"hot/gone.jpg"});
+    awaitPending();
+    QFile::rename(path("hot/gone.jpg"), path("hot/there.jpg"));
+    awaitPending();
+    EXPECT_EQ(takeAll(), "hot/there.jpg");
+}
+
+TEST_F(Watching, KeepsPendingFilesButNoOldFolderOverARestart)
+{
+    put({"dropped/", "hot/"});
+    watch({{"dropped", false}});
+    put({"dropped/pending.jpg"});
+    awaitPending();
+    watch({{"hot", false}});
+    put({"dropped/unwatched.jpg"});
+    EXPECT_EQ(takeAll(), "dropped/pending.jpg");
+    EXPECT_EQ(takeAll(), "");
+}
+
+TEST_F(Watching, StartsByItself)
+{
+    put({"hot/"});
+    HotFolderSettings{{{path("hot"), false}}, {}}.save();
+    ASSERT_TRUE(QSignalSpy(&m_hot, &HotFolders::watching).wait(patience));
+    EXPECT_EQ(takeAll(), "");
+}
+
+TEST_F(Watching, WaitsForAFileThatIsStillWritten)
+{
+    FolderNotices notices;
+    FolderClaims claims;
+    HotFolderSnapshot snapshot({m_folder.path(), false}, {}, notices, claims);
+    put({"slow.jpg", "whole.jpg"});
+    snapshot.scan(notices.wait(QDeadlineTimer(patience)));
+    write("slow.jpg", "picture and more");
+    EXPECT_EQ(snapshot.takeResting().join(' '), path("whole.jpg"));
+    write("slow.jpg", "picture and more and the rest");
+    EXPECT_EQ(snapshot.takeResting().join(' '), "");
+    EXPECT_EQ(snapshot.takeResting().join(' '), path("slow.jpg"));
+}
+
+TEST_F(Watching, DoesNotTakeOldFilesForNewAfterADriveError)
+{
+    put({"flaky/old.jpg"});
+    watch({{"flaky", false}});
+    driveFails = true;
+    put({"flaky/new.jpg"});
+    EXPECT_TRUE(QTest::qWaitFor([] { return failedListings > 0; }, patience));
+    driveFails = false;
+    EXPECT_EQ(takeAll("flaky"), "flaky/new.jpg");
+}
+
+// The thread still hangs when the watcher is destroyed, and when this program ends.
+TEST_F(Watching, GoesOnBesideAFolderThatHangs)
+{
+    put({"hot/", "share/"});
+    QFile::link(path("share"), path("hung"));
+    watch({{"hung", true}, {"hot", false}}, {}, 1);
+    EXPECT_TRUE(QTest::qWaitFor([] { return hungListings > 0; }, patience));
+    put({"hot/a.jpg", "hot/output.jpg"});
+    m_hot.markKnown({path("hot/output.jpg")});
+    EXPECT_EQ(takeAll(), "hot/a.jpg");
+    watch({{"hot", false}});
+    EXPECT_EQ(takeAll(), "");
+}
+
+}  // namespace

@@ -1,0 +1,110 @@
+// A folder of pictures. Each has a width of its own, by which it is found again: "out/a.jpg=3".
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <QDirIterator>
+#include <QMap>
+#include <QTemporaryDir>
+
+#include "app/core/fileinfo.h"
+#include "libtvk/formats/pngchunks.h"
+#include "tests/formats/tifffile.h"
+#include "tests/support/picture.h"
+
+inline QByteArray bigEndian(uint32_t value)
+{
+    const char bytes[4] = {char(value >> 24), char(value >> 16), char(value >> 8), char(value)};
+    return QByteArray(bytes, 4);
+}
+
+// A PNG file of three pictures; the data of a damaged one is missing.
+inline void addAnimation(const QString& path, int width, bool isLastDamaged)
+{
+    const int count = 3;
+    PngBytes file = pngNewFile();
+    const auto add = [&](const char(&type)[5], const QByteArray& data) {
+        pngAddChunk(&file, pngType(type), data.data(), size_t(data.size()));
+    };
+    const QByteArray size = bigEndian(uint32_t(width)) + bigEndian(1);
+    add("IHDR", size + QByteArray("\10\0\0\0\0", 5));
+    add("acTL", bigEndian(uint32_t(count)) + bigEndian(0));
+    uint32_t sequence = 0;
+    for (int i = 0; i < count; ++i) {
+        const QByteArray row = qCompress(QByteArray(1, '\0') + QByteArray(width, char(50 * i))).mid(4);
+        add("fcTL", bigEndian(sequence++) + size + bigEndian(0) + bigEndian(0) + QByteArray(6, '\0'));
+        const QByteArray data = i == count - 1 && isLastDamaged ? QByteArray() : row;
+        if (i == 0)
+            add("IDAT", data);
+        else
+            add("fdAT", bigEndian(sequence++) + data);
+    }
+    add("IEND", {});
+    QFile target(path);
+    ASSERT_TRUE(target.open(QIODevice::WriteOnly));
+    target.write(reinterpret_cast<const char*>(file.data()), qint64(file.size()));
+}
+
+inline void addRawFile(const QString& path, uint32_t width)
+{
+    QFile target(path);
+    ASSERT_TRUE(target.open(QIODevice::WriteOnly));
+    target.write(QByteArray::fromStdString(file(
+        {width, 1}, Bytes(width, 'x'), {{TiffNewSubfileType, Long, {1}}, {TiffSubDirectories, Long, {8}}})));
+}
+
+class PictureFolder {
+public:
+    QString path(const QString& name = {}) const { return m_folder.filePath(name); }
+
+    // "a.png=3" is a picture of that width, in the format of its name. "(3)" behind it stands for a file of
+    // three pictures, "(!)" for one whose last picture is damaged, "(raw)" for a camera's file with a
+    // preview.
+    void add(const QString& picture) const
+    {
+        const QString name = picture.section('=', 0, 0);
+        const int width = picture.section('=', 1).section('(', 0, 0).toInt();
+        QDir().mkpath(QFileInfo(path(name)).path());
+        if (picture.endsWith("(raw)"))
+            return addRawFile(path(name), uint32_t(width));
+        if (picture.endsWith(')'))
+            return addAnimation(path(name), width, picture.endsWith("(!)"));
+        Picture bitmap;
+        paint(&bitmap, tvkTypeRgb, width, 2);
+        TVK_SAVE_PARAMS params;
+        tvkDefaultSaveParams(&params);
+        params.Format =
+            int16_t(tvkFormatGetIndex(name.endsWith(".png", Qt::CaseInsensitive) ? "png" : "jpeg"));
+        ASSERT_EQ(tvkSave(QFile::encodeName(path(name)), &bitmap, &params), tvkOk);
+    }
+
+    // All files by their names, hidden ones too.
+    QMap<QString, QByteArray> contents() const
+    {
+        QMap<QString, QByteArray> files;
+        QDirIterator file(path(), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+        while (file.hasNext()) {
+            QFile content(file.next());
+            content.open(QIODevice::ReadOnly);
+            files[QDir(path()).relativeFilePath(file.filePath())] = content.readAll();
+        }
+        return files;
+    }
+
+    // A file of several pictures shows their number too: "a.png=3*2".
+    std::string pictures() const
+    {
+        QStringList found;
+        for (const QString& name : contents().keys()) {
+            TvkFileInfo info;
+            tvkFileInformation(QFile::encodeName(path(name)), -1, 0, &info);
+            found += name + '=' + QString::number(info.Width);
+            if (info.NumberOfImages > 1)
+                found.last() += '*' + QString::number(info.NumberOfImages);
+        }
+        return found.join(' ').toStdString();
+    }
+
+private:
+    QTemporaryDir m_folder;
+};

@@ -1,0 +1,168 @@
+// Converting pictures through the window.
+#include "window.h"
+
+namespace {
+
+TEST_F(Window, ConvertsWhatIsDroppedOnIt)
+{
+    EXPECT_FALSE(ui->pbConvert->isEnabled());
+    drop("a.png=40 b.png=80");
+    EXPECT_EQ(ui->tabWidget->tabText(DlgConvert::InputPage), "Input: 2 file(s)");
+
+    addAction("Resize");
+    EXPECT_EQ(ui->tabWidget->tabText(DlgConvert::ActionsPage), "Actions [1/1]");
+    type(ui->apActionList->findChild<QSpinBox*>("sbWInt"), "20\t");
+
+    open(DlgConvert::OutputPage);
+    QTest::keyClicks(ui->cbFormat, "JPG");
+    click(ui->rbDstFolder);
+    qputenv("WINDOW_TEST", QFile::encodeName(folder.path()));
+    type(ui->wDstFolder, "%WINDOW_TEST%/out");
+    convert();
+
+    EXPECT_EQ(folder.pictures(), "a.png=40 b.png=80 out/a_result.jpg=20 out/b_result.jpg=20");
+    EXPECT_TRUE(logs("a.png 40x2x24 : loaded\nout/a_result.jpg : saved\n\t\t"));
+    EXPECT_TRUE(logs("Input files: 2\nExtracted pages: 2\nNew files: 2\n\nTotal input file size:"));
+    EXPECT_EQ(ui->lFiles->text(), "2 of 2 files");
+    EXPECT_FALSE(ui->lError->isVisible());
+    EXPECT_EQ(window->window()->windowTitle(), "Ravinex - [Finished]");
+    open(DlgConvert::InputPage);
+    EXPECT_EQ(window->window()->windowTitle(), "Ravinex");
+}
+
+TEST_F(Window, ConvertsOnSeveralCoresUnlessItHasToAsk)
+{
+    drop("a.png=3 b.png=5");
+    QFile::remove(folder.path("b.png"));
+    ui->cbCore->setChecked(true);
+    ui->hsCore->setValue(2);
+    answerWith("OK");
+    convert();
+    EXPECT_FALSE(logs("loading"));
+
+    ui->cbOverwrite->setCurrentIndex(overwriteRename);
+    convert();
+    EXPECT_TRUE(logs("a.png : loading"));
+    EXPECT_TRUE(logs("b.png 0x0x0 : open error"));
+    EXPECT_EQ(ui->lError->text(), "1");
+    EXPECT_EQ(folder.pictures(), "a.png=3 a_result.png=3 a_result_1.png=3");
+}
+
+TEST_F(Window, AsksBeforeItOverwrites)
+{
+    const struct {
+        QStringList answers;
+        const char* outputs;
+    } cases[] = {
+        {{"Yes", "No"}, "out/a.png=3 out/b.png=9"},
+        {{"Yes to all"}, "out/a.png=3 out/b.png=5"},
+        {{"Cancel"}, "out/a.png=9 out/b.png=9"},
+        {{"No", "Rename"}, "out/a.png=9 out/b.png=9 out/b_1.png=5"},
+    };
+    drop("a.png=3 b.png=5");
+    ui->cbFilename->setTemplate("out/{Filename}");
+    for (const auto& row : cases) {
+        folder.add("out/a.png=9");
+        folder.add("out/b.png=9");
+        for (const QString& caption : row.answers)
+            answerWith(caption);
+        convert();
+        EXPECT_EQ(folder.pictures(), std::string("a.png=3 b.png=5 ") + row.outputs);
+    }
+}
+
+TEST_F(Window, StartsNothingRiskyWithoutTheUser)
+{
+    drop("a.png=3");
+    ui->cbOverwrite->setCurrentIndex(overwriteReplace);
+    ui->cbFilename->setTemplate("photo");
+    ui->rbDstFolder->setChecked(true);
+    answerWith("OK");  // there is no folder
+    convert();
+    EXPECT_EQ(ui->tabWidget->currentIndex(), DlgConvert::OutputPage);
+
+    ui->rbSrcFolder->setChecked(true);
+    ui->cbDelOrg->setChecked(true);
+    answerWith("Cancel");
+    convert();
+    answerWith("OK");
+    answerWith("Cancel");  // one name for all
+    convert();
+    EXPECT_EQ(folder.pictures(), "a.png=3");
+
+    answerWith("OK");
+    answerWith("Yes");
+    convert();
+    EXPECT_EQ(folder.pictures(), "photo.png=3");
+}
+
+TEST_F(Window, WaitsForFilesThatAreStillBeingAdded)
+{
+    drop("a.png=3");
+    folder.add("more/b.png=5");
+    list()->addFileList({folder.path("more")});
+    ui->cbClear->setChecked(true);
+    convert();
+    EXPECT_EQ(folder.pictures(), "a.png=3 a_result.png=3 more/b.png=5 more/b_result.png=5");
+    EXPECT_EQ(listed(), "");
+}
+
+TEST_F(Window, RunsOfHotFoldersLeaveTheListAndTheLog)
+{
+    drop("listed.png=3");
+    ui->cbClear->setChecked(true);
+    for (const QString name : {"a.png", "b.png"}) {
+        folder.add(name + "=5");
+        window->convert({folder.path(name)});
+        window->convert({folder.path("listed.png")});  // one run at a time
+        finish();
+    }
+    EXPECT_TRUE(logs("a_result.png : saved") && logs("b_result.png : saved") && !logs("listed"));
+    EXPECT_EQ(listed(), "listed.png");
+}
+
+TEST_F(Window, ClosingDuringARunStopsItFirst)
+{
+    for (const bool isConcurrent : {false, true}) {
+        restart();
+        ui->cbCore->setChecked(isConcurrent);
+        ui->cbOverwrite->setCurrentIndex(overwriteRename);
+        folder.add("a.png=3");
+        window->convert(QVector<QString>(5000, folder.path("a.png")).toList());
+        window->window()->close();
+        EXPECT_TRUE(window->isVisible());
+        finish();
+        EXPECT_FALSE(window->isVisible());
+        EXPECT_LT(folder.contents().size(), 5000);
+    }
+}
+
+TEST_F(Window, AsksNothingAfterStop)
+{
+    drop("a.png=3");
+    folder.add("a_result.png=9");
+    click(ui->pbConvert);
+    QThread::msleep(200);  // the question is on its way
+    click(ui->pbStop);
+    finish();
+    EXPECT_EQ(folder.pictures(), "a.png=3 a_result.png=9");
+    EXPECT_TRUE(ui->pbConvert->isVisible());
+}
+
+TEST_F(Window, ExportsTheLogWithTheActions)
+{
+    drop("Ünï.png=3");
+    addAction("Mirror");
+    convert();
+    answer([](QWidget* menu) {
+        QTest::keyClick(menu, Qt::Key_Down);
+        QTest::keyClick(menu, Qt::Key_Return);
+    });
+    answerWithFile(folder.path("log"));
+    QContextMenuEvent request(QContextMenuEvent::Mouse, {5, 5});
+    QApplication::sendEvent(ui->teLog->viewport(), &request);
+    const QByteArray text = folder.contents()["log.txt"];
+    EXPECT_TRUE(text.contains("Ünï_result.png : saved") && text.contains("-----\nMirror\n\t")) << text.data();
+}
+
+}  // namespace

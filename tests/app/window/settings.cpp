@@ -1,0 +1,157 @@
+// What the window keeps: from one start to the next, and in scripts.
+#include "window.h"
+
+namespace {
+
+class Settings : public Window {
+protected:
+    void setQuality(int quality)
+    {
+        open(DlgConvert::OutputPage);
+        ui->cbFormat->selectFormatByName("jpeg");
+        answer([quality](QWidget* dialog) {
+            dialog->findChild<QSpinBox*>("sbJpegQuality")->setValue(quality);
+            static_cast<QDialog*>(dialog)->accept();
+        });
+        click(ui->tbFormatSettings);
+    }
+
+    void setUpJob()
+    {
+        addAction("Mirror");
+        setQuality(37);
+        ui->rbDstFolder->setChecked(true);
+        ui->wDstFolder->setFolder(folder.path("out"));
+        ui->cbFilename->setTemplate("n##");
+        ui->cbCase->setCurrentIndex(caseNameUpper);
+        ui->sbStartIndex->setValue(7);
+        ui->cbOverwrite->setCurrentIndex(overwriteSkip);
+    }
+
+    void expectJob()
+    {
+        EXPECT_EQ(ui->gbSettings->title(), "Actions [1/1]");
+        EXPECT_EQ(ui->cbOverwrite->currentIndex(), overwriteSkip);
+        drop("a.png=3");
+        convert();
+        EXPECT_EQ(qualityOf("out/N07.jpg"), 37);
+    }
+
+    int qualityOf(const QString& name) const
+    {
+        TVK_LOAD_PARAMS params;
+        tvkDefaultLoadParams(&params);
+        params.Flags |= tvkLoadJpegQuality;
+        Picture picture;
+        TvkFileInfo info;
+        EXPECT_EQ(tvkLoad(QFile::encodeName(folder.path(name)), &picture, &params, &info), tvkOk);
+        return info.JpegQuality;
+    }
+
+    void saveAs(const QString& name)
+    {
+        answerWithFile(folder.path(name));
+        click(ui->tbScriptSave);
+    }
+};
+
+TEST_F(Settings, OutlastTheProgram)
+{
+    setUpJob();
+    restart();
+    expectJob();
+
+    ui->cbRestoreInput->setChecked(true);
+    ui->cbSaveActions->setChecked(false);
+    ui->filter->setText("nothing");
+    restart();
+    EXPECT_EQ(listed(), "a.png");
+    EXPECT_EQ(ui->apActionList->count(), 0);
+    EXPECT_EQ(ui->tabWidget->currentIndex(), DlgConvert::ActionsPage);
+}
+
+TEST_F(Settings, ComeBackFromAScript)
+{
+    setUpJob();
+    saveAs("job");
+    setQuality(90);
+    ui->cbFormat->setCurrentIndex(0);
+    ui->rbSrcFolder->setChecked(true);
+    ui->cbFilename->setTemplate("other");
+    ui->cbCase->setCurrentIndex(caseUnchanged);
+    ui->sbStartIndex->setValue(1);
+    ui->cbOverwrite->setCurrentIndex(overwriteAsk);
+    addAction("Crop");
+
+    answerWithFile(folder.path("job.xbs"));
+    click(ui->tbScriptLoad);
+    EXPECT_EQ(ui->cbScript->count(), 1);
+    expectJob();
+
+    // The dialog has asked about "job", which is not the file that would go.
+    const QByteArray saved = folder.contents()["job.xbs"];
+    setQuality(90);
+    answerWithFile(folder.path("job"));
+    answerWith("No");
+    click(ui->tbScriptSave);
+    EXPECT_EQ(folder.contents()["job.xbs"], saved);
+}
+
+TEST_F(Settings, TheLastScriptIsFoundAmongThoseThatAreLeft)
+{
+    ui->cbReload->setChecked(true);
+    saveAs("first");
+    saveAs("second");
+    restart();
+    EXPECT_EQ(ui->cbScript->currentText(), "second.xbs");
+
+    QFile::remove(folder.path("second.xbs"));
+    restart();
+    EXPECT_TRUE(comesTrue([this] { return ui->cbScript->count() == 1; }));
+    EXPECT_EQ(ui->cbScript->currentIndex(), -1);
+    EXPECT_FALSE(ui->tbScriptDel->isEnabled());
+}
+
+TEST_F(Settings, StayWhenAScriptMakesNoSense)
+{
+    setUpJob();
+    folder.add("picture.png=3");
+    answerWith("OK");
+    window->loadScript(folder.path("picture.png"));
+
+    Script script;
+    script.actions = {{"Mirror", {}}, {"Unknown", {}}};
+    script.output["format"] = "UNKNOWN";
+    script.output["case"] = 99;
+    script.options["overwrite"] = "never";
+    ASSERT_TRUE(saveScript(folder.path("odd.xbs"), script));
+    window->loadScript(folder.path("odd.xbs"));
+    expectJob();
+}
+
+TEST_F(Settings, OfAllFormatsReachTheRun)
+{
+    const TVKSaveSettings before = MySingleton<TVKSettings>::instance().save;
+    setUpJob();
+    open(DlgConvert::SettingsPage);
+    answer([](QWidget* dialog) {
+        auto* const quality = dialog->findChild<QSpinBox*>("sbJpegQuality");
+        EXPECT_EQ(quality->value(), 37);
+        quality->setValue(55);
+        dialog->close();
+    });
+    click(ui->pbLoadSettings);
+    drop("a.png=3");
+    convert();
+    EXPECT_EQ(qualityOf("out/N07.jpg"), 55);
+    MySingleton<TVKSettings>::instance().save = before;
+}
+
+TEST_F(Settings, TheColourBoxLeavesRotationOn)
+{
+    ui->cbFormatColor->toggle();
+    EXPECT_TRUE(MySingleton<TVKSettings>::instance().load.useEXIFRotation);
+    EXPECT_TRUE(ui->cbExifRotate->isChecked());
+}
+
+}  // namespace

@@ -1,0 +1,176 @@
+// The main window with fresh settings, and a user in front of it.
+#pragma once
+
+#include <QDropEvent>
+#include <QFileDialog>
+#include <QMenu>
+#include <QMessageBox>
+#include <QMimeData>
+#include <QTest>
+#include <deque>
+#include <functional>
+
+#include "app/core/generalsettings.h"
+#include "app/core/settingshelper.h"
+#include "app/filelist/filelistviewex.h"
+#include "app/filelist/itemmodel.h"
+#include "app/main/convertdialog.h"
+#include "app/main/dlgconvert.h"
+#include "tests/app/support/picturefolder.h"
+#include "ui_dlgconvert.h"
+
+inline bool comesTrue(const std::function<bool()>& condition)
+{
+    return QTest::qWaitFor(condition, 60000);
+}
+
+class Window : public testing::Test {
+protected:
+    typedef std::function<void(QWidget*)> Answer;
+
+    void SetUp() override
+    {
+        MySingleton<GeneralSettings>::instance().store().clear();
+        QObject::connect(&m_watch, &QTimer::timeout, [this] { answerDialog(); });
+        m_watch.start(5);
+        restart();
+    }
+    void TearDown() override { EXPECT_TRUE(m_answers.empty()) << "a question was not asked"; }
+
+    void restart()
+    {
+        if (m_dialog)
+            m_dialog->saveSettings();
+        m_dialog.reset();
+        m_dialog = std::make_unique<ConvertDialog>();
+        m_dialog->showDialog();
+        window = m_dialog->mainWindow();
+        ui = &window->form();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(m_dialog.get()));
+    }
+
+    // For the next dialog or menu that opens. One that nobody expects fails the test.
+    void answer(const Answer& answer) { m_answers.push_back(answer); }
+
+    void answerWith(const QString& caption)
+    {
+        answer([caption](QWidget* dialog) {
+            for (QPushButton* const button : dialog->findChildren<QPushButton*>()) {
+                if (button->text().remove('&') == caption)
+                    return click(button);
+            }
+            ADD_FAILURE() << "no button " << caption.toStdString();
+            dialog->close();
+        });
+    }
+
+    void answerWithFile(const QString& path)
+    {
+        answer([path](QWidget* dialog) {
+            auto* const name = dialog->findChild<QLineEdit*>("fileNameEdit");
+            name->setText(path);
+            QTest::keyClick(name, Qt::Key_Return);
+        });
+    }
+
+    static void click(QAbstractButton* button)
+    {
+        ASSERT_TRUE(button->isVisible() && button->isEnabled()) << button->objectName().toStdString();
+        QTest::mouseClick(button, Qt::LeftButton, {}, {8, button->height() / 2});
+    }
+
+    void open(DlgConvert::Page page)
+    {
+        QTabBar* const tabs = ui->tabWidget->tabBar();
+        QTest::mouseClick(tabs, Qt::LeftButton, {}, tabs->tabRect(page).center());
+        ASSERT_EQ(ui->tabWidget->currentIndex(), page);
+    }
+
+    // Makes the pictures, and drops them as a file manager does that would like to move them.
+    void drop(const QString& pictures)
+    {
+        QList<QUrl> urls;
+        for (const QString& picture : pictures.split(' ')) {
+            folder.add(picture);
+            urls += QUrl::fromLocalFile(folder.path(picture.section('=', 0, 0)));
+        }
+        QMimeData data;
+        data.setUrls(urls);
+        QDragEnterEvent enter({1, 1}, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton,
+                              Qt::ShiftModifier);
+        QDropEvent drop({1, 1}, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, Qt::ShiftModifier);
+        QApplication::sendEvent(window, &enter);
+        QApplication::sendEvent(window, &drop);
+        EXPECT_EQ(drop.dropAction(), Qt::CopyAction);
+        ASSERT_TRUE(comesTrue([this] { return !list()->isAdding(); }));
+    }
+
+    void addAction(const QString& name)
+    {
+        open(DlgConvert::ActionsPage);
+        answer([name](QWidget* menu) {
+            QTest::keyClick(menu, Qt::Key_Down);
+            QTest::keyClick(menu, Qt::Key_Right);
+            QMenu* const submenu = static_cast<QMenu*>(menu)->activeAction()->menu();
+            for (QAction* const entry : submenu->actions()) {
+                if (entry->text() == name)
+                    QTest::mouseClick(submenu, Qt::LeftButton, {}, submenu->actionGeometry(entry).center());
+            }
+        });
+        click(ui->tbAdd);
+    }
+
+    static void type(QWidget* field, const QString& text)
+    {
+        field->setFocus();
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_A, Qt::ControlModifier);
+        QTest::keyClicks(QApplication::focusWidget(), text);
+    }
+
+    void finish()
+    {
+        ASSERT_TRUE(comesTrue([this] { return !window->isRunning(); }));
+    }
+
+    void convert()
+    {
+        click(ui->pbConvert);
+        finish();
+    }
+
+    ItemModel* list() const { return ui->wFilelist->view()->itemModel(); }
+    std::string listed() const
+    {
+        return list()->shownFiles().join(' ').remove(folder.path() + '/').toStdString();
+    }
+    bool logs(const QString& text) const
+    {
+        return ui->teLog->toPlainText().remove(folder.path() + '/').contains(text);
+    }
+
+    PictureFolder folder;
+    DlgConvert* window = nullptr;
+    const Ui::DlgConvertClass* ui = nullptr;
+
+private:
+    void answerDialog()
+    {
+        QWidget* const modal = QApplication::activeModalWidget();
+        QWidget* const dialog = modal ? modal : QApplication::activePopupWidget();
+        if (!dialog)
+            return;
+        if (m_answers.empty()) {
+            const auto* const box = qobject_cast<QMessageBox*>(dialog);
+            ADD_FAILURE() << "unexpected: " << (box ? box->text() : dialog->windowTitle()).toStdString();
+            dialog->close();
+            return;
+        }
+        const Answer next = m_answers.front();
+        m_answers.pop_front();
+        next(dialog);
+    }
+
+    std::unique_ptr<ConvertDialog> m_dialog;
+    std::deque<Answer> m_answers;
+    QTimer m_watch;
+};
