@@ -3,6 +3,7 @@
 #include "../core/jpegframe.h"
 #include "../formats/jpegthumbnail.h"
 #include "edit.h"
+#include "jpegorientation.h"
 #include "jpegrecode.h"
 
 namespace {
@@ -25,21 +26,6 @@ JpegMove moveOf(int code, int flags, int orientation)
         default:
             return MoveNone;
     }
-}
-
-// 1 when none is known.
-int takeOrientation(JPEG_SECTIONS& jpeg, bool resets)
-{
-    for (JPEG_SECTION& section : jpeg.sections) {
-        _tvk_metadatentry entry = section.exif();
-        int orientation;
-        if (!section.isExif() || !EXIFGetOrientation(&entry, &orientation))
-            continue;
-        if (resets)
-            EXIFSetOrientation(&entry, MoveNone);
-        return orientation >= MoveNone && orientation <= MoveTurn270 ? orientation : MoveNone;
-    }
-    return MoveNone;
 }
 
 void setExifSize(const JPEG_SECTIONS& jpeg, JPEG_SECTION* exif)
@@ -66,7 +52,13 @@ int tvkJpegLosslessTransform2(const char* source, const char* destination, int x
 {
     return !tvkEditJpeg(source, destination, [&](JPEG_SECTIONS& jpeg) -> short {
         const bool resets = code == tvkLosslessUpright || flags & tvkLosslessResetOrientation;
-        const JpegMove move = moveOf(code, flags, takeOrientation(jpeg, resets));
+        int orientation = MoveNone;
+        // With its old orientation the picture would be shown turned twice.
+        if (jpegGetOrientation(&jpeg, &orientation) && resets && !jpegSetOrientation(&jpeg, MoveNone) &&
+            orientation != MoveNone)
+            return tvkDeclined;
+        const bool isKnown = orientation >= MoveNone && orientation <= MoveTurn270;
+        const JpegMove move = moveOf(code, flags, isKnown ? orientation : MoveNone);
         const bool crops = width && height;
         if (!jpegRecode(&jpeg, {move, bool(flags & tvkLosslessTrim), x, y, crops ? width : 0, height}))
             return tvkCorrupt;

@@ -2,6 +2,7 @@
 #include "../core/exceptions.h"
 #include "../core/exifwalk.h"
 #include "edit.h"
+#include "jpegorientation.h"
 #include "jpegrecode.h"
 #include "wholefile.h"
 
@@ -30,7 +31,7 @@ bool isProfile(const JPEG_SECTION& section)
 
 bool isPacket(const JPEG_SECTION& section)
 {
-    return section.isXmp() && !section.begins(MarkerExif, "http://ns.adobe.com/xmp/extension/");
+    return section.isPacket();
 }
 
 std::string_view viewOf(const void* data, int size)
@@ -40,22 +41,30 @@ std::string_view viewOf(const void* data, int size)
 
 enum Replaced { First, All };
 
-// Puts the new sections where the first one of the kind is, or else behind the first two of the file.
+// Behind the first two sections, and behind the EXIF block and the index of further pictures, which readers
+// expect at the start. Never inside a run of sections: the parts of a long block must follow each other.
+size_t placeOfNew(const std::vector<JPEG_SECTION>& sections)
+{
+    size_t place = 2;
+    for (size_t i = place; i < sections.size(); ++i)
+        if (sections[i].isExif() || sections[i].isIndex())
+            place = i + 1;
+    while (sections[place].isMetadata() && sections[place].code == sections[place - 1].code)
+        ++place;
+    return place;
+}
+
+// Puts the new sections where the first one of the kind is, if there is one.
 short replace(JPEG_SECTIONS& jpeg, Kind isOfKind, Replaced replaced, const std::vector<JPEG_SECTION>& fresh)
 {
     std::vector<JPEG_SECTION>& sections = jpeg.sections;
     auto place = std::find_if(sections.begin(), sections.end(), isOfKind);
-    const int leading = 2;
     if (place != sections.end()) {
         if (replaced == All)
             sections.erase(std::remove_if(place + 1, sections.end(), isOfKind), sections.end());
         place = sections.erase(place);
-    } else if (sections.size() > leading) {
-        // Readers look for the index of further pictures right behind the EXIF block.
-        const auto index = std::find_if(sections.begin(), place, std::mem_fn(&JPEG_SECTION::isIndex));
-        place = sections.begin() + leading;
-        if (index != sections.end())
-            place = std::max(place, index + 1);
+    } else if (sections.size() > 2) {
+        place = sections.begin() + placeOfNew(sections);
     } else if (!fresh.empty()) {
         fputs("Too few sections!\n", stderr);
         return tvkReadError;
@@ -104,13 +113,13 @@ int codeOf(int degrees)
                             : tvkLosslessNone;
 }
 
-bool turnOrientation(_tvk_metadatentry* exif, int turn)
+bool turnOrientation(JPEG_SECTIONS* jpeg, int turn)
 {
     int orientation;
     if (const int code = codeOf(turn))
-        return EXIFGetOrientation(exif, &orientation) &&
-               EXIFSetOrientation(exif, jpegTurnedOrientation(orientation, code));
-    return turn < 0 || EXIFSetOrientation(exif, turn);
+        return jpegGetOrientation(jpeg, &orientation) &&
+               jpegSetOrientation(jpeg, jpegTurnedOrientation(orientation, code));
+    return turn < 0 || jpegSetOrientation(jpeg, turn);
 }
 
 template <class Change>
@@ -152,7 +161,7 @@ short tvkJPEGSetDate(const char* path, const char* taken, const char* digitized,
         if (!jpeg.findExif())
             return tvkNoMemory;
         _tvk_metadatentry exif = jpeg.findExif()->exif();
-        if (!turnOrientation(&exif, turn))
+        if (!turnOrientation(&jpeg, turn))
             return tvkNoOrientation;
         return EXIFSetDate(&exif, taken, digitized, modified) ? tvkOk : tvkDeclined;
     });

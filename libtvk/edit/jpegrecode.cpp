@@ -1,6 +1,6 @@
 #include "jpegrecode.h"
 
-#include "../core/exif.h"
+#include "../core/exifroom.h"
 #include "../formats/jpegthumbnail.h"
 
 namespace {
@@ -31,15 +31,35 @@ void swapResolution(JPEG_SECTION* jfif)
         std::swap_ranges(data + horizontal, data + vertical, data + vertical);
 }
 
-}  // namespace
-
-int jpegTurnedOrientation(int orientation, int code)
+// It moves to the end of the block. Unlike a new thumbnail it keeps its directory, where cameras say more.
+bool enlargeThumbnail(JPEG_SECTION* exif, const std::string& thumbnail)
 {
-    static const int turnedRight[] = {6, 6, 7, 8, 5, 2, 3, 4, 1};
-    for (; code > 0 && orientation <= MoveTurn270; --code)
-        orientation = turnedRight[orientation];
-    return orientation;
+    JPEG_SECTION changed = *exif;
+    _tvk_metadatentry entry = changed.exif();
+    const ExifBlock old(&entry);
+    const size_t directory = size_t(old.thumbnail() - old.directories().data());
+    ExifRoom room(old);
+    old.setNumber(*old.find(*old.thumbnail(), ExifThumbnailLength), 0);
+    room.close(&entry);
+
+    const ExifBlock block(&entry);
+    const uint32_t padding = block.size() % 2;
+    const auto set = [&](ExifTag tag, size_t value) {
+        const ExifField* const field = block.find(block.directories()[directory], tag);
+        return field && block.setNumber(*field, uint32_t(value));
+    };
+    if (directory >= block.directories().size() || !set(ExifThumbnailOffset, block.size() + padding) ||
+        !set(ExifThumbnailLength, thumbnail.size()))
+        return false;
+    changed.payload.resize(size_t(entry.Size));
+    changed.payload.append(padding, '\0').append(thumbnail);
+    if (changed.payload.size() > JPEG_SECTION::largest)
+        return false;
+    *exif = std::move(changed);
+    return true;
 }
+
+}  // namespace
 
 bool jpegRecode(JPEG_SECTIONS* jpeg, const JpegRecoding& recoding)
 {
@@ -47,6 +67,7 @@ bool jpegRecode(JPEG_SECTIONS* jpeg, const JpegRecoding& recoding)
     if (coded.read(recoded(jpeg->picture(), recoding)))
         return false;
 
+    jpeg->gatherLateMetadata();
     coded.remove(std::mem_fn(&JPEG_SECTION::isMetadata));
     jpeg->remove(std::not_fn(&JPEG_SECTION::isMetadata));
     for (JPEG_SECTION& section : jpeg->sections)
@@ -69,7 +90,7 @@ bool jpegMoveThumbnail(JPEG_SECTION* exif, JpegMove move)
         return false;
     const std::string moved = thumbnail.picture();
     if (moved.size() > facts.Length)
-        return jpegSetThumbnail(exif, moved);
+        return enlargeThumbnail(exif, moved);
     exif->payload.replace(facts.Offset, moved.size(), moved);
     return true;
 }

@@ -4,9 +4,6 @@
 #include "jpegblocks.h"
 #include "jpegsections.h"
 
-// Of a picture that is shown turned further by a tvkLosslessCode from 1 to 3.
-int jpegTurnedOrientation(int orientation, int code);
-
 // With the best Huffman tables; the metadata stay. False for a damaged picture, which would lose what can
 // still be rescued.
 bool jpegRecode(JPEG_SECTIONS* jpeg, const JpegRecoding& recoding);

@@ -8,6 +8,7 @@ namespace {
 enum Marker { Temporary = 0x01, StartOfImage = 0xD8, StartOfScan = 0xDA, Fill = 0xFF };
 
 const std::string_view startOfImage = "\xFF\xD8";
+const size_t sectionHead = 4;  // marker and length
 const size_t mostSections = 100000;
 const size_t indexBase = 4;  // the offsets of an index count from behind its name
 const uint32_t entryBytes = 16, entrySize = 4, entryOffset = 8;
@@ -112,6 +113,38 @@ std::vector<JPEG_SECTIONS::Further> takeFurther(std::string_view* file, std::str
     return further;
 }
 
+// Where the payload of the first section of a kind lies in the file; 0 without one.
+size_t placeOf(const std::vector<JPEG_SECTION>& sections, bool (JPEG_SECTION::*isOfKind)() const)
+{
+    size_t place = startOfImage.size() + sectionHead;
+    for (const JPEG_SECTION& section : sections) {
+        if ((section.*isOfKind)())
+            return place;
+        place += section.payload.size() + sectionHead;
+    }
+    return 0;
+}
+
+// Some cameras put a preview behind the picture, and its offset from the EXIF block into their maker note.
+// Whatever the note's layout, that is a field of one LONG which leads to a start of image; its first byte may
+// be scrambled. The trailer's places count from the payload.
+void followPreview(char* payload, std::string_view trailer, size_t before, size_t now)
+{
+    const int size = int(lengthAt({payload - 2, 2}, 0)) - 2;
+    const _tvk_metadatentry entry = {tvkMetaExif, size, reinterpret_cast<unsigned char*>(payload), nullptr};
+    const ExifBlock block(&entry);
+    const ExifField* const note = block.find(tvkExifPhoto, ExifMakerNote);
+    const ExifOrder order = block.order();
+    for (uint32_t at = 0; note && at + 12 <= note->size; ++at) {
+        unsigned char* const field = block.at(note->data + at);
+        const uint32_t offset = order.get(field + 8, 4);
+        const size_t place = size_t(block.at(0) - entry.Data) + offset - before;
+        if (order.get(field + 2, 2) == ExifLong && order.get(field + 4, 4) == 1 && place < trailer.size() &&
+            trailer.substr(place + 1, 2) == "\xD8\xFF")
+            order.put(field + 8, 4, uint32_t(offset + now - before));
+    }
+}
+
 }  // namespace
 
 std::string jpegHead(const std::vector<JPEG_SECTION>& sections)
@@ -155,6 +188,8 @@ const char* JPEG_SECTIONS::read(std::string_view file)
         sections.push_back({code, std::string(payload)});
         if (index.empty() && sections.back().isIndex())
             index = payload;
+        if (!exifRead && sections.back().isExif())
+            exifRead = at + 2;
         at += length;
     }
 
@@ -178,13 +213,13 @@ std::string JPEG_SECTIONS::file() const
     const size_t size = file.size();
     file += trailer;
 
-    size_t payload = startOfImage.size() + 4;
-    auto section = sections.begin();
-    for (; section != sections.end() && !section->isIndex(); ++section)
-        payload += section->payload.size() + 4;
-    if (section == sections.end() || further.empty())
-        return file;
+    if (const size_t exif = exifRead ? placeOf(sections, &JPEG_SECTION::isExif) : 0)
+        followPreview(&file[exif], trailer, sizeRead - exifRead, size - exif);
 
+    const size_t payload = placeOf(sections, &JPEG_SECTION::isIndex);
+    if (!payload || further.empty())
+        return file;
+    const auto section = std::find_if(sections.begin(), sections.end(), std::mem_fn(&JPEG_SECTION::isIndex));
     const PictureIndex index(section->payload);
     const auto put = [&](uint32_t at, size_t value) {
         index.order().put(reinterpret_cast<unsigned char*>(&file[payload + at]), 4, uint32_t(value));
@@ -200,6 +235,31 @@ std::string JPEG_SECTIONS::file() const
         file += next.data;
     }
     return file;
+}
+
+void JPEG_SECTIONS::gatherLateMetadata()
+{
+    const std::string_view data = imageData;
+    std::string scans;
+    size_t at = 0, taken = 0;
+    while (const int code = nextMarker(data, &at)) {
+        if (data.size() - at < 2 || lengthAt(data, at) < 2 || sections.size() == mostSections)
+            break;
+        // No marker follows what only looks like a section in damaged data.
+        const size_t end = at + lengthAt(data, at);
+        if (code != StartOfScan &&
+            (end + 1 >= data.size() || byteAt(data, end) != Fill || !byteAt(data, end + 1)))
+            continue;
+        JPEG_SECTION section = {code, std::string(data.substr(at + 2, end - at - 2))};
+        // Those that tell how to read the file mean nothing here, and must not begin to.
+        if (section.isMetadata() && !section.isJfif() && !section.isIndex() && code != MarkerAdobe) {
+            sections.insert(sections.end() - 1, std::move(section));
+            scans += data.substr(taken, at - 2 - taken);
+            taken = end;
+        }
+        at = end;
+    }
+    imageData.replace(0, taken, scans);
 }
 
 JPEG_SECTION* JPEG_SECTIONS::findExif()

@@ -20,6 +20,7 @@ struct JPEG_SECTION {
     }
     bool isExif() const { return begins(MarkerExif, "Exif"); }
     bool isXmp() const { return begins(MarkerExif, "http:"); }
+    bool isPacket() const { return isXmp() && !begins(MarkerExif, "http://ns.adobe.com/xmp/extension/"); }
     bool isIndex() const { return begins(MarkerIcc, {"MPF", 4}); }  // of the file's pictures
     bool isJfif() const { return begins(JPEG_APP0, {"JFIF", 5}); }
     bool isMetadata() const { return (code >= JPEG_APP0 && code <= JPEG_APP0 + 15) || code == JPEG_COM; }
@@ -49,9 +50,12 @@ struct JPEG_SECTIONS {
 
     // Null when done, else why not.
     const char* read(std::string_view file);
-    // With the index adjusted to where the pictures are now.
+    // With the index, and a maker note's offset of its preview, adjusted to where the pictures are now.
     std::string file() const;
     std::string picture() const;  // without what follows it
+
+    // Comments and blocks may stand between the scans or behind them. Makes them sections like the others.
+    void gatherLateMetadata();
 
     JPEG_SECTION* findExif();
     template <class Test>
@@ -65,6 +69,7 @@ struct JPEG_SECTIONS {
     std::string trailer;                 // from there to the first further picture
     std::vector<Further> further;        // in the file's order
     size_t sizeRead = 0;                 // of the picture
+    size_t exifRead = 0;                 // where the payload of the first EXIF section was
     bool hasGarbage = false;             // between the sections; it is dropped
 };
 

@@ -37,6 +37,7 @@ bool needsColourSections(const JPEG_SECTIONS& jpeg)
 
 bool clean(JPEG_SECTIONS* jpeg, int flags)
 {
+    jpeg->gatherLateMetadata();
     const bool keepsColours = needsColourSections(*jpeg), keepsIndex = !jpeg->further.empty();
     jpeg->remove([&](const JPEG_SECTION& section) {
         const bool isNeeded =

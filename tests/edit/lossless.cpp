@@ -71,14 +71,36 @@ TEST_F(Editing, KeepsExifInStepWithATurn)
 {
     // Turned, this thumbnail needs more room than it has.
     const std::string small = noise(64, 48, "-arithmetic");
-    write(with(exifSection(6, small) + section(0xFE, "note"), noise(75, 53)) + "a film");
+    std::string exif = exifSection(6, small);
+    exif.replace(4 + reducedPlace + 2, 2, "\x13\2");  // a field that a new thumbnail would not have
+    write(with(exif + section(0xFE, "note"), noise(75, 53)) + "a film");
     ASSERT_TRUE(tvkJpegLosslessTransform(path, tvkLosslessTurn90, trim));
     EXPECT_EQ(tags("-Orientation -ExifImageWidth -ExifImageHeight -CanonFirmwareVersion -Comment"),
               "6\n48\n75\nFirmware 1.00\nnote\n");
+    EXPECT_EQ(tags("-IFD1:YCbCrPositioning"), "6\n");
     EXPECT_TRUE(run("exiftool -b -ThumbnailImage -", read()) == run("jpegtran -optimize -rotate 90", small));
     EXPECT_EQ(read().substr(read().size() - 8),
               "\xFF\xD9"
               "a film");
+}
+
+TEST_F(Editing, LeavesNoOrientationThatWouldTurnAgain)
+{
+    for (const char* const copy :
+         {" tiff:Orientation = '6'/>", "><tiff:Orientation>6</tiff:Orientation></rdf:Description>"}) {
+        std::string packet = xmpPacket;
+        packet.replace(packet.find("/></rdf:RDF>"), 2,
+                       std::string(" xmlns:tiff='http://ns.adobe.com/tiff/1.0/'") + copy);
+        write(with(exifSection(6) + section(0xE1, xmpName + packet), noise(32, 16)));
+        EXPECT_EQ(tvkJPEGSetDate(path, nullptr, nullptr, nullptr, 90), tvkOk);
+        EXPECT_EQ(tags("-XMP:Orientation"), "3\n");
+        EXPECT_TRUE(tvkJpegLosslessTransform(path, tvkLosslessUpright, 0));
+        EXPECT_EQ(tags("-XMP:Orientation -Rating"), "1\n4\n");
+    }
+    std::string oddType = exifSection(6);
+    oddType[4 + 6 + 8 + 2 + 2 * 12 + 2] = 8;
+    write(with(oddType, noise(32, 16)));
+    EXPECT_FALSE(tvkJpegLosslessTransform(path, tvkLosslessUpright, 0));
 }
 
 TEST_F(Editing, RefusesToRecodeWhatWouldLoseSomething)

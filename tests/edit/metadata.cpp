@@ -27,6 +27,54 @@ TEST_F(Editing, ChangesAJpegCommentAndNothingElse)
     EXPECT_EQ(tvkJPEGSetComment(folder.c_str(), "folder"), tvkCannotOpen);
 }
 
+TEST_F(Editing, PutsNewSectionsWhereTheySplitNothing)
+{
+    const std::string jfif = plain.substr(2, 18), xmp = xmpName + xmpPacket;
+    const std::string longIptc =
+        section(0xED, iptcBlock.substr(0, 28)) + section(0xED, iptcName + iptcBlock.substr(28));
+    for (const std::string& ahead : {jfif + longIptc, jfif + section(0xE2, iccName) + exifSection()}) {
+        write(with(ahead, plain));
+        EXPECT_EQ(tvkJPEGSetIPTC(path, nullptr, 0, xmp.data(), int(xmp.size()), nullptr, 0), tvkOk);
+        EXPECT_TRUE(read() == with(ahead + section(0xE1, xmp), plain));
+    }
+}
+
+TEST_F(Editing, FindsMetadataBetweenTheScans)
+{
+    const std::string picture = noise(24, 16, "-progressive");
+    const std::string late = std::string(picture)
+                                 .insert(picture.size() - 2, section(0xED, iptcBlock))
+                                 .insert(picture.rfind("\xFF\xDA"), section(0xFE, "note"));
+    write(late);
+    EXPECT_TRUE(tvkJpegLosslessTransform(path, tvkLosslessTurn90, 0));
+    EXPECT_EQ(tags("-Comment -Keywords"), "note\nsea\n");
+    write(late);
+    EXPECT_TRUE(tvkMetadataRemove(path, tvkRemoveComments | tvkRemoveIptc));
+    EXPECT_TRUE(read() == picture);
+
+    const std::string damaged = std::string(picture).insert(picture.size() - 30, "\xFF\xFE\0\6data!"s);
+    write(damaged);
+    EXPECT_TRUE(tvkMetadataRemove(path, tvkRemoveComments));
+    EXPECT_TRUE(read() == damaged);
+}
+
+TEST_F(Editing, KeepsAMakersPreviewWithinReach)
+{
+    const std::string picture = noise(32, 16), preview = "padding" + noise(8, 8);
+    const size_t tiff = 2 + 4 + 6, field = makerNotePlace + 2;
+    const auto withOffset = [&](size_t end) {
+        std::string block = Camera(false).block();
+        block.replace(field, 12, "\x88\0\4\0\1\0\0\0\0\0\0\0"s);
+        for (int i = 0; i < 4; ++i)
+            block[field + 8 + i] = char((end + 7 - tiff) >> 8 * i);
+        return section(0xE1, block);
+    };
+    write(with(withOffset(with(withOffset(0), picture).size()), picture) + preview);
+    EXPECT_EQ(tvkJPEGSetComment(path, "longer"), tvkOk);
+    EXPECT_TRUE(tvkMetadataRemove(path, tvkRemoveOptimize));
+    EXPECT_EQ(read().find(withOffset(read().size() - preview.size())), 2u);
+}
+
 TEST_F(Editing, LeavesColoursAsTheyAre)
 {
     write(with("", plain));
