@@ -8,6 +8,7 @@
 #include "../meta/xmpmeta.h"
 #include "fileformat.h"
 #include "rawfiles.h"
+#include "sidecarnames.h"
 #include "singleton.h"
 
 namespace {
@@ -26,19 +27,6 @@ bool isWanted(const QString& path, const XmpSidecars& kinds)
     if (TVK::isRawFile(path))
         return kinds.cameraRaw;
     return formats.isFormat(path, movies) ? kinds.movies : kinds.others;
-}
-
-// Empty when there is none.
-QString sidecarOf(const PathParts& picture)
-{
-    const QString base = picture.folder + picture.base;
-    for (const QString& stem : {base, base + '.' + picture.extension}) {
-        for (const char* const end : {".xmp", ".XMP"}) {
-            if (QFileInfo(stem + end).isFile())
-                return stem + end;
-        }
-    }
-    return {};
 }
 
 // Pictures of different formats can share a base name, and the packet may tell which of them it is for.
@@ -72,7 +60,7 @@ bool addXmpSidecar(const QString& path, const XmpSidecars& kinds, _tvk_metadaten
     const PathParts picture(path);
     if (!picture.extension.compare("xmp", Qt::CaseInsensitive) || !isWanted(path, kinds))
         return false;
-    QFile file(sidecarOf(picture));
+    QFile file(findSidecar(picture, SidecarSearch::Quick));
     if (file.fileName().isEmpty() || file.size() > largestSidecar || !file.open(QIODevice::ReadOnly))
         return false;
     const QString packet = QString::fromUtf8(file.readAll());
@@ -98,7 +86,7 @@ bool writeXmpSidecar(const QString& path, bool replacesExtension,
     const PathParts picture(path);
     if (!picture.extension.compare("xmp", Qt::CaseInsensitive))
         return false;
-    QString sidecar = sidecarOf(picture);
+    QString sidecar = findSidecar(picture, SidecarSearch::Thorough);
     std::string old;
     if (sidecar.isEmpty())
         sidecar = picture.folder + picture.base + (replacesExtension ? "" : '.' + picture.extension) + ".xmp";
@@ -112,11 +100,10 @@ bool writeXmpSidecar(const QString& path, bool replacesExtension,
     XmpMeta packet(old.empty() ? nullptr : &stored);
     change(packet, old.empty());
     _tvk_metadatentry* changed = nullptr;
-    const bool isDone =
-        packet.toData(changed) &&
-        !tvkWriteWholeFile(
-            QFile::encodeName(sidecar),
-            withoutWrapper({reinterpret_cast<char*>(changed->Data), changed->Size}).toStdString());
+    const auto text = [&] { return withoutWrapper({reinterpret_cast<char*>(changed->Data), changed->Size}); };
+    // A former name of the picture counts only as an attribute, and would then hide the sidecar from it.
+    const bool isDone = packet.toData(changed) && (isFor(text(), picture) || packet.toData(changed, false)) &&
+                        !tvkWriteWholeFile(QFile::encodeName(sidecar), text().toStdString());
     tvkFreeMetadata(&changed);
     return isDone;
 }

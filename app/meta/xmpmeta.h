@@ -21,8 +21,8 @@ public:
     XmpMeta& operator=(const XmpMeta&) = delete;
 
     // Writes the packet into the list's first XMP entry. False, and the entry stays, when it held a packet
-    // that could not be read.
-    bool toData(_tvk_metadatentry*& list) const;
+    // that could not be read. Plain values become attributes, or else elements.
+    bool toData(_tvk_metadatentry*& list, bool asAttributes = true) const;
 
     // A path is a namespace prefix, a point and the property: "xmp.Label". Lists are joined with ";", of
     // texts in several languages the default one counts. An empty value removes the property.
