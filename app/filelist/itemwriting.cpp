@@ -118,6 +118,28 @@ struct OwnInfo : TvkFileInfo {
     bool isWritable = false;
 };
 
+// The part of a caller's list whose first packet is the picture's. Readers put a sidecar's in front of it.
+_tvk_metadatentry*& withoutSidecar(const ItemData& item, _tvk_metadatentry*& list)
+{
+    _tvk_metadatentry* sidecar = nullptr;
+    const bool leads = list && list->Type == tvkMetaXmp &&
+                       TVK::addXmpSidecar(item.fullFilename(), {}, &sidecar) &&
+                       isFirstPacket(list, sidecar->Data, sidecar->Size);
+    tvkFreeMetadata(&sidecar);
+    return leads ? list->Next : list;
+}
+
+// A packet made from nothing would replace all that the file's own one holds.
+bool lendOwnPacket(const ItemData& item, _tvk_metadatentry*& list)
+{
+    if (tvkMetadataGetConst(list, tvkMetaXmp))
+        return true;
+    const OwnInfo info(item);
+    const _tvk_metadatentry* const own = tvkMetadataGetConst(info.Metadata, tvkMetaXmp);
+    _tvk_metadatentry* const copy = own ? tvkMetadataGet(&list, tvkMetaXmp, true) : nullptr;
+    return own ? copy && tvkMetadataSet(copy, own->Data, own->Size) : info.isWritable;
+}
+
 bool writeXmp(const ItemData& item, OwnInfo& info, const std::function<void(XmpMeta&)>& change)
 {
     XmpMeta xmp(info.Metadata);
@@ -182,7 +204,8 @@ bool storeKeywords(const ItemData& item, OwnInfo& info, const Keywords& keywords
     if (!info.isFilled() || (withXmp && !xmp.toData(info.Metadata)))
         return false;
     IPTC_DATA record = {};
-    IptcHelper::get(info.Metadata, &record, thumbSettings().utf8Save ? 1 : -1);
+    const bool inUtf8 = thumbSettings().utf8Save || IptcHelper::needsUtf8(forIptc.join(QString()));
+    IptcHelper::get(info.Metadata, &record, inUtf8 ? 1 : -1);
     IptcHelper::setValues(record, iptcKeywords, forIptc);
     const auto write = [&](const char* path) {
         return !(withIptc ? saveIptc(path, record, info.Metadata) : saveXmp(path, info.Metadata));
@@ -301,7 +324,9 @@ bool ItemData::setIPTC(const IPTC_DATA& record, _tvk_metadatentry*& list, IptcUp
     if (isRaw(*this))
         return refresh(true);
     const bool replaces = mode == UpdateXmp || mode == UpdateXmpAndIptc;
-    if ((replaces || mode == UpdateIptcAndXmp) && !XmpMeta::fromIPTC(list, record, replaces || replaceLists))
+    _tvk_metadatentry*& own = withoutSidecar(*this, list);
+    if ((replaces || mode == UpdateIptcAndXmp) &&
+        !(lendOwnPacket(*this, own) && XmpMeta::fromIPTC(own, record, replaces || replaceLists)))
         return false;
 
     IPTC_DATA stored = {};
@@ -309,7 +334,7 @@ bool ItemData::setIPTC(const IPTC_DATA& record, _tvk_metadatentry*& list, IptcUp
     if (!thumbSettings().utf8Save)
         IptcHelper::convert(stored, 0);
     const bool isWritten = rewrite(*this, [&](const char* path) {
-        return !(mode == UpdateXmp ? saveXmp(path, list) : saveIptc(path, stored, list));
+        return !(mode == UpdateXmp ? saveXmp(path, own) : saveIptc(path, stored, own));
     });
     IPTCFree(&stored);
     return refresh(isWritten);

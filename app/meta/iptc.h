@@ -41,3 +41,4 @@ void IPTCRead(const _tvk_metadatentry* list, IPTC_DATA* record);
 short IPTCCreate(_tvk_metadatentry** list, const IPTC_DATA* record);
 // Declares that IPTC and XMP say the same: readers that find the IPTC changed since then distrust the XMP.
 void IPTCMarkSynchronized(_tvk_metadatentry* list);
+bool IPTCIsSynchronized(const _tvk_metadatentry* list);

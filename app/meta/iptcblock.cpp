@@ -229,6 +229,17 @@ _tvk_metadatentry* addEntry(_tvk_metadatentry** list)
     return tvkMetadataGet(list, tvkMetaIptc, true);
 }
 
+// The stored digest of the IPTC data, or null, and the one that they have now.
+unsigned char* findDigest(const _tvk_metadatentry* list, QByteArray* due)
+{
+    ResourcePlace iptc, digest;
+    const _tvk_metadatentry* const entry = findIptc(list, &iptc);
+    if (!entry || !findResource(blockOf(entry), iptcDigestResource, &digest))
+        return nullptr;
+    *due = QCryptographicHash::hash(blockOf(entry).mid(iptc.data, iptc.size), QCryptographicHash::Md5);
+    return digest.size == due->size() ? entry->Data + digest.data : nullptr;
+}
+
 }  // namespace
 
 bool IPTCExist(const _tvk_metadatentry* list)
@@ -279,12 +290,14 @@ short IPTCCreate(_tvk_metadatentry** list, const IPTC_DATA* record)
 
 void IPTCMarkSynchronized(_tvk_metadatentry* list)
 {
-    ResourcePlace iptc, digest;
-    const _tvk_metadatentry* const entry = findIptc(list, &iptc);
-    if (!entry || !findResource(blockOf(entry), iptcDigestResource, &digest))
-        return;
-    const QByteArray sum =
-        QCryptographicHash::hash(blockOf(entry).mid(iptc.data, iptc.size), QCryptographicHash::Md5);
-    if (digest.size == sum.size())
-        memcpy(entry->Data + digest.data, sum.constData(), size_t(sum.size()));
+    QByteArray due;
+    if (unsigned char* const digest = findDigest(list, &due))
+        memcpy(digest, due.constData(), size_t(due.size()));
+}
+
+bool IPTCIsSynchronized(const _tvk_metadatentry* list)
+{
+    QByteArray due;
+    const unsigned char* const digest = findDigest(list, &due);
+    return digest && !memcmp(digest, due.constData(), size_t(due.size()));
 }

@@ -11,6 +11,11 @@ namespace {
 
 const int utf8Mib = 106;
 
+bool isUtf8Page()
+{
+    return codecForPage(metaOptions.iptcCodePage)->mibEnum() == utf8Mib;
+}
+
 template <typename Function>
 void eachText(IPTC_DATA& record, Function change)
 {
@@ -73,12 +78,22 @@ void IptcHelper::convert(IPTC_DATA& record, int toUtf8)
     if (record.Utf8 == bool(toUtf8))
         return;
     // When the code page is UTF-8 itself, the texts are, and the file has to say so.
-    if (!toUtf8 && codecForPage(metaOptions.iptcCodePage)->mibEnum() == utf8Mib)
+    if (!toUtf8 && isUtf8Page())
         return;
+    for (int dataset = 0; dataset < 256 && !toUtf8; ++dataset)
+        if (needsUtf8(getValue(record, dataset)))
+            return;
     IPTC_DATA coding = {};
     coding.Utf8 = bool(toUtf8);
     eachText(record, [&](const QByteArray& text) { return encoded(coding, decoded(record, text)); });
     record.Utf8 = bool(toUtf8);
+}
+
+bool IptcHelper::needsUtf8(const QString& text)
+{
+    const QByteArray stored = toCodePage(text, metaOptions.iptcCodePage);
+    return isUtf8Page() ? stored.size() != text.size()
+                        : fromCodePage(stored, metaOptions.iptcCodePage) != text;
 }
 
 bool IptcHelper::hasString(const _tvk_metadatentry* list, QRegExp& expression)

@@ -10,8 +10,10 @@ namespace IptcHelper {
 
 // Empties the record and fills it. With 1 its texts become UTF-8, with -1 they stay as stored.
 void get(const _tvk_metadatentry* list, IPTC_DATA* record, int convert);
-// 0 turns UTF-8 texts into the IPTC code page, 1 turns them back.
+// 0 turns UTF-8 texts into the IPTC code page, unless one of them needs UTF-8; 1 turns them back.
 void convert(IPTC_DATA& record, int toUtf8);
+// The code page lacks some of its characters, or is UTF-8 itself, which a file has to say beyond ASCII.
+bool needsUtf8(const QString& text);
 bool hasString(const _tvk_metadatentry* list, QRegExp& expression);
 int getCodec();
 

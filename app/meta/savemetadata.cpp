@@ -23,6 +23,12 @@ short byFormat(const char* path, const ForJpeg& forJpeg, const ForPng& forPng)
 
 }  // namespace
 
+bool isFirstPacket(const _tvk_metadatentry* list, const void* xmp, int size)
+{
+    const _tvk_metadatentry* const first = tvkMetadataGetConst(list, tvkMetaXmp);
+    return first && first->Size == size && !memcmp(first->Data, xmp, size_t(size));
+}
+
 short LoadIPTC_XMP(const char* path, _tvk_metadatentry** list)
 {
     return byFormat(
@@ -52,8 +58,11 @@ short SaveIPTC(const char* path, const IPTC_DATA* record, const void* xmp, int s
 {
     _tvk_metadatentry* list = nullptr;
     short failure = LoadIPTC_XMP(path, &list);
+    const bool staysInStep = IPTCIsSynchronized(list) && size > 0 && xmp && !isFirstPacket(list, xmp, size);
     if (!failure)
         failure = IPTCCreate(&list, record);
+    if (staysInStep)
+        IPTCMarkSynchronized(list);
     if (!failure) {
         const unsigned char nothing[1] = {};
         const _tvk_metadatentry* const block = tvkMetadataGetConst(list, tvkMetaIptc);

@@ -3,11 +3,13 @@
 #include <sys/resource.h>
 #include <sys/stat.h>
 
+#include <QCryptographicHash>
 #include <QImage>
 #include <QProcess>
 #include <QScopedValueRollback>
 #include <csignal>
 
+#include "app/core/fileinfo.h"
 #include "app/meta/codepages.h"
 #include "app/meta/description.h"
 #include "app/meta/iptchelper.h"
@@ -167,6 +169,19 @@ TEST_F(Writing, LeavesPacketsThatItCannotRead)
     EXPECT_EQ(tags("a.xmp", "-Rating -Label"), "3/precious");
 }
 
+TEST_F(Writing, ChangesTheSidecarThatIsShown)
+{
+    const std::string formerName = "><xmpMM:PreservedFileName>DSC_1.NEF</xmpMM:PreservedFileName";
+    write("a.nef.Xmp", packet("beside", formerName));
+    ItemData& raw = photo({}, "A.NEF");
+    m_options.updateSidecar = true;
+    EXPECT_EQ(shown(raw), "beside");
+    EXPECT_TRUE(raw.setKeywords({"new"}, {}, m_options));
+    EXPECT_EQ(shown(raw), "new");
+    EXPECT_EQ(tags("a.nef.Xmp", "-Subject -PreservedFileName"), "new/DSC_1.NEF");
+    EXPECT_EQ(read("A.xmp"), "(no file)");
+}
+
 const QString keywordTags = "-Subject -HierarchicalSubject -Keywords -City";
 
 TEST_F(Writing, SetsAndMergesKeywords)
@@ -219,6 +234,61 @@ TEST_F(Writing, StoresKeywordsInTheIptcCodePage)
     const QScopedValueRollback<bool> utf8(MySingleton<MyThumbSettings>::instance().utf8Save, false);
     EXPECT_TRUE(photo({{0xED, iptcBlock}}).setKeywords({"дом"}));
     EXPECT_NE(read("a.jpg").find("\x19\0\3\xE4\xEE\xEC"s), std::string::npos);
+}
+
+TEST_F(Writing, LosesNoCharacterToTheIptcCodePage)
+{
+    const QScopedValueRollback<bool> utf8(MySingleton<MyThumbSettings>::instance().utf8Save, false);
+    const int latin1 = 1;
+    for (const int codePage : {latin1, int(utf8CodePage)}) {
+        const QScopedValueRollback<int> page(metaOptions.iptcCodePage, codePage);
+        const QString name = QString("%1.jpg").arg(codePage);
+        ItemData& item = photo({{0xED, iptcBlock.substr(0, iptcBlock.size() - 2) + "\xED"
+                                                                                   "o"}},
+                               name);
+        EXPECT_TRUE(item.setKeywords({"дом"}));
+        EXPECT_EQ(tags(name, "-Keywords -City"), "дом/Río");
+
+        IPTC_DATA record = {};
+        record.Utf8 = true;
+        IPTCSetText(&record, 90, "Київ");
+        Picture owner;
+        EXPECT_TRUE(item.saveIPTC(record, owner.Metadata, ItemData::UpdateIptc, false));
+        EXPECT_EQ(tags(name, "-City"), "Київ");
+        IPTCFree(&record);
+    }
+}
+
+// Readers that find the digest out of date take the IPTC texts for newer than the XMP.
+TEST_F(Writing, KeepsTheIptcDigestAsTrueAsItWas)
+{
+    const std::string current =
+        QCryptographicHash::hash(QByteArray::fromStdString(iptcBlock.substr(26)), QCryptographicHash::Md5)
+            .toStdString();
+    for (const std::string& digest : {current, std::string(16, 'x')}) {
+        const QString name = digest == current ? "a.jpg" : "b.jpg";
+        EXPECT_TRUE(
+            photo({{0xED, iptcBlock + "8BIM\4\x25\0\0\0\0\0\x10"s + digest}}, name).setKeywords({"new"}));
+        EXPECT_EQ(tags(name, "-IPTCDigest") == tags(name, "-CurrentIPTCDigest"), digest == current);
+    }
+}
+
+TEST_F(Writing, SavesIptcIntoThePicturesOwnPacket)
+{
+    write("a.xmp", packet("beside", "xmp:Rating='1'"));
+    ItemData& item = photo({{0xE1, xmpName + packet("own", "xmp:Rating='4'")}});
+    IPTC_DATA record = {};
+    for (const char* const city : {"with the sidecar in its list", "with an empty list"}) {
+        TvkFileInfo info;
+        if (strstr(city, "sidecar"))
+            TVK::loadInfo(path("a.jpg"), &info, true);
+        Picture owner;
+        std::swap(owner.Metadata, info.Metadata);
+        IPTCSetText(&record, 90, city);
+        EXPECT_TRUE(item.saveIPTC(record, owner.Metadata, ItemData::UpdateIptcAndXmp, false));
+        EXPECT_EQ(tags("a.jpg", "-XMP:City -Rating -Subject"), city + "/4/own"s);
+    }
+    IPTCFree(&record);
 }
 
 TEST_F(Writing, SavesIptcAsTheModeSays)
