@@ -1,12 +1,14 @@
 #include <QApplication>
 
 #include "../core/startup.h"
+#include "../filelist/diskthreads.h"
 #include "convertdialog.h"
 #include "dlgconvert.h"
 #include "filearguments.h"
 
 int main(int argc, char** argv)
 {
+    const DiskThreadGuard guard;
     Startup::nameProgram();
     QApplication::setDesktopFileName("ravinex");
     QApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
