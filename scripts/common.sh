@@ -10,7 +10,7 @@ build_packages=(
     qtbase5-dev libqt5svg5-dev xdg-utils
     ghostscript librsvg2-bin libwmf-bin guetzli
 )
-test_packages=(libimage-exiftool-perl libjpeg-turbo-progs libpng-tools poppler-utils qpdf)
+test_packages=(imagemagick libimage-exiftool-perl libjpeg-turbo-progs libpng-tools netpbm poppler-utils qpdf)
 oldest_compiler=11
 
 root=$(realpath "$(dirname "${BASH_SOURCE[0]}")/..")

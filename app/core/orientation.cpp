@@ -24,11 +24,19 @@ struct Progress {
     void* data;
 };
 
+// Parsing a packet takes longer than all else that is read of a file's head.
+bool mayHoldXmpOrientation(const _tvk_metadatentry* list)
+{
+    const _tvk_metadatentry* const xmp = tvkMetadataGetConst(list, tvkMetaXmp);
+    return xmp && QByteArray::fromRawData(reinterpret_cast<const char*>(xmp->Data), xmp->Size)
+                      .contains("Orientation");
+}
+
 // 0 when nothing is stored.
 int storedOrientation(const _tvk_metadatentry* list)
 {
     int orientation = 0;
-    if (!EXIFGetOrientation(list, &orientation) && tvkMetadataGetConst(list, tvkMetaXmp))
+    if (!EXIFGetOrientation(list, &orientation) && mayHoldXmpOrientation(list))
         orientation = atoi(XmpMeta(list).getTag("tiff.Orientation").c_str());
     return orientation >= 0 && orientation < int(std::size(turns)) ? orientation : upright;
 }

@@ -1,7 +1,4 @@
-// Output files that never harm what was there before. A writer works on a file of the final name in a private
-// folder beside the target, and only a complete output takes its place, in one step. Whatever happens earlier
-// (a failure, a full disk, a crash) leaves the old file whole. What a killed program leaves behind goes with
-// the next output there, an hour later at the earliest.
+// The library's SafeFile under the application's kind of paths.
 //
 //     SafeWrite output;                      // one for each thread serves a whole run
 //     output.begin(path);
@@ -11,50 +8,17 @@
 #pragma once
 
 #include <QString>
-#include <string>
 
-// Another file has taken the name: the runs' result for outputs that are skipped for it.
-const short outputExists = -513;
+#include "../../libtvk/core/safefile.h"
 
-class SafeWrite {
+class SafeWrite : public SafeFile {
 public:
-    enum IfExists {
-        Replace,
-        Keep,  // the file that has the name stays, and commit answers outputExists
-    };
-
-    SafeWrite() = default;
-    ~SafeWrite();
-    SafeWrite(const SafeWrite&) = delete;
-    SafeWrite& operator=(const SafeWrite&) = delete;
-
-    // Starts an output. What the last one left without a commit is gone. False when the target is no ordinary
-    // file, is protected, or its folder takes no files; a writer then answers tvkCannotCreate.
     bool begin(const QString& target);
-
-    QString target() const { return m_target; }
-    // Where to write, and what to give its dates before the commit. Empty when nothing can be written.
-    QString path() const;
-
-    // Gives the output up: a commit then has nothing to move.
-    void discard();
-
-    // Moves the output into place, with the files that its writer put beside it. A replaced file's
-    // permissions stay, and links to it lead to the new one. Ask for toDisk when the picture's source is
-    // going to be deleted: the output then outlasts a power cut. So does always one that replaces a file.
-    // Any result but tvkOk means that the target is as it was. After outputExists the output can still be
-    // renamed and committed again.
-    short commit(IfExists ifExists = Replace, bool toDisk = false);
-
-    // Gives the output another name in the same folder. False when it cannot have it.
     bool rename(const QString& target);
 
-private:
-    bool makeFolder(const std::string& besideFile);
+    QString target() const { return m_target; }
+    QString path() const;
 
+private:
     QString m_target;
-    std::string m_folder;  // the private one, empty for none
-    int m_lock = -1;       // on it
-    std::string m_name;    // of the target, without links
-    bool m_isPending = false;
 };

@@ -2,8 +2,10 @@
 
 #include <QFileInfo>
 
+#include "../../libtvk/edit/wholefile.h"
 #include "../../libtvk/tvk.h"
 #include "../meta/path.h"
+#include "../meta/xmpmeta.h"
 #include "fileformat.h"
 #include "rawfiles.h"
 #include "singleton.h"
@@ -53,6 +55,14 @@ bool isFor(const QString& packet, const PathParts& picture)
                 .compare(picture.base + '.' + picture.extension, Qt::CaseInsensitive);
 }
 
+// A sidecar goes without the wrapper that lets programs find a packet inside other data.
+QByteArray withoutWrapper(const QByteArray& packet)
+{
+    const QByteArray endTag = "</x:xmpmeta>";
+    const int start = packet.indexOf("<x:xmpmeta"), end = packet.lastIndexOf(endTag);
+    return start < 0 || end < start ? packet : packet.mid(start, end + endTag.size() + 1 - start);
+}
+
 }  // namespace
 
 namespace TVK {
@@ -80,6 +90,35 @@ bool addXmpSidecar(const QString& path, const XmpSidecars& kinds, _tvk_metadaten
     entry->Next = *list;
     *list = entry;
     return true;
+}
+
+bool writeXmpSidecar(const QString& path, bool replacesExtension,
+                     const std::function<void(XmpMeta&, bool)>& change)
+{
+    const PathParts picture(path);
+    if (!picture.extension.compare("xmp", Qt::CaseInsensitive))
+        return false;
+    QString sidecar = sidecarOf(picture);
+    std::string old;
+    if (sidecar.isEmpty())
+        sidecar = picture.folder + picture.base + (replacesExtension ? "" : '.' + picture.extension) + ".xmp";
+    else if (QFileInfo(sidecar).size() > largestSidecar ||
+             tvkReadWholeFile(QFile::encodeName(sidecar), &old) ||
+             !isFor(QString::fromStdString(old), picture))
+        return false;
+
+    const _tvk_metadatentry stored = {tvkMetaXmp, int(old.size()),
+                                      reinterpret_cast<unsigned char*>(old.data()), nullptr};
+    XmpMeta packet(old.empty() ? nullptr : &stored);
+    change(packet, old.empty());
+    _tvk_metadatentry* changed = nullptr;
+    const bool isDone =
+        packet.toData(changed) &&
+        !tvkWriteWholeFile(
+            QFile::encodeName(sidecar),
+            withoutWrapper({reinterpret_cast<char*>(changed->Data), changed->Size}).toStdString());
+    tvkFreeMetadata(&changed);
+    return isDone;
 }
 
 }  // namespace TVK

@@ -212,7 +212,8 @@ QString ItemData::getType() const
 {
     if (isFolder())
         return "Directory";
-    return m_picture ? QString::fromUtf8(m_picture->description) : fileTypeText(m_file->fileName());
+    const bool isDescribed = m_picture && !m_picture->description.isEmpty();
+    return isDescribed ? QString::fromUtf8(m_picture->description) : fileTypeText(m_file->fileName());
 }
 
 bool ItemData::pictureInfo(int& width, int& height, int& bitsPerPixel) const

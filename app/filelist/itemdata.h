@@ -10,10 +10,14 @@
 #include <memory>
 
 #include "iteminfo.h"
+#include "mythumbsettings.h"
 #include "picturefacts.h"
 
+class Description;
 class TextPattern;
+struct IPTC_DATA;
 struct LoadedItem;
+struct TvkFileInfo;
 
 // What a catalogue of pictures knows of a file.
 struct DBInfo {
@@ -168,6 +172,33 @@ public:
     bool searchInIPTC(const TextPattern& pattern) const;
     bool searchInXMP(const TextPattern& pattern) const;
 
+    // Writing into the file; stop the loader first. The entry shows only what got there, and false means that
+    // not all of it did. Camera raw files are never written into.
+    typedef MyThumbSettings::MetadataSettings MetadataSettings;
+    enum IptcUpdateMode : int {
+        UpdateIptc,        // and the list's packet as it is
+        UpdateIptcAndXmp,  // from here on the list's packet is made from the record
+        UpdateXmp,
+        UpdateXmpAndIptc,  // lists are always replaced
+    };
+    // These two leave the entry alone.
+    bool setRatingIntoMetadata(int rating, const MetadataSettings& settings);
+    bool setLabelIntoMetadata(int label, const MetadataSettings& settings);
+    bool setKeywords(const QStringList& paths);  // levels are separated by "|"
+    bool setKeywords(const QStringList& flat, const QStringList& hierarchical,
+                     const MetadataSettings& settings);
+    bool updateKeywords(const QStringList& added, const QStringList& removed,
+                        const MetadataSettings& settings);
+    // The first text is for the folder's comment file. Null texts change nothing.
+    bool setComment(const QString& description, const QString& fileComment, int codePage,
+                    Description& descriptions, bool intoXmp);
+    bool saveIPTC(const IPTC_DATA& record, _tvk_metadatentry*& list, IptcUpdateMode mode, bool replaceLists);
+    bool setIPTC(const IPTC_DATA& record, _tvk_metadatentry*& list, IptcUpdateMode mode, bool keepDates,
+                 bool replaceLists);
+    bool cleanMetadata(unsigned flags);  // tvkRemoveFlags
+    bool rotateExifThumbnail(int degrees);
+    bool rename(const QString& name, bool isWhole);  // otherwise the extension stays
+
     int row = -1;     // in the model that shows the entry, which keeps it
     int dbId = -1;    // in a catalogue
     QString comment;  // from the folder's comment file
@@ -175,6 +206,8 @@ public:
 private:
     void set(unsigned flag, bool on) { m_flags = on ? m_flags | flag : m_flags & ~flag; }
     QString exifText(int tag) const;
+    bool refresh(bool hasChanged);  // reads a changed file again, and answers the argument
+    void takeInfo(TvkFileInfo& info);
 
     std::unique_ptr<ItemInfo> m_file;
     unsigned m_flags = 0;

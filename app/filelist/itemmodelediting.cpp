@@ -2,7 +2,6 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
-#include <QRegularExpression>
 
 #include "../meta/path.h"
 #include "itemdata.h"
@@ -10,14 +9,6 @@
 #include "itemmodelmanager.h"
 
 namespace {
-
-const int longestName = 255;  // bytes
-
-bool isFileName(const QString& name)
-{
-    return !name.isEmpty() && name != "." && name != ".." &&
-           !name.contains(QRegularExpression("[/*?\\x00]")) && QFile::encodeName(name).size() <= longestName;
-}
 
 bool canRename(const ItemData& item, const QString& name)
 {

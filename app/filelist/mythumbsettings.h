@@ -8,6 +8,7 @@
 #include <QVector>
 
 #include "../core/singleton.h"
+#include "../core/xmpsidecar.h"
 #include "itemappearance.h"
 #include "itemviewsettings.h"
 
@@ -22,6 +23,11 @@ public:
         bool useOther, updateSidecar, useFilenameXmp;
         bool sidecarJPEG, sidecarPNG, sidecarRAW, sidecarMovie, sidecarOther, importFace;
         bool xmpRating, xmpLabel, xmpComment;
+
+        XmpSidecars sidecars() const
+        {
+            return {sidecarJPEG, sidecarPNG, sidecarRAW, sidecarMovie, sidecarOther};
+        }
     };
 
     struct ColorLabel {

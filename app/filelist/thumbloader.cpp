@@ -18,9 +18,7 @@ std::shared_ptr<const LoadOptions> presentOptions()
     auto options = std::make_shared<LoadOptions>();
     options->pictures = MySingleton<TVKSettings>::instance().load;
     options->pictures.correctThumbnailAspect = MySingleton<ViewSettings>::instance().adjustZoomDpi;
-    const MyThumbSettings::MetadataSettings& metadata = MySingleton<MyThumbSettings>::instance().metadata;
-    options->sidecars = {metadata.sidecarJPEG, metadata.sidecarPNG, metadata.sidecarRAW,
-                         metadata.sidecarMovie, metadata.sidecarOther};
+    options->sidecars = MySingleton<MyThumbSettings>::instance().metadata.sidecars();
     return options;
 }
 

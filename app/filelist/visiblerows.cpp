@@ -25,6 +25,7 @@ void VisibleRows::follow(ItemModel* model)
     if (!model)
         return;
     connect(model, &ItemModel::folderChanged, this, [this] { report(true); });
+    connect(model, &ItemModel::modelReset, this, [this] { report(true); });  // a filter may show more rows
     connect(model, &ItemModel::rowsInserted, this, [this] { report(true); });
 }
 

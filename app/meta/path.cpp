@@ -5,6 +5,7 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFile>
+#include <QRegularExpression>
 
 void splitPath(const QString& path, QString* folder, QString* name)
 {
@@ -29,6 +30,13 @@ void splitPathname(const QString& path, QString* folder, QString* base, QString*
 PathParts::PathParts(const QString& path)
 {
     splitPathname(QDir::fromNativeSeparators(path), &folder, &base, &extension);
+}
+
+bool isFileName(const QString& name)
+{
+    const int longestName = 255;  // bytes
+    return !name.isEmpty() && name != "." && name != ".." &&
+           !name.contains(QRegularExpression("[/*?\\x00]")) && QFile::encodeName(name).size() <= longestName;
 }
 
 int removeFile(const QString& path)

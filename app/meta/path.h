@@ -14,6 +14,9 @@ struct PathParts {
     QString folder, base, extension;
 };
 
+// Whether a file may be renamed so.
+bool isFileName(const QString& name);
+
 // The system's answer, 0 when done.
 int removeFile(const QString& path);
 

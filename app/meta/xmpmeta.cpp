@@ -117,7 +117,7 @@ bool XmpMeta::parse(QByteArray packet)
     const int end = lastTag < 0 ? -1 : packet.indexOf('>', lastTag);
     if (end >= 0)
         packet.truncate(end + 1);
-    if (!isPacketFitForToolkit(packet))
+    if ((end >= 0 && !addOuterElement(&packet)) || !isPacketFitForToolkit(packet))
         return false;
     packet = withLanguageGuards(packet);
     return xmp_parse(m_packet, packet.constData(), size_t(packet.size()));

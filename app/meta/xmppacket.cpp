@@ -72,6 +72,16 @@ bool isPacketFitForToolkit(const QByteArray& packet)
     return !packet.contains('\0') && Scanner(packet).run();
 }
 
+bool addOuterElement(QByteArray* packet)
+{
+    if (packet->contains(":xmpmeta") || packet->contains(":xapmeta"))
+        return true;
+    const int start = packet->indexOf("<rdf:RDF");
+    if (start >= 0)
+        packet->insert(start, "<x:xmpmeta xmlns:x='adobe:ns:meta/'>").append("</x:xmpmeta>");
+    return start >= 0;
+}
+
 QByteArray withLanguageGuards(QByteArray packet)
 {
     return packet.replace("</rdf:Alt>", guardStart + "/></rdf:Alt>");

@@ -7,6 +7,10 @@
 // overflows the stack or takes minutes. Packets of real files stay far below the limits.
 bool isPacketFitForToolkit(const QByteArray& packet);
 
+// The element x:xmpmeta is optional, but without it the toolkit finds nothing and does not say so. False for
+// a text that holds no XMP at all.
+bool addOuterElement(QByteArray* packet);
+
 // Where a text has a default and one other language, the toolkit overwrites the other one with the default.
 // An empty third language, there only while the toolkit has the packet, keeps it from doing so.
 QByteArray withLanguageGuards(QByteArray packet);

@@ -62,16 +62,17 @@ void joinBitPlanes(const RowLayout& layout, const _ld_info& info, int, Stored st
 {
     const int planes = info.NumberOfPlanes, size = layout.PixelBytes;
     const bool words = info.Flags & FlagAtariPlanes;
-    const size_t planeBytes = words ? 0 : info.BytesPerPlane ? info.BytesPerPlane : size_t(pixels + 7) / 8;
-    memset(row, 0, size_t(pixels) * size);
-    for (int plane = 0; plane < planes; ++plane) {
-        const unsigned char bit = (unsigned char)(1 << (plane & 7));
-        unsigned char* const channel = row + layout.Order[plane >> 3];
-        for (int x = 0; x < pixels; ++x) {
-            const Stored byte = words ? stored + ((x >> 4) * planes + plane) * 2 + (x >> 3 & 1)
-                                      : stored + plane * planeBytes + (x >> 3);
-            if (*byte >> (7 - (x & 7)) & 1)
-                channel[ptrdiff_t(x) * size] |= bit;
+    const size_t planeStep = words ? 2 : info.BytesPerPlane ? info.BytesPerPlane : size_t(pixels + 7) / 8;
+    for (int lowest = 0; lowest < planes; lowest += 8) {
+        unsigned char* const channel = row + layout.Order[lowest / 8];
+        const int bits = std::min(planes - lowest, 8);
+        for (int x = 0; x < pixels; x += 8) {
+            const Stored byte = stored + (words ? (x >> 4) * planes * 2 + (x >> 3 & 1) : x >> 3);
+            uint64_t levels = 0;
+            for (int bit = 0; bit < bits; ++bit)
+                levels |= tvkSpreadBits(byte[(lowest + bit) * planeStep]) << bit;
+            for (int i = x; i < std::min(x + 8, pixels); ++i, levels >>= 8)
+                channel[ptrdiff_t(i) * size] = (unsigned char)levels;
         }
     }
 }

@@ -26,3 +26,13 @@ int64_t tvkStoredBytes(const _ld_info& info, int64_t pixels);
 void tvkSwapThree(const unsigned char* from, unsigned char* to, int pixels);
 // Four bytes a pixel; places[i] is where byte i goes.
 void tvkMoveFour(const unsigned char* from, unsigned char* to, int pixels, const int places[4]);
+
+// Between a byte of eight pixels, the first in its highest bit, and the lowest bits of eight bytes.
+inline uint64_t tvkSpreadBits(unsigned char byte)
+{
+    return byte * 0x8040201008040201u >> 7 & 0x0101010101010101u;
+}
+inline unsigned char tvkGatherBits(uint64_t bytes)
+{
+    return (unsigned char)((bytes & 0x0101010101010101u) * 0x8040201008040201u >> 56);
+}

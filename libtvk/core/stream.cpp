@@ -107,8 +107,10 @@ _tvk_iostream_* tvkStreamOpen(const tvkStreamName* name, int mode)
     FILE* const file = name->File ? name->File : name->Path ? openPath(name->Path, mode) : nullptr;
     if (!file)
         return nullptr;
+    // With the usual 4 KB, handing the bytes to the system takes longer than coding a simple format.
+    const size_t bufferSize = mode == tvkStreamWrite && !name->File ? 1 << 16 : 0;
     char* const path = MyStrdup(name->Path ? name->Path : "");
-    _tvk_iostream_* const stream = static_cast<_tvk_iostream_*>(calloc(1, sizeof *stream));
+    _tvk_iostream_* const stream = static_cast<_tvk_iostream_*>(malloc(sizeof *stream + bufferSize));
     if (!path || !stream) {
         free(stream);
         free(path);
@@ -116,6 +118,8 @@ _tvk_iostream_* tvkStreamOpen(const tvkStreamName* name, int mode)
             fclose(file);
         return nullptr;
     }
+    if (bufferSize > 0)
+        setvbuf(file, reinterpret_cast<char*>(stream + 1), _IOFBF, bufferSize);
     stream->File = file;
     stream->Path = path;
     stream->Size = mode == tvkStreamWrite ? 0 : sizeOf(file);

@@ -91,7 +91,10 @@ bool isCopy(const RowSource& source)
 void readLevels(const RowSource& source, const unsigned char* row, unsigned char* pixels)
 {
     const int width = source.bitmap->Width;
-    if (source.bitmap->Type == tvkTypeBit)
+    if (source.bitmap->Type == tvkTypePalette && !(source.info.Flags & FlagInvertLevels))
+        std::transform(row, row + width, pixels,
+                       [last = source.levels[255]](unsigned char index) { return std::min(index, last); });
+    else if (source.bitmap->Type == tvkTypeBit)
         for (int x = 0; x < width; ++x)
             pixels[x] = source.levels[tvkGetBitAtBuffer(row, x)];
     else
@@ -146,6 +149,14 @@ void mirror(unsigned char* pixels, int width, int size)
         std::swap_ranges(pixels + left * size, pixels + (left + 1) * size, pixels + right * size);
 }
 
+void packNibbles(const unsigned char* pixels, unsigned char* out, int width)
+{
+    for (int i = 0; i < width / 2; ++i)
+        out[i] = (unsigned char)(pixels[2 * i] << 4 | pixels[2 * i + 1]);
+    if (width & 1)
+        out[width / 2] = (unsigned char)(pixels[width - 1] << 4);
+}
+
 // Levels of up to 8 bits, spread over the planes, the lowest bits in the first one.
 void packLevels(const _sv_info& info, const unsigned char* pixels, unsigned char* out, int width)
 {
@@ -154,6 +165,8 @@ void packLevels(const _sv_info& info, const unsigned char* pixels, unsigned char
         memcpy(out, pixels, size_t(width));
         return;
     }
+    if (bits == 4 && info.NumberOfPlanes == 1)
+        return packNibbles(pixels, out, width);
     for (int plane = 0; plane < info.NumberOfPlanes; ++plane, out += info.BytesPerPlane) {
         const int shift = plane * bits;
         for (int x = 0, at = 0; x < width; ++x, at += bits) {
@@ -189,10 +202,15 @@ void splitPlanes(const _sv_info& info, const unsigned char* pixels, unsigned cha
 void splitBitPlanes(const _sv_info& info, const unsigned char* pixels, unsigned char* out, int width,
                     int channels)
 {
-    for (int plane = 0; plane < info.NumberOfPlanes; ++plane, out += info.BytesPerPlane)
-        for (int x = 0; x < width; ++x)
-            if (pixels[x * channels + (plane >> 3)] >> (plane & 7) & 1)
-                tvkSetBitAtBuffer(out, x);
+    const int planes = info.NumberOfPlanes, planeBytes = info.BytesPerPlane;
+    for (int lowest = 0; lowest < planes; lowest += 8)
+        for (int x = 0; x < width; x += 8) {
+            uint64_t levels = 0;
+            for (int i = std::min(x + 8, width) - 1; i >= x; --i)
+                levels = levels << 8 | pixels[i * channels + lowest / 8];
+            for (int plane = lowest; plane < std::min(lowest + 8, planes); ++plane, levels >>= 1)
+                out[plane * planeBytes + x / 8] = tvkGatherBits(levels);
+        }
 }
 
 void fillRow(RowSource* source, int y, unsigned char* out)
@@ -224,10 +242,10 @@ void fillRow(RowSource* source, int y, unsigned char* out)
     memset(out, 0, size_t(source->rowBytes));
     if (source->channels == 1 && info.Flags & FlagAtariPlanes)
         packAtariPlanes(info, pixels, out, width);
+    else if (info.BitsPerPlane == 1 && !(info.Flags & FlagBytePerPixel))
+        splitBitPlanes(info, pixels, out, width, source->channels);
     else if (source->channels == 1)
         packLevels(info, pixels, out, width);
-    else if (info.NumberOfPlanes > 1 && info.BitsPerPlane == 1)
-        splitBitPlanes(info, pixels, out, width, source->channels);
     else
         splitPlanes(info, pixels, out, width, source->channels);
 }
@@ -317,7 +335,11 @@ void ExitWriteBlock(_sv_fileio* context)
 int tvkStoredTransparent(const _sv_fileio* context)
 {
     const int index = context->TransparentIndex;
-    return index >= 0 && index < 256 && context->Rows->channels == 1 ? context->Rows->levels[index] : -1;
+    if (index < 0 || index > 255 || context->Rows->channels != 1)
+        return -1;
+    // An index that the file's pixels cannot hold must not turn into that of the last colour.
+    const int stored = context->Rows->levels[index];
+    return context->Type == tvkTypePalette && stored != index ? -1 : stored;
 }
 
 short tvkWriteFile(const char* path, _sv_fileio* context, short (*write)(_tvk_iostream_*, _sv_fileio*))

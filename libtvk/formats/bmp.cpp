@@ -44,6 +44,8 @@ Header readHeader(ByteReader& in)
     h.bits = in.le16();
     if (h.bits == 15)
         h.bits = 16;
+    else if (h.bits > 8 && h.bits < 15)
+        h.bits = 8;
     if (!h.isOs2()) {
         h.compression = in.le32();
         in.skip(4);  // size of the pixels

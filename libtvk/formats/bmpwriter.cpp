@@ -106,23 +106,41 @@ void codeStretch(const unsigned char* pixels, int count, bool halves, ByteWriter
     }
 }
 
+// How many of the first pixels have an equal one behind them, or how many a different one. Eight are compared
+// at once: in dithered pictures, runs and stretches are too short for the processor to guess their ends.
+template <bool equal>
+int countNeighbours(const unsigned char* pixels, int size)
+{
+    const uint64_t ones = 0x0101010101010101;
+    int count = 0;
+    for (; count + 8 < size; count += 8) {
+        uint64_t these, next;
+        memcpy(&these, pixels + count, 8);
+        memcpy(&next, pixels + count + 1, 8);
+        const uint64_t changes = these ^ next;
+        if (const uint64_t ends = equal ? changes : (changes - ones) & ~changes & ones << 7)
+            return count + __builtin_ctzll(ends) / 8;
+    }
+    while (count + 1 < size && (pixels[count] == pixels[count + 1]) == equal)
+        ++count;
+    return count;
+}
+
 void codeRow(const unsigned char* row, int size, bool halves, ByteWriter& out)
 {
-    const ptrdiff_t longestRun = 255, longestStretch = 254;
-    const unsigned char* const end = row + size;
-    while (row < end) {
-        const auto differs = [first = *row](unsigned char pixel) { return pixel != first; };
-        const auto* next = std::find_if(row + 1, row + std::min(longestRun, end - row), differs);
-        if (next - row > 1) {
-            out.u8(int(next - row));
-            out.u8(halves ? *row * 17 : *row);
-        } else {
-            next = std::adjacent_find(row, row + std::min(longestStretch, end - row));
-            if (halves && next - row > 2)
-                next -= (next - row) & 1;  // some programs lose the last pixel of an odd stretch
-            codeStretch(row, int(next - row), halves, out);
+    const int longestRun = 255, longestStretch = 254;
+    for (int count; size > 0; row += count, size -= count) {
+        count = 1 + countNeighbours<true>(row, std::min(size, longestRun));
+        if (count > 1) {
+            out.le16(count | (halves ? *row * 17 : *row) << 8);
+            continue;
         }
-        row = next;
+        const int most = std::min(size, longestStretch);
+        count = countNeighbours<false>(row, most);
+        count += count + 1 == most;  // no run begins at the last pixel
+        if (halves && count > 2)
+            count -= count & 1;  // some programs lose the last pixel of an odd stretch
+        codeStretch(row, count, halves, out);
     }
     out.u8(0);
     out.u8(EndOfRow);

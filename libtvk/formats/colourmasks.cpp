@@ -26,19 +26,20 @@ bool findFlags(const ColourMasks& masks, int bits, uint32_t* flags)
 {
     static const struct {
         int bits;
-        uint32_t red, green, blue, flags;
+        ColourMasks masks;
+        uint32_t flags;
     } known[] = {
-        {16, 0x7C00, 0x3E0, 0x1F, Flag555},
-        {16, 0xF800, 0x7E0, 0x1F, Flag565},
-        {16, 0xF00, 0xF0, 0xF, Flag4444Low},
-        {32, 0xFF0000, 0xFF00, 0xFF, FlagBgra},
-        {32, 0xFF000000, 0xFF0000, 0xFF00, FlagBgr},
-        {32, 0xFF00, 0xFF0000, 0xFF000000, FlagArgb},
-        {32, 0xFF, 0xFF00, 0xFF0000, 0},
+        {16, {0x7C00, 0x3E0, 0x1F, 0}, Flag555},
+        {16, {0xF800, 0x7E0, 0x1F, 0}, Flag565},
+        {16, {0xF00, 0xF0, 0xF, 0}, Flag4444Low},
+        {32, {0xFF0000, 0xFF00, 0xFF, 0xFF000000}, FlagBgra},
+        {32, {0xFF0000, 0xFF00, 0xFF, 0}, FlagBgra},  // only here do programs store alpha without saying so
+        {32, {0xFF000000, 0xFF0000, 0xFF00, 0xFF}, FlagBgr},
+        {32, {0xFF00, 0xFF0000, 0xFF000000, 0xFF}, FlagArgb},
+        {32, {0xFF, 0xFF00, 0xFF0000, 0xFF000000}, 0},
     };
     for (const auto& row : known)
-        if (row.bits == bits && row.red == masks.red && row.green == masks.green && row.blue == masks.blue &&
-            (bits == 32 || !masks.alpha)) {
+        if (row.bits == bits && !memcmp(&row.masks, &masks, sizeof masks)) {
             *flags |= row.flags;
             return true;
         }

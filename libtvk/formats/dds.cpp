@@ -12,6 +12,7 @@ namespace {
 
 const uint32_t hasLevels = 0x20000;  // of the header's flags: the count of smaller copies is valid
 const uint32_t luminance = 0x20000;  // of the pixels' flags: red holds grey
+const uint32_t indexes = 0x20, yuv = 0x200, bumps = 0x80000;  // of the same flags: the numbers are no colours
 
 struct Header {
     uint32_t flags, width, height, levels;
@@ -88,13 +89,15 @@ void settle(Header* h)
 
 bool isMasked(const Header& h)
 {
-    const bool isGrey = h.masks.red == h.masks.green;
+    const bool isGrey = h.masks.red == h.masks.green && (h.masks.red >= 0xFF || !h.masks.alpha);
     return h.masks.hasColours() && (h.bits == 16 || h.bits == 32 || (h.bits == 8 && !isGrey));
 }
 
 bool isPlain(const Header& h)
 {
-    return !h.fourCC && (h.bits == 8 || h.bits == 24 || isMasked(h));
+    if (h.fourCC || h.pixelFlags & (indexes | yuv | bumps))
+        return false;
+    return h.bits == 8 || h.bits == 24 || isMasked(h);
 }
 
 struct BlockKind {

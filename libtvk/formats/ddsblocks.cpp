@@ -88,7 +88,9 @@ size_t tvkBlockBytes(BlockCoding coding)
 short tvkLoadBlocks(_tvk_iostream_* stream, _ld_fileio* context, _ld_info* info, BlockCoding coding)
 {
     const auto& kind = codings[int(coding)];
+    info->Flags = 0;
     info->NumberOfPlanes = 1;
+    info->BytesPerPlane = 0;
     info->BitsPerPlane = int16_t(8 * kind.pixelBytes);
     if (const short stop = InitializeReadBlock(context, info))
         return stop;

@@ -14,7 +14,8 @@ enum class BlockCoding {
 
 size_t tvkBlockBytes(BlockCoding coding);
 
-// Reads the whole picture from the blocks at the stream's position. The info has its size and description.
+// Reads the whole picture from the blocks at the stream's position. Of the info, size, origin and description
+// count; what it says of the pixels is replaced.
 short tvkLoadBlocks(_tvk_iostream_* stream, _ld_fileio* context, _ld_info* info, BlockCoding coding);
 
 // The same for callers that know a name: "DXT1" and "DXT5"; everything else is read as DXT3.

@@ -1,7 +1,10 @@
 // GIF. Every image of the file is a page of its own size; nothing is put on top of the image before it.
 #include "gif.h"
 
+#include <sys/stat.h>
+
 #include <algorithm>
+#include <array>
 #include <cstdio>
 #include <string>
 #include <utility>
@@ -26,11 +29,21 @@ struct GifFile {
     char version[4] = {};
     int aspect = 0;
     Colours colours = {};  // of images without their own
-    int transparent = -1;  // for the next image only
+};
+
+// Where the things of a file lie. Only a walk through all its blocks tells.
+struct Contents {
+    struct Page {
+        int64_t place;  // behind the mark
+        int transparent;
+    };
+    std::vector<Page> pages;
+    std::vector<int64_t> texts;    // the labels of extensions that may hold a comment or XMP
+    short end = tvkNotRecognised;  // why there are no more pages
 };
 
 struct GifImage {
-    int width, height, codeSize, transparent;
+    int width, height, codeSize;
     bool interlaced;
     Colours colours;
 };
@@ -92,17 +105,16 @@ void readXmp(GifBlocks& blocks, _ld_fileio* context)
     AddMetadata(context, tvkMetaXmp, packet.data(), int(std::min<size_t>(packet.size(), INT32_MAX)));
 }
 
-void readExtension(GifFile* gif)
+void readText(GifFile* gif, int64_t place)
 {
+    fseeko(gif->stream->File, place, SEEK_SET);
     const int label = getc(gif->stream->File);
     GifBlocks blocks(gif->stream);
     if (!blocks.next())
         return;
-    if (label == GraphicControl && blocks.size() >= 4)
-        gif->transparent = blocks.data()[0] & 1 ? blocks.data()[3] : -1;
-    else if (label == Comment)
+    if (label == Comment)
         readComment(blocks, gif->context);
-    else if (label == Application && blocks.size() == 11 && !memcmp(blocks.data(), "XMP DataXMP", 11))
+    else if (blocks.size() == 11 && !memcmp(blocks.data(), "XMP DataXMP", 11))
         readXmp(blocks, gif->context);
 }
 
@@ -117,7 +129,6 @@ short readImageHeader(GifFile* gif, GifImage* image)
     image->colours = gif->colours;
     readColours(gif->stream, packed, &image->colours);
     image->codeSize = getc(gif->stream->File);
-    image->transparent = std::exchange(gif->transparent, -1);
     if (image->codeSize == EOF)
         return tvkReadError;
     if (image->width == 0 || image->height == 0)
@@ -127,6 +138,59 @@ short readImageHeader(GifFile* gif, GifImage* image)
     if (!tvkIsLZWEnabled())
         return tvkDecline(gif->context, "GIF : Bad compression (LZW) !");
     return tvkOk;
+}
+
+Contents walk(GifFile* gif, size_t mostPages)
+{
+    FILE* const file = gif->stream->File;
+    Contents contents;
+    int transparent = -1;  // for the next image only
+    for (int mark = getc(file); mark != EOF && mark != End; mark = getc(file)) {
+        if (mark == Extension) {
+            const int label = getc(file);
+            if (label == Comment || label == Application)
+                contents.texts.push_back(ftello(file) - 1);
+            GifBlocks blocks(gif->stream);
+            if (label == GraphicControl && blocks.next() && blocks.size() >= 4)
+                transparent = blocks.data()[0] & 1 ? blocks.data()[3] : -1;
+        } else if (mark == Image) {
+            const int64_t place = ftello(file);
+            GifImage image;
+            if (const short refusal = readImageHeader(gif, &image)) {
+                contents.end = refusal;
+                break;
+            }
+            contents.pages.push_back({place, std::exchange(transparent, -1)});
+            if (contents.pages.size() == mostPages)
+                break;
+            skipBlocks(gif->stream);
+        }
+    }
+    return contents;
+}
+
+// The pages of an animation are loaded one by one, and a walk for each would take longer than all pictures.
+// So each thread remembers its last walk for the later pages of the same, unchanged file.
+Contents findContents(GifFile* gif)
+{
+    const TVK_LOAD_PARAMS& params = gif->context->Params;
+    const size_t wanted = size_t(params.ImageWanted);
+    if (params.Flags & tvkLoadOnePicture)
+        return walk(gif, wanted + 1);
+    struct stat facts;
+    if (wanted == 0 || fstat(fileno(gif->stream->File), &facts))
+        return walk(gif, SIZE_MAX);
+
+    typedef std::array<int64_t, 6> Identity;
+    static thread_local Identity walked;
+    static thread_local Contents known;
+    const Identity identity = {int64_t(facts.st_dev), int64_t(facts.st_ino), facts.st_size,
+                               facts.st_ctim.tv_sec,  facts.st_ctim.tv_nsec, ftello(gif->stream->File)};
+    if (identity != walked || wanted >= known.pages.size()) {
+        known = walk(gif, SIZE_MAX);
+        walked = identity;
+    }
+    return known;
 }
 
 void describe(const GifFile& gif, const GifImage& image, _ld_info* info)
@@ -139,21 +203,26 @@ void describe(const GifFile& gif, const GifImage& image, _ld_info* info)
     info->Xdpi = gif.aspect ? 72 : 0;
     info->Ydpi = gif.aspect ? (gif.aspect + 15) * 72 / 64 : 0;
     info->Compression = CompressionLzw;
-    info->TransparentIndex = int16_t(image.transparent);
     snprintf(info->Description, sizeof info->Description, "Compuserve GIF (Version %s%s)", gif.version,
              image.interlaced ? " - Interlaced" : "");
 }
 
-short readImage(GifFile* gif, GifImage* image, const char* description, int origin)
+short readImage(GifFile* gif, const Contents::Page& page, const char* description, int origin)
 {
-    Colours& colours = image->colours;
-    if (image->transparent >= 1 << colours.bits)  // some files name a colour behind the table
-        colours.bits = std::clamp(image->codeSize, colours.bits, 8);
+    GifImage image;
+    fseeko(gif->stream->File, page.place, SEEK_SET);
+    if (const short refusal = readImageHeader(gif, &image))
+        return refusal;
+    Colours& colours = image.colours;
+    if (page.transparent >= 1 << colours.bits)  // some files name a colour behind the table
+        colours.bits = std::clamp(image.codeSize, colours.bits, 8);
     if (colours.bits == 1 && std::all_of(colours.table, colours.table + 6, [](int level) { return !level; }))
         memset(colours.table + 3, 255, 3);
 
     _ld_info info;
-    describe(*gif, *image, &info);
+    describe(*gif, image, &info);
+    if (page.transparent < 1 << colours.bits)  // or one that no pixel can have
+        info.TransparentIndex = int16_t(page.transparent);
     info.Origin = int16_t(origin);
     if (description)
         tvkSetText(info.Description, description);
@@ -162,9 +231,9 @@ short readImage(GifFile* gif, GifImage* image, const char* description, int orig
 
     RowFeeder rows(gif->context, info);
     rows.setPalette(PaletteRgb, 8, colours.table);
-    if (image->interlaced)
-        rows.setOrder(tvkGifInterlace(image->height));
-    DecodeGifLzw(gif->stream, image->codeSize, rows);
+    if (image.interlaced)
+        rows.setOrder(tvkGifInterlace(image.height));
+    DecodeGifLzw(gif->stream, image.codeSize, rows);
     return rows.result();
 }
 
@@ -226,29 +295,15 @@ short LoadGifData(_tvk_iostream_* stream, _ld_fileio* context, const char* descr
     if (!readScreen(&gif))
         return tvkNotRecognised;
 
-    short answer = tvkNotRecognised;
-    context->NumberOfImages = 0;
-    for (int mark = getc(stream->File); mark != EOF && mark != End; mark = getc(stream->File)) {
-        if (mark == Extension)
-            readExtension(&gif);
-        if (mark != Image)
-            continue;
-        GifImage image;
-        if (const short refusal = readImageHeader(&gif, &image))
-            return context->Started ? answer : refusal;
-        if (context->NumberOfImages++ != context->Params.ImageWanted) {
-            skipBlocks(stream);
-            continue;
-        }
-        answer = readImage(&gif, &image, description, origin);
-        if (answer == tvkInfoOnly)
-            skipBlocks(stream);
-        else if (answer)
-            return answer;
-        if (context->Params.Flags & tvkLoadOnePicture)
-            break;
-    }
-    return answer;
+    const Contents contents = findContents(&gif);
+    const size_t wanted = size_t(context->Params.ImageWanted);
+    if (wanted >= contents.pages.size())
+        return contents.end;
+    context->NumberOfImages = int(contents.pages.size());
+    if (context->Params.Flags & (tvkLoadComments | tvkLoadMetadata))
+        for (const int64_t place : contents.texts)
+            readText(&gif, place);
+    return readImage(&gif, contents.pages[wanted], description, origin);
 }
 
 short LoadGif(_tvk_iostream_* stream, _ld_fileio* context)

@@ -147,10 +147,10 @@ size_t writeHead(_tvk_iostream_* stream, const _sv_fileio& context, const _sv_in
         out.put("CMAP", 4);
         out.be32(size);
         out.put(info.Palette, size);
-        out.put("CAMG", 4);
-        out.be32(4);
-        out.be32(4096);
     }
+    out.put("CAMG", 4);
+    out.be32(4);
+    out.be32(4096);
     out.put("BODY", 4);
     out.be32(0);
     const size_t size = out.size();
@@ -160,16 +160,10 @@ size_t writeHead(_tvk_iostream_* stream, const _sv_fileio& context, const _sv_in
 
 short writeCodedRows(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& info)
 {
-    for (int y = 0; y < context->Height; ++y) {
-        if (const short stop = WriteBlock(context, -1, 1))
-            return stop;
-        for (int plane = 0; plane < info.NumberOfPlanes; ++plane) {
-            const unsigned char* const row = info.Buffer + ptrdiff_t(plane) * info.BytesPerPlane;
-            if (const short stop = PlanePackbits(stream, row, info.BytesPerPlane, nullptr))
-                return stop;
-        }
-    }
-    return tvkOk;
+    return tvkWriteCodedRows(stream, context, info, [&](const unsigned char* row, int size, ByteWriter& out) {
+        for (int plane = 0; plane < size; plane += info.BytesPerPlane)
+            tvkPackBits(row + plane, info.BytesPerPlane, out);
+    });
 }
 
 // The sizes of the rows and of the whole, known at the end.
@@ -221,6 +215,8 @@ short LoadIff(_tvk_iostream_* stream, _ld_fileio* context)
         const size_t next = in.position() + size + (size & 1);
         if (name == be32Of("BMHD")) {
             readHeader(in, &picture);
+            if (picture.planes > 32)
+                return tvkNotRecognised;
         } else if (name == be32Of("CMAP")) {
             picture.colours = int(size / 3);
             if (size / 3 > 256)

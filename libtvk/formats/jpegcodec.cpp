@@ -93,6 +93,14 @@ void JpegDecoder::open(FILE* file)
     jpeg.src = &source_;
 }
 
+bool JpegDecoder::readHeader(const void* data, size_t size)
+{
+    return run([=] {
+        jpeg_mem_src(&jpeg, static_cast<const unsigned char*>(data), size);
+        jpeg_read_header(&jpeg, TRUE);
+    });
+}
+
 boolean JpegDecoder::fill(j_decompress_ptr jpeg)
 {
     Source* const source = static_cast<Source*>(jpeg->src);

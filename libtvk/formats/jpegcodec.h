@@ -46,6 +46,8 @@ public:
 
     // Reads from the file's present position on.
     void open(FILE* file);
+    // Of a file in memory, which must outlive the reading.
+    bool readHeader(const void* data, size_t size);
     // Decodes the next rows, as many as there are up to count, to places rowBytes apart.
     bool readRows(unsigned char* rows, size_t rowBytes, int count);
 

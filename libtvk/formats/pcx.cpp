@@ -84,27 +84,39 @@ void readRuns(ByteReader& in, RowFeeder& rows)
     }
 }
 
-bool findColours(ByteReader& in, unsigned char* palette)
+bool findColoursMark(ByteReader& in)
 {
     const int searched = 32;
     for (int i = 0; i < searched; ++i)
-        if (in.u8() == coloursMark) {
-            in.copy(palette, 3 * 256);
+        if (in.u8() == coloursMark)
             return true;
-        }
     return false;
+}
+
+// Many black-and-white files have any bytes where the colours belong, or black and white the wrong way round.
+// Two colours count when nothing follows them and they are not just those.
+bool hasTwoColours(const Header& h)
+{
+    const auto isZero = [](unsigned char level) { return level == 0; };
+    const auto isPlain = [](const unsigned char* colour) {
+        return !memcmp(colour, "\0\0\0", 3) || !memcmp(colour, "\xFF\xFF\xFF", 3);
+    };
+    return h.version == 5 && std::all_of(h.palette + 6, std::end(h.palette), isZero) &&
+           memcmp(h.palette, h.palette + 3, 3) && !(isPlain(h.palette) && isPlain(h.palette + 3));
 }
 
 // The colours before the rows, which old versions leave out; null when they mean nothing.
 const unsigned char* headerColours(const Header& h)
 {
+    if (h.depth() == 1)
+        return hasTwoColours(h) ? h.palette : nullptr;
     const unsigned char* const end = h.palette + sizeof h.palette;
     const bool none =
         h.version == 3 || std::all_of(h.palette, end, [](unsigned char level) { return level == 0; });
     return !none ? h.palette : h.depth() == 4 ? standardColours : nullptr;
 }
 
-// The picture takes at most so many bytes behind its header.
+// The picture takes at most so many bytes, with its header.
 short readPcx(_tvk_iostream_* stream, _ld_fileio* context, size_t size)
 {
     const size_t headerSize = 128;
@@ -124,15 +136,21 @@ short readPcx(_tvk_iostream_* stream, _ld_fileio* context, size_t size)
 
     unsigned char palette[3 * 256] = {};
     RowFeeder rows(context, info);
-    ByteReader in(stream, size);
+    ByteReader in(stream, size - std::min(size, headerSize));
     if (h.encoding)
         readRuns(in, rows);
     else
         rows.put(in, size_t(tvkStoredRowBytes(info)) * info.Height);
-    if (h.depth() >= 2 && h.depth() <= 4)
-        rows.setPalette(PaletteRgb, 8, headerColours(h));
-    else if (h.depth() == 8 && h.version == 5 && findColours(in, palette))
+    const size_t paletteSize = size_t(3) << std::min(h.depth(), 8);
+    // Few colours have their place in the header too, so a mark without them is just a stray byte.
+    if (h.version == 5 && h.depth() <= 8 && findColoursMark(in) &&
+        (h.depth() == 8 || in.left() >= paletteSize)) {
+        in.copy(palette, paletteSize);
         rows.setPalette(PaletteRgb, 8, palette);
+        return in.cut() ? short(tvkReadError) : rows.result();
+    }
+    if (h.depth() <= 4)
+        rows.setPalette(PaletteRgb, 8, headerColours(h));
     return rows.result();
 }
 
@@ -241,10 +259,12 @@ short DcxAddPicture(void* handle, _sv_fileio* context)
     DcxFile* const file = static_cast<DcxFile*>(handle);
     if (!fits(*context))
         return tvkWrongType;
-    const uint32_t place = uint32_t(ftello(file->stream->File));
+    const int64_t place = ftello(file->stream->File);
+    if (place > UINT32_MAX)  // beyond what the table can name
+        return tvkWriteError;
     const short result = SavePcxData(file->stream.get(), context);
     if (result == tvkOk)
-        file->places.push_back(place);
+        file->places.push_back(uint32_t(place));
     return result;
 }
 

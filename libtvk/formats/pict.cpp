@@ -134,7 +134,13 @@ void readColours(ByteReader& in, unsigned char* palette)
 // The bytes of the next row.
 size_t readRowSize(ByteReader& in, const PixelMap& map)
 {
-    return !map.isPacked() ? size_t(map.storedBytes()) : map.rowBytes > 250 ? in.be16() : in.u8();
+    if (!map.isPacked())
+        return size_t(map.storedBytes());
+    if (map.rowBytes > 250)
+        return in.be16();
+    // Some programs take two bytes from 201 on. No packed row is empty, so the upper one gives them away.
+    const size_t size = in.u8();
+    return size == 0 && map.rowBytes > 200 ? in.u8() : size;
 }
 
 void skipPixelPattern(ByteReader& in)

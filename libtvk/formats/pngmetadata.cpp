@@ -6,9 +6,6 @@
 
 namespace {
 
-const char xmpKey[] = "XML:com.adobe.xmp";
-const char iptcKey[] = "Raw profile type iptc";  // what follows differs between writers
-
 bool startsWith(const char* text, const char* start)
 {
     return !strncmp(text, start, strlen(start));
@@ -59,11 +56,11 @@ std::string iptcBlock(const std::string& profile)
 // True when the text is a metadata block under a name of its own.
 bool addBlock(const png_text& text, _ld_fileio* context)
 {
-    if (!strcmp(text.key, xmpKey)) {
+    if (!strcmp(text.key, pngXmpKey)) {
         AddMetadata(context, tvkMetaXmp, text.text, int(strlen(text.text)));
         return true;
     }
-    if (!startsWith(text.key, iptcKey))
+    if (!startsWith(text.key, pngIptcKey))
         return false;
     const std::string profile = decodeRawProfile(text.text);
     if (!profile.empty()) {

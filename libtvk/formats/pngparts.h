@@ -5,6 +5,10 @@
 #include "pngchunks.h"
 #include "pngcodec.h"
 
+// Keys of the texts that are metadata blocks.
+const char pngXmpKey[] = "XML:com.adobe.xmp";
+const char pngIptcKey[] = "Raw profile type iptc";  // what follows differs between writers
+
 // The texts, profiles and EXIF data in front of the image data.
 void pngAddMetadata(const PngDecoder& decoder, _ld_fileio* context);
 // The same behind it: position is that of any image data chunk, or behind the last one.

@@ -86,7 +86,7 @@ void setMetadata(const PngEncoder& encoder, const _sv_fileio& context)
     png_set_benign_errors(encoder.png, 1);  // a profile that does not suit the pixels stays out
     for (const _tvk_metadatentry* entry = context.Metadata; entry; entry = entry->Next) {
         if (entry->Type == tvkMetaXmp && context.Params.KeepXmp && entry->Size > 0)
-            addText(encoder, "XML:com.adobe.xmp", entry->Data, PNG_ITXT_COMPRESSION_NONE);
+            addText(encoder, pngXmpKey, entry->Data, PNG_ITXT_COMPRESSION_NONE);
         else if (entry->Type == tvkMetaIcc && context.Params.Flags & tvkSaveKeepIcc && isUsable(*entry))
             png_set_iCCP(encoder.png, encoder.info, "ICC profile", PNG_COMPRESSION_TYPE_BASE, entry->Data,
                          png_uint_32(entry->Size));

@@ -31,7 +31,7 @@ Header readHeader(ByteReader& in)
     h.firstEntry = in.le16();
     h.entries = in.le16();
     h.entryBits = in.u8();
-    if (!h.mapType)
+    if (!h.mapType && (h.kind() != Mapped || !h.entryBits))
         h.entries = 0;
     in.skip(4);  // place on the screen
     h.width = in.le16();

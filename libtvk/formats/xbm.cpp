@@ -36,7 +36,7 @@ bool readHeader(const std::string& text, Header* h)
     return false;
 }
 
-// -1 when there is none.
+// -1 when there is none, or only its beginning.
 int readHexadecimal(ByteReader& in)
 {
     int c = in.u8();
@@ -47,7 +47,7 @@ int readHexadecimal(ByteReader& in)
     int number = 0;
     for (; isxdigit(c) || tolower(c) == 'x'; c = in.u8())
         number = isxdigit(c) ? (number << 4 | (isdigit(c) ? c - '0' : tolower(c) - 'a' + 10)) & 0xFFFF : 0;
-    return number;
+    return in.cut() ? -1 : number;
 }
 
 void codeNumbers(const unsigned char* row, int size, ByteWriter& out)

@@ -106,8 +106,8 @@ Colour readColour(const std::string& text)
     return {{(unsigned char)(rgb >> 16), (unsigned char)(rgb >> 8), (unsigned char)rgb, 255}};
 }
 
-// The words behind the key "c". The others are for screens with fewer colours, and symbolic names.
-std::string colourText(std::string_view text)
+// The words behind a key: "c" colour, "g" and "g4" grey, "m" black and white, "s" a symbolic name.
+std::string valueOf(std::string_view wanted, std::string_view text)
 {
     std::string value;
     std::string_view key;
@@ -117,10 +117,19 @@ std::string colourText(std::string_view text)
         text.remove_prefix(std::min(end + 1, text.size()));
         if (word == "c" || word == "m" || word == "s" || word == "g" || word == "g4")
             key = word;
-        else if (key == "c" && !word.empty())
+        else if (key == wanted && !word.empty())
             value.append(value.empty() ? 0 : 1, ' ').append(word);
     }
     return value;
+}
+
+// GIMP gives grey pictures no other key than "g".
+std::string colourText(std::string_view text)
+{
+    for (const char* key : {"c", "g", "g4"})
+        if (std::string value = valueOf(key, text); !value.empty())
+            return value;
+    return {};
 }
 
 bool readHeader(Texts& texts, Header* h)

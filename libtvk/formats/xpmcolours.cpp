@@ -1,9 +1,10 @@
 // The colour names of the X Window System, and those that came with Silicon Graphics' computers.
 #include "xpmcolours.h"
 
-#include <cctype>
 #include <cstdlib>
 #include <string>
+
+#include "../core/module.h"
 
 namespace {
 
@@ -179,7 +180,7 @@ uint32_t tvkColourOfName(const char* name)
     std::string plain;
     for (; *name; ++name)
         if (*name != ' ')
-            plain += char(tolower((unsigned char)*name));
+            plain += tvkLowerCase(*name);
     const size_t stem = plain.find_last_not_of("0123456789") + 1;
     const int number = stem < plain.size() ? atoi(plain.substr(stem, 4).c_str()) : 0;
     const bool numbered = stem < plain.size() && number <= 100;

@@ -13,9 +13,14 @@ std::string file(int width, int height, int pictures, int byteFormat, const std:
 
 const Colour dark = {1, 1, 1, 255}, light = {200, 200, 200, 255};
 
-const CaseRows rows(
-    {{"biorad", tvkTypeGrey}, {"biorad", tvkTypeGrey, 3, 2, 0, {}, 16}},
-    {{"biorad", "words", file(2, 1, 1, 0, le16(0x1FF) + le16(0xC800)), tvkTypeGrey, 2, 1, {dark, light}}});
+const CaseRows rows({{"biorad", tvkTypeGrey}, {"biorad", tvkTypeGrey, 3, 2, 0, {}, 16}},
+                    {{"biorad",
+                      "words",
+                      file(2, 1, 2, 0, le16(0x1FF) + le16(0xC800) + le32(0)),
+                      tvkTypeGrey,
+                      2,
+                      1,
+                      {dark, light}}});
 
 TEST(Biorad, ReadsEachPictureOfAStack)
 {

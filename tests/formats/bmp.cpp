@@ -29,8 +29,9 @@ const Bytes blackAndRed = le32(0) + le32(0xFF0000);
 
 const Bytes jump = bytes({1, 1, /* right and up */ 0, 2, 1, 1, /* beyond the end */ 9, 1, 0, 1});
 const Bytes wideMasks = le32(0x3FF00000) + le32(0xFFC00) + le32(0x3F0);
+const uint32_t dxt1 = 0x31545844;
 // Two colours of a texture, then the numbers of the pixels: both, and a mixture of them.
-const Bytes texture = Bytes(74 - 54, '\0') + le16(0xFFFF) + le16(0) + bytes({0x24, 0, 0, 0});
+const Bytes texture = Bytes(74 - 54, '\0') + le16(0xF800) + le16(0) + bytes({0x24, 0, 0, 0});
 
 const CaseRows rows(
     {
@@ -67,12 +68,26 @@ const CaseRows rows(
          1,
          {{255, 0, 129, 255}}},
         {"bmp",
+         "a spare byte that is no alpha",
+         file(1, 1, 32, 3, le32(0xFF000000) + le32(0xFF0000) + le32(0xFF00), le32(0xFF000007)),
+         tvkTypeRgba,
+         1,
+         1,
+         {red}},
+        {"bmp",
          "texture",
-         file(3, 1, 32, 0x31545844, {}, texture),
+         file(3, 1, 32, dxt1, {}, texture),
          tvkTypeRgba,
          3,
          1,
-         {white, black, {170, 170, 170, 255}}},
+         {red, black, {170, 0, 0, 255}}},
+        {"bmp",
+         "texture that claims 16 bits",
+         file(3, 1, 16, dxt1, {}, texture),
+         tvkTypeRgba,
+         3,
+         1,
+         {red, black, {170, 0, 0, 255}}},
     });
 
 TEST(Bmp, WritesWordsOfSixteenBits)

@@ -9,6 +9,7 @@ typedef std::string Bytes;
 
 struct Masks {
     uint32_t red = 0, green = 0, blue = 0, alpha = 0;
+    uint32_t flags = 0;  // what they mean
 };
 
 // With a name of four letters or, without one, masks.
@@ -16,7 +17,7 @@ Bytes file(int width, int height, const Bytes& name, int bits, const Masks& mask
            int levels = 1, uint32_t faces = 0)
 {
     return "DDS " + le32(124) + le32(0x20007) + le32(uint32_t(height)) + le32(uint32_t(width)) + le32(0) +
-           le32(0) + le32(uint32_t(levels)) + Bytes(44, '\0') + le32(32) + le32(0) +
+           le32(0) + le32(uint32_t(levels)) + Bytes(44, '\0') + le32(32) + le32(masks.flags) +
            (name.empty() ? le32(0) : name) + le32(uint32_t(bits)) + le32(masks.red) + le32(masks.green) +
            le32(masks.blue) + le32(masks.alpha) + le32(0x1000) + le32(faces) + Bytes(12, '\0') + pixels;
 }
@@ -80,6 +81,13 @@ const CaseRows rows(
          2,
          1,
          {{255, 0, 0, 255}, {0, 0, 255, 0}}},
+        {"dds",
+         "grey and alpha in one byte",
+         file(2, 1, "", 8, {0x0F, 0, 0, 0xF0, 0x20001}, bytes({0xF0, 0x1F})),
+         tvkTypeRgba,
+         2,
+         1,
+         {black, {255, 255, 255, 17}}},
         {"dds", "grey", file(2, 1, "", 8, {255}, bytes({0, 255})), tvkTypeGrey, 2, 1, {black, white}},
     });
 
@@ -97,6 +105,18 @@ TEST(Dds, ReadsEachFaceOfACube)
     EXPECT_EQ(info.NumberOfImages, 3);
     EXPECT_EQ(colourAt(picture, 1, 1), (Colour{30, 30, 30, 255}));
     tvkFileInformationFree(&info);
+}
+
+TEST(Dds, DeclinesWhatWouldBeNoise)
+{
+    const Bytes indexes = file(2, 1, "", 8, {0, 0, 0, 0, 0x20}, Bytes(1026, '\1'));
+    for (const Bytes& content :
+         {indexes, numbered(98, alphas + colours), file(2, 1, "UYVY", 0, {}, alphas)}) {
+        const MemoryFile file(content);
+        TVK_FILEINFO info;
+        EXPECT_EQ(tvkFileInformation(file.path().c_str(), tvkFormatGetIndex("dds"), 0, &info), tvkDeclined);
+        EXPECT_STREQ(info.ErrorText, "DDS : Unknown Type!");
+    }
 }
 
 TEST(Dds, FillsUpToPowersOfTwo)

@@ -12,16 +12,6 @@ void interlaced(TVK_SAVE_PARAMS& params)
     params.Interlaced = 1;
 }
 
-const CaseRows rows(
-    {
-        {"gif", tvkTypeBit, 3, 2},
-        {"gif", tvkTypeGrey, 47, 33, 0, {}, 256, tvkTypePalette},
-        {"gif", tvkTypePalette, 1, 1},
-        {"gif", tvkTypePalette, 301, 211},
-        {"gif", tvkTypePalette, 47, 33, 0, interlaced, 5},
-    },
-    {});
-
 // One pixel: the start code, colour 1 and the end code.
 const Bytes pixel = bytes({2, 2, 0x4C, 1, 0});
 const Bytes screen = "GIF89a" + bytes({1, 0, 1, 0, 0x80, 0, 0, /* colours */ 0, 0, 0, 0, 0, 255});
@@ -32,27 +22,82 @@ Bytes image(int packed, const Bytes& colours)
     return ',' + bytes({0, 0, 0, 0, 1, 0, 1, 0, packed}) + colours + pixel;
 }
 
+// The colour is transparent in the next image.
+Bytes clear(int colour)
+{
+    return bytes({0x21, 0xF9, 4, 1, 0, 0, colour, 0});
+}
+
+const Bytes text = bytes({0x21, 1, 3, ',', ';', '!', 0}), comment = bytes({0x21, 0xFE, 1, 'a', 1, 'b', 0});
+const Colour blue = {0, 0, 255, 255};
+
+const CaseRows rows(
+    {
+        {"gif", tvkTypeBit, 3, 2},
+        {"gif", tvkTypeGrey, 47, 33, 0, {}, 256, tvkTypePalette},
+        {"gif", tvkTypePalette, 1, 1},
+        {"gif", tvkTypePalette, 301, 211},
+        {"gif", tvkTypePalette, 47, 33, 0, interlaced, 5},
+    },
+    {
+        {"gif",
+         "two pages between extensions",
+         screen + comment + text + image(0, {}) + clear(1) + image(0x80, ownColours) + ';',
+         tvkTypePalette,
+         1,
+         1,
+         {blue}},
+    });
+
 TEST(Gif, PagesKeepNothingOfThePageBefore)
 {
-    const Bytes clear = bytes({0x21, 0xF9, 4, 1, 0, 0, 1, 0});
-    const Bytes text = bytes({0x21, 1, 3, ',', ';', '!', 0});
-    const MemoryFile file(screen + clear + image(0x80, ownColours) + text + image(0, {}) + ';');
-    TVK_LOAD_PARAMS params;
-    tvkDefaultLoadParams(&params);
-    const Colour expected[] = {{255, 0, 0, 0}, {0, 0, 255, 255}};
-    for (const int page : {0, 1}) {
-        Picture picture;
+    const Bytes ownPage = clear(1) + image(0x80, ownColours), plainPage = image(0, {});
+    const Colour own = {255, 0, 0, 0};
+    const struct {
+        Bytes pages;
+        std::vector<Colour> expected;
+    } versions[] = {
+        {ownPage + text + plainPage + ownPage, {own, blue, own}},
+        {plainPage + ownPage, {blue, own}},
+    };
+    MemoryFile file;  // the same one, so that nothing may be kept of its first version either
+    for (const auto& version : versions) {
+        file.write(screen + version.pages + comment + ';');
+        TVK_LOAD_PARAMS params;
+        tvkDefaultLoadParams(&params);
+        params.Flags = tvkLoadComments;
+        const int pages = int(version.expected.size());
+        for (params.ImageWanted = 0; params.ImageWanted < pages; ++params.ImageWanted) {
+            Picture picture;
+            TVK_FILEINFO info;
+            ASSERT_EQ(tvkLoad(file.path().c_str(), &picture, &params, &info), tvkOk);
+            EXPECT_EQ(info.NumberOfImages, pages);
+            EXPECT_STREQ(info.Comment, "ab");
+            EXPECT_EQ(colourAt(picture, 0, 0), version.expected[size_t(params.ImageWanted)]);
+            tvkFileInformationFree(&info);
+        }
         TVK_FILEINFO info;
-        params.ImageWanted = page;
-        ASSERT_EQ(tvkLoad(file.path().c_str(), &picture, &params, &info), tvkOk);
-        EXPECT_EQ(info.NumberOfImages, 2);
-        EXPECT_EQ(colourAt(picture, 0, 0), expected[page]);
+        ASSERT_EQ(tvkFileInformation(file.path().c_str(), -1, 0, &info), tvkOk);
+        EXPECT_EQ(info.NumberOfImages, pages);
         tvkFileInformationFree(&info);
     }
-    TVK_FILEINFO info;
-    ASSERT_EQ(tvkFileInformation(file.path().c_str(), -1, 0, &info), tvkOk);
-    EXPECT_EQ(info.NumberOfImages, 2);
-    tvkFileInformationFree(&info);
+}
+
+TEST(Gif, ATransparentColourThatNoPixelHasHidesNothing)
+{
+    MemoryFile file(screen + clear(255) + image(0, {}) + ';');
+    Picture picture, found;
+    ASSERT_EQ(tvkLoad(file.path().c_str(), &picture, nullptr, nullptr), tvkOk);
+    EXPECT_EQ(picture.TransparentIndex, -1);
+
+    Picture odd(tvkTypePalette, {{0, 1}});
+    odd.colours({{255, 0, 0}, {0, 0, 255}}).transparent(255);
+    TVK_SAVE_PARAMS params;
+    tvkDefaultSaveParams(&params);
+    params.Format = int16_t(tvkFormatGetIndex("gif"));
+    ASSERT_EQ(tvkSave(file.path().c_str(), &odd, &params), tvkOk);
+    ASSERT_EQ(tvkLoad(file.path().c_str(), &found, nullptr, nullptr), tvkOk);
+    EXPECT_EQ(difference(odd, found, 0), "");
 }
 
 TEST(Gif, XmpPacketsEndWhereTheySay)

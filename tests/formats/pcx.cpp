@@ -39,6 +39,21 @@ const CaseRows rows(
          2,
          {blue, blue, blue, black}},
         {"pcx",
+         "few colours behind the rows",
+         file(5, 2, 1, 4, 1, 2, bytes({0x10, 0, 12, 9, 9, 9, 1, 2, 3}) + std::string(3 * 14, '\0')),
+         tvkTypePalette,
+         2,
+         1,
+         {{1, 2, 3, 255}, {9, 9, 9, 255}}},
+        {"dcx",
+         "a page without colours before another one",
+         le32(987654321) + le32(16) + le32(16 + 130) + le32(0) + file(5, 1, 1, 8, 1, 2, bytes({7, 0})) +
+             file(5, 13, 1, 8, 1, 14, bytes({0xCE, 1}) + colours),
+         tvkTypeGrey,
+         1,
+         1,
+         {{7, 7, 7, 255}}},
+        {"pcx",
          "planes without colours",
          file(3, 2, 1, 1, 4, 2, bytes({0x40, 0, 0xC6, 0})),
          tvkTypePalette,
@@ -46,6 +61,17 @@ const CaseRows rows(
          1,
          {black, blue}},
     });
+
+TEST(Pcx, AdmitsThatColoursAreMissing)
+{
+    const std::string whole = saved({"pcx", tvkTypePalette});
+    const MemoryFile file(whole.substr(0, whole.size() - 100));
+    TVK_LOAD_PARAMS params;
+    tvkDefaultLoadParams(&params);
+    params.Format = int16_t(tvkFormatGetIndex("pcx"));
+    Picture picture;
+    EXPECT_EQ(tvkLoad(file.path().c_str(), &picture, &params, nullptr), tvkReadError);
+}
 
 TEST(Dcx, CountsThePagesThatCame)
 {

@@ -1,0 +1,14 @@
+// IPTC and XMP written into a JPEG or PNG file that keeps everything else. The answers are result codes of
+// the library, tvkNoFormat for other files; after a failure the file is as it was.
+#pragma once
+
+#include "iptc.h"
+
+// The whole IPTC block and XMP packet of the file, as an empty list's entries: what a change must start from.
+short LoadIPTC_XMP(const char* path, _tvk_metadatentry** list);
+
+// What is null stays as it is. A block of length 0 is removed; packets are bare, as in a metadata list.
+short SaveIPTC_XMP(const char* path, const unsigned char* block, int length, const void* xmp, int size);
+short SaveXmp(const char* path, const void* xmp, int size);
+// An empty record removes the texts. The file's other image resources stay.
+short SaveIPTC(const char* path, const IPTC_DATA* record, const void* xmp, int size);

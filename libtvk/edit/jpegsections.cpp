@@ -1,0 +1,230 @@
+#include "jpegsections.h"
+
+#include "../core/exifwalk.h"
+#include "wholefile.h"
+
+namespace {
+
+enum Marker { Temporary = 0x01, StartOfImage = 0xD8, StartOfScan = 0xDA, Fill = 0xFF };
+
+const std::string_view startOfImage = "\xFF\xD8";
+const size_t mostSections = 100000;
+const size_t indexBase = 4;  // the offsets of an index count from behind its name
+const uint32_t entryBytes = 16, entrySize = 4, entryOffset = 8;
+
+int byteAt(std::string_view data, size_t at)
+{
+    return static_cast<unsigned char>(data[at]);
+}
+
+size_t lengthAt(std::string_view data, size_t at)
+{
+    return size_t(byteAt(data, at) << 8 | byteAt(data, at + 1));
+}
+
+// Moves behind the next marker that ends a picture or begins a section; 0 when there is none.
+int nextMarker(std::string_view file, size_t* at)
+{
+    for (; (*at = file.find(char(Fill), *at)) < file.size() - 1; ++*at) {
+        const int code = byteAt(file, *at + 1);
+        if (code > Temporary && code != Fill && (code < JPEG_RST0 || code > JPEG_RST0 + 7)) {
+            *at += 2;
+            return code;
+        }
+    }
+    return 0;
+}
+
+// Where the damage of a picture hides its end, that is the end of the file.
+size_t endOfPicture(std::string_view file, size_t at)
+{
+    while (const int code = nextMarker(file, &at)) {
+        if (code == JPEG_EOI)
+            return at;
+        if (file.size() - at < 2)
+            break;
+        at += lengthAt(file, at);
+    }
+    return file.size();
+}
+
+// The table of pictures in an index of the Multi-Picture Format: a TIFF directory leads to it.
+class PictureIndex {
+public:
+    explicit PictureIndex(std::string_view payload) : payload_(payload)
+    {
+        const uint32_t countTag = 0xB001, entriesTag = 0xB002;
+        const uint64_t directory = indexBase + uint64_t(get(indexBase + 4, 4));
+        uint64_t table = 0, count = 0;
+        for (uint32_t i = 0; i < get(directory, 2); ++i) {
+            const uint64_t field = directory + 2 + 12 * i;
+            if (get(field, 2) == countTag)
+                count = get(field + 8, 4);
+            if (get(field, 2) == entriesTag)
+                table = indexBase + uint64_t(get(field + 8, 4));
+        }
+        for (; table && count && table + entryBytes <= payload.size(); --count, table += entryBytes)
+            entries.push_back(uint32_t(table));
+    }
+
+    // 0 outside the payload.
+    uint32_t get(uint64_t at, int bytes) const
+    {
+        const auto* const data = reinterpret_cast<const unsigned char*>(payload_.data());
+        return at + bytes <= payload_.size() ? order().get(data + at, bytes) : 0;
+    }
+    ExifOrder order() const { return {payload_.substr(indexBase, 2) != "II"}; }
+
+    std::vector<uint32_t> entries;  // their places in the payload
+
+private:
+    std::string_view payload_;
+};
+
+void addSection(std::string* file, const JPEG_SECTION& section)
+{
+    const size_t length = section.payload.size() + 2;
+    *file += {char(Fill), char(section.code), char(length >> 8), char(length)};
+    *file += section.payload;
+}
+
+// Cuts the pictures that the index names off the end of the file. Entries that lead to nothing are left over
+// from programs that dropped the pictures.
+std::vector<JPEG_SECTIONS::Further> takeFurther(std::string_view* file, std::string_view payload,
+                                                size_t imageData, size_t end)
+{
+    const PictureIndex index(payload);
+    const size_t base = size_t(payload.data() - file->data()) + indexBase;
+    std::vector<std::pair<size_t, uint32_t>> places;
+    for (size_t i = 1; i < index.entries.size(); ++i) {
+        const size_t place = base + index.get(index.entries[i] + entryOffset, 4);
+        if (place >= imageData && place < file->size() &&
+            (place >= end || file->substr(place, 2) == startOfImage))
+            places.emplace_back(place, index.entries[i]);
+    }
+    std::sort(places.begin(), places.end());
+    std::vector<JPEG_SECTIONS::Further> further(places.size());
+    for (size_t i = places.size(); i-- > 0;) {
+        const auto [place, entry] = places[i];
+        further[i] = {entry, file->size() - place, std::string(file->substr(place))};
+        *file = file->substr(0, place);
+    }
+    return further;
+}
+
+}  // namespace
+
+std::string jpegHead(const std::vector<JPEG_SECTION>& sections)
+{
+    std::string head(startOfImage);
+    for (const JPEG_SECTION& section : sections)
+        addSection(&head, section);
+    return head;
+}
+
+bool jpegHasUsualColours(const std::vector<JPEG_SECTION>& sections)
+{
+    const std::string head = jpegHead(sections);
+    JpegDecoder decoder;
+    return decoder.readHeader(head.data(), head.size()) &&
+           (decoder.jpeg.jpeg_color_space == JCS_YCbCr || decoder.jpeg.jpeg_color_space == JCS_GRAYSCALE);
+}
+
+const char* JPEG_SECTIONS::read(std::string_view file)
+{
+    const char* const cutShort = "Premature EOF in JPEG file";
+    if (file.substr(0, 2) != startOfImage)
+        return "Not a JPEG file";
+    std::string_view index;
+    size_t at = 2;
+    for (int code = 0; code != StartOfScan;) {
+        const size_t from = at;
+        code = nextMarker(file, &at);
+        if (!code || code == JPEG_EOI || file.size() - at < 2)
+            return cutShort;
+        hasGarbage |= file.find_first_not_of(char(Fill), from) != at - 1;
+        const size_t length = lengthAt(file, at);
+        // A second start is that of a thumbnail, inside a section that claims to be shorter.
+        if (length < 2 || code == StartOfImage)
+            return "Erroneous JPEG marker length";
+        if (length > file.size() - at)
+            return cutShort;
+        if (sections.size() == mostSections)
+            return "No more memory";
+        const std::string_view payload = file.substr(at + 2, length - 2);
+        sections.push_back({code, std::string(payload)});
+        if (index.empty() && sections.back().isIndex())
+            index = payload;
+        at += length;
+    }
+
+    const size_t end = endOfPicture(file, at);
+    if (!index.empty())
+        further = takeFurther(&file, index, at, end);
+    sizeRead = std::min(end, file.size());
+    imageData = file.substr(at, sizeRead - at);
+    trailer = file.substr(sizeRead);
+    return nullptr;
+}
+
+std::string JPEG_SECTIONS::picture() const
+{
+    return jpegHead(sections) + imageData;
+}
+
+std::string JPEG_SECTIONS::file() const
+{
+    std::string file = picture();
+    const size_t size = file.size();
+    file += trailer;
+
+    size_t payload = startOfImage.size() + 4;
+    auto section = sections.begin();
+    for (; section != sections.end() && !section->isIndex(); ++section)
+        payload += section->payload.size() + 4;
+    if (section == sections.end() || further.empty())
+        return file;
+
+    const PictureIndex index(section->payload);
+    const auto put = [&](uint32_t at, size_t value) {
+        index.order().put(reinterpret_cast<unsigned char*>(&file[payload + at]), 4, uint32_t(value));
+    };
+    const auto resize = [&](uint32_t entry, size_t before, size_t now) {
+        if (const uint32_t stored = index.get(entry + entrySize, 4))
+            put(entry + entrySize, stored + now - before);
+    };
+    resize(index.entries[0], sizeRead, size);
+    for (const Further& next : further) {
+        resize(next.entry, next.sizeRead, next.data.size());
+        put(next.entry + entryOffset, file.size() - payload - indexBase);
+        file += next.data;
+    }
+    return file;
+}
+
+JPEG_SECTION* JPEG_SECTIONS::findExif()
+{
+    const auto found = std::find_if(sections.begin(), sections.end(), std::mem_fn(&JPEG_SECTION::isExif));
+    return found == sections.end() ? nullptr : &*found;
+}
+
+short tvkEditJpeg(const char* source, const char* destination,
+                  const std::function<short(JPEG_SECTIONS&)>& change)
+{
+    return tvkEditFile(source, destination, [&](const std::string& content, std::string* changed) -> short {
+        JPEG_SECTIONS jpeg;
+        if (const char* const why = jpeg.read(content)) {
+            fprintf(stderr, "%s\n", why);
+            return tvkReadError;
+        }
+        if (jpeg.hasGarbage)
+            fputs("Warning: garbage data found in JPEG file\n", stderr);
+        if (const short failure = change(jpeg))
+            return failure;
+        for (const JPEG_SECTION& section : jpeg.sections)
+            if (section.payload.size() > JPEG_SECTION::largest)
+                return tvkDeclined;
+        *changed = jpeg.file();
+        return tvkOk;
+    });
+}

@@ -1,0 +1,73 @@
+// A JPEG file taken apart, with its coded picture untouched.
+#pragma once
+
+#include <algorithm>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "../formats/jpeg.h"
+
+const int MarkerAdobe = JPEG_APP0 + 14;  // tells how the colours are coded
+
+struct JPEG_SECTION {
+    static const size_t largest = 65533;
+
+    bool begins(int marker, std::string_view text) const
+    {
+        return code == marker && !payload.compare(0, text.size(), text);
+    }
+    bool isExif() const { return begins(MarkerExif, "Exif"); }
+    bool isXmp() const { return begins(MarkerExif, "http:"); }
+    bool isIndex() const { return begins(MarkerIcc, {"MPF", 4}); }  // of the file's pictures
+    bool isJfif() const { return begins(JPEG_APP0, {"JFIF", 5}); }
+    bool isMetadata() const { return (code >= JPEG_APP0 && code <= JPEG_APP0 + 15) || code == JPEG_COM; }
+
+    // For the EXIF functions. It borrows the payload.
+    _tvk_metadatentry exif()
+    {
+        return {tvkMetaExif, int(payload.size()), reinterpret_cast<unsigned char*>(payload.data()), nullptr};
+    }
+
+    int code;
+    std::string payload;
+};
+
+// The start of a file with these sections.
+std::string jpegHead(const std::vector<JPEG_SECTION>& sections);
+// Whether readers take the picture for grey, or for brightness and two colour differences.
+bool jpegHasUsualColours(const std::vector<JPEG_SECTION>& sections);
+
+struct JPEG_SECTIONS {
+    // A picture that the index names, with what follows it up to the next one.
+    struct Further {
+        uint32_t entry;  // its place in the index's payload
+        size_t sizeRead;
+        std::string data;
+    };
+
+    // Null when done, else why not.
+    const char* read(std::string_view file);
+    // With the index adjusted to where the pictures are now.
+    std::string file() const;
+    std::string picture() const;  // without what follows it
+
+    JPEG_SECTION* findExif();
+    template <class Test>
+    void remove(const Test& goes)
+    {
+        sections.erase(std::remove_if(sections.begin(), sections.end(), goes), sections.end());
+    }
+
+    std::vector<JPEG_SECTION> sections;  // the last one is the first start of scan
+    std::string imageData;               // from there to the end of the picture
+    std::string trailer;                 // from there to the first further picture
+    std::vector<Further> further;        // in the file's order
+    size_t sizeRead = 0;                 // of the picture
+    bool hasGarbage = false;             // between the sections; it is dropped
+};
+
+// Like tvkEditFile. Why a file cannot be taken apart goes to the error output.
+short tvkEditJpeg(const char* source, const char* destination,
+                  const std::function<short(JPEG_SECTIONS&)>& change);
