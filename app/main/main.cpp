@@ -1,4 +1,5 @@
 #include <QApplication>
+#include <cstdlib>
 
 #include "../core/startup.h"
 #include "../filelist/diskthreads.h"
@@ -22,4 +23,9 @@ int main(int argc, char** argv)
     dialog.mainWindow()->argMessage(withoutStartOptions(application.arguments().mid(1)));
     application.exec();
     dialog.saveSettings();
+    // The threads of a run that was left behind may never end, and use all that would be destroyed now.
+    if (dialog.mainWindow()->isRunning()) {
+        startup.saveSettings();
+        std::_Exit(EXIT_FAILURE);
+    }
 }

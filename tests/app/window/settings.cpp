@@ -1,4 +1,5 @@
 // What the window keeps: from one start to the next, and in scripts.
+#include "tests/app/support/hold.h"
 #include "window.h"
 
 namespace {
@@ -110,6 +111,36 @@ TEST_F(Settings, TheLastScriptIsFoundAmongThoseThatAreLeft)
     EXPECT_TRUE(comesTrue([this] { return ui->cbScript->count() == 1; }));
     EXPECT_EQ(ui->cbScript->currentIndex(), -1);
     EXPECT_FALSE(ui->tbScriptDel->isEnabled());
+}
+
+TEST_F(Settings, AScriptThatHangsIsWaitedForOrGivenUp)
+{
+    ui->cbReload->setChecked(true);
+    ui->sbStartIndex->setValue(7);
+    saveAs("job");
+    ui->sbStartIndex->setValue(1);
+    Hold hold(folder.path("job.xbs"));
+    if (!hold.isHeld())
+        GTEST_SKIP() << "no leases on this file system";
+
+    whileWaiting = [](QProgressDialog* box) { click(box->findChild<QPushButton*>()); };
+    restart();
+    EXPECT_EQ(ui->sbStartIndex->value(), 1);
+
+    whileWaiting = [&](QProgressDialog*) { hold.release(); };
+    restart();
+    EXPECT_EQ(ui->sbStartIndex->value(), 7);
+}
+
+TEST_F(Settings, ADamagedScriptCanBeTakenOffTheList)
+{
+    saveAs("job");
+    restart();
+    QFile::resize(folder.path("job.xbs"), 0);
+    answerWith("OK");
+    QTest::keyClick(ui->cbScript, Qt::Key_Down);
+    click(ui->tbScriptDel);
+    EXPECT_EQ(ui->cbScript->count(), 0);
 }
 
 TEST_F(Settings, StayWhenAScriptMakesNoSense)

@@ -1,0 +1,28 @@
+// For what the window cannot go on without, from a folder that may never answer.
+#pragma once
+
+#include <QString>
+#include <functional>
+#include <future>
+#include <optional>
+#include <thread>
+
+class QWidget;
+
+// After a moment a box names the path and lets the user give up, which makes the answer false. The function
+// waits for as long as it is told.
+bool waitWithBox(QWidget* parent, const QString& path,
+                 const std::function<bool(std::chrono::milliseconds)>& isDone);
+
+// Nothing when the user gives up. The work then goes on unseen, so it must use only what it has copied.
+template <class Work>
+auto waitForDisk(QWidget* parent, const QString& path, Work work) -> std::optional<decltype(work())>
+{
+    std::packaged_task<decltype(work())()> task(work);
+    auto result = task.get_future();
+    std::thread(std::move(task)).detach();
+    if (!waitWithBox(parent, path,
+                     [&](auto time) { return result.wait_for(time) == std::future_status::ready; }))
+        return {};
+    return result.get();
+}
