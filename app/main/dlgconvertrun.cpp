@@ -252,8 +252,7 @@ void DlgConvert::onThreadFinished()
     log(tr("Finished at: ") + now() + '\n');
     flushLog();
     showRunning(false);
-    ui->pbLog->setRange(0, 100);
-    ui->pbLog->setValue(100);
+    ui->pbLog->setMaximum(qMax(1, m_run->files));  // no longer busy, and full only when all was done
     emit titleChangeRequest("Ravinex - " + tr("[Finished]"));
     m_isTitleFinished = true;
 

@@ -26,6 +26,14 @@ void choose(QComboBox* box, const QVariant& value)
         box->setCurrentIndex(index);
 }
 
+// One that is no folder, and that the window does not offer.
+bool hasOtherTarget(const Script& script)
+{
+    const auto targets = {"archive", "email", "ftp", "picasa", "flickr"};
+    return std::any_of(targets.begin(), targets.end(),
+                       [&](const char* name) { return script.output.find(name); });
+}
+
 }  // namespace
 
 void DlgConvert::setupScripts()
@@ -200,6 +208,9 @@ void DlgConvert::importWriteSettings(const Script& script)
 
     if (const QVariant* const mode = script.options.find("overwrite"))
         choose(ui->cbOverwrite, *mode);
+    // Its names were meant for an archive, a mail or a server. In a folder they may be those of the sources.
+    if (hasOtherTarget(script) && ui->cbOverwrite->currentIndex() == overwriteReplace)
+        ui->cbOverwrite->setCurrentIndex(overwriteRename);
     for (const OptionBox& option : optionBoxes()) {
         const QVariant* const value = option.scriptName ? script.options.find(option.scriptName) : nullptr;
         if (bool isOn; value && takeValue(*value, {}, isOn))

@@ -160,6 +160,19 @@ TEST_F(Settings, StayWhenAScriptMakesNoSense)
     expectJob();
 }
 
+TEST_F(Settings, AScriptForAnArchiveReplacesNoSource)
+{
+    Script script;
+    script.output["archive"] = "photos.zip";
+    script.output["filename"] = "{Filename}";
+    script.options["overwrite"] = overwriteReplace;
+    ASSERT_TRUE(saveScript(folder.path("zip.xbs"), script));
+    window->loadScript(folder.path("zip.xbs"));
+    drop("a.png=3");
+    convert();
+    EXPECT_TRUE(logs("a_1.png : saved"));
+}
+
 TEST_F(Settings, OfAllFormatsReachTheRun)
 {
     const TVKSaveSettings before = MySingleton<TVKSettings>::instance().save;
