@@ -5,7 +5,8 @@
 #include <functional>
 #include <future>
 #include <optional>
-#include <thread>
+
+#include "../core/diskthreads.h"
 
 class QWidget;
 
@@ -18,9 +19,9 @@ bool waitWithBox(QWidget* parent, const QString& path,
 template <class Work>
 auto waitForDisk(QWidget* parent, const QString& path, Work work) -> std::optional<decltype(work())>
 {
-    std::packaged_task<decltype(work())()> task(work);
-    auto result = task.get_future();
-    std::thread(std::move(task)).detach();
+    const auto task = std::make_shared<std::packaged_task<decltype(work())()>>(work);
+    auto result = task->get_future();
+    startDiskThread([task] { (*task)(); });
     if (!waitWithBox(parent, path,
                      [&](auto time) { return result.wait_for(time) == std::future_status::ready; }))
         return {};

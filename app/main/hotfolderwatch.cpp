@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "../filelist/diskthreads.h"
+#include "../core/diskthreads.h"
 
 typedef std::lock_guard<std::mutex> Lock;
 

@@ -1,8 +1,8 @@
 #include <QApplication>
 #include <cstdlib>
 
+#include "../core/diskthreads.h"
 #include "../core/startup.h"
-#include "../filelist/diskthreads.h"
 #include "convertdialog.h"
 #include "dlgconvert.h"
 #include "filearguments.h"

@@ -1,5 +1,5 @@
 // A disk that does not answer holds up nothing but its own files.
-#include "app/filelist/diskthreads.h"
+#include "app/core/diskthreads.h"
 #include "app/filelist/mythumbsettings.h"
 #include "files.h"
 #include "tests/app/support/hold.h"

@@ -1,5 +1,5 @@
-// Threads that read from disks for the lists and the hot folders. A disk may never answer, so nobody waits
-// for them: they own what they work with, and only the program's end waits for them, for a while.
+// Threads that read from disks for the window, its lists and hot folders. A disk may never answer, so nobody
+// waits for them: they own what they work with, and only the program's end waits for them, for a while.
 #pragma once
 
 #include <chrono>
