@@ -88,7 +88,7 @@ bool ConvertPlan::openSource()
     m_nextPage = 0;
     m_info.clear();
 
-    if (m_job.keepDate)
+    if (m_job.keepDate || m_job.deleteSource)
         source.attributes = MyFileAttribute(source.path);
     if (needsInfo(m_job) && !readInfo())
         source.failure = failureOf(source.path);

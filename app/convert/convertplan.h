@@ -15,7 +15,7 @@
 struct ConvertSource {
     int index;  // in the job
     QString path;
-    MyFileAttribute attributes;  // from before the run, when outputs take the dates
+    MyFileAttribute attributes;  // from before the run, when outputs take the dates or the file is to go
     short failure = 0;           // the file cannot be read
     int format = -1;             // of the outputs
     int pages = 1;               // that are due

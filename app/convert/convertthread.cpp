@@ -372,6 +372,8 @@ void ConvertThread::release(const ConvertSource& source)
     }
     if (!m_job.deleteSource || m_plan.isListedAgain(source.index))
         return;
-    if (!RemoveFileOrRecycle(source.path, m_job.useRecycleBin))
+    if (source.attributes.hasChanged())
+        tell(source, translate("Convert", "The file has changed while it was converted, and is kept"));
+    else if (!RemoveFileOrRecycle(source.path, m_job.useRecycleBin))
         tell(source, translate("Convert", "The source file could not be deleted"));
 }

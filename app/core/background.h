@@ -1,9 +1,10 @@
-// For work that may never end, such as a look at a network folder: nobody waits for it, not even the end of
-// the program. So it must use nothing but what it has copied.
+// For work that may never end, such as a look at a network folder: nobody waits for it.
+// So it must use nothing but what it has copied.
 #pragma once
 
 #include <QFutureWatcher>
-#include <thread>
+
+#include "diskthreads.h"
 
 // The result is handed over in the owner's thread, unless the owner has gone by then.
 template <class Work, class Done>
@@ -17,8 +18,8 @@ void inBackground(QObject* owner, Work work, Done done)
     });
     QFutureInterface<Result> promise(QFutureInterfaceBase::Started);
     watcher->setFuture(promise.future());
-    std::thread([promise, work]() mutable {
+    startDiskThread([promise, work]() mutable {
         const Result result = work();
         promise.reportFinished(&result);
-    }).detach();
+    });
 }

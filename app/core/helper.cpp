@@ -88,23 +88,22 @@ QString formatLabel(const TVK_FORMATINFO& format, bool withExtensions)
     return withExtensions ? label + " (" + patterns.join(' ') + ')' : label;
 }
 
-QString text(const char* english)
-{
-    return QCoreApplication::translate("Misc", english);
-}
+class Misc {
+    Q_DECLARE_TR_FUNCTIONS(Misc)
+};
 
 QString openFilter()
 {
     FormatFilters filters;
-    return text("All Files") + " (*);;" + getFormatFilter(filters, false);
+    return Misc::tr("All Files") + " (*);;" + getFormatFilter(filters, false);
 }
 
 // The dialog has asked for the name as it was typed.
 bool mayReplace(QWidget* parent, const QString& path)
 {
     return !QFileInfo::exists(path) ||
-           QMessageBox::question(parent, text("Overwrite file?"),
-                                 text("A file called %1 already exists.Do you want to overwrite it?")
+           QMessageBox::question(parent, Misc::tr("Overwrite file?"),
+                                 Misc::tr("A file called %1 already exists.Do you want to overwrite it?")
                                      .arg(QDir::toNativeSeparators(path))) == QMessageBox::Yes;
 }
 
@@ -190,12 +189,12 @@ QString getFormatFilter(FormatFilters& filters, bool writable)
 
 QString getOpenImageFilename(QWidget* parent, const QString& folder)
 {
-    return QFileDialog::getOpenFileName(parent, text("Open Image"), folder, openFilter());
+    return QFileDialog::getOpenFileName(parent, Misc::tr("Open Image"), folder, openFilter());
 }
 
 QStringList getOpenImageFilenames(QWidget* parent, const QString& folder)
 {
-    return QFileDialog::getOpenFileNames(parent, text("Open Image(s)"), folder, openFilter());
+    return QFileDialog::getOpenFileNames(parent, Misc::tr("Open Image(s)"), folder, openFilter());
 }
 
 QStringList listFolderFiles(const QString& folder)
@@ -216,8 +215,8 @@ QString Helper::getSaveFilename(QWidget* parent, const QString& path, int& forma
     FormatFilters filters;
     const QString filter = getFormatFilter(filters, true);
     QString chosen = filters.key(format);
-    QString name = QFileDialog::getSaveFileName(parent, text("Save File"), path.left(path.lastIndexOf('.')),
-                                                filter, &chosen);
+    QString name = QFileDialog::getSaveFileName(parent, Misc::tr("Save File"),
+                                                path.left(path.lastIndexOf('.')), filter, &chosen);
     format = filters.value(chosen, -1);
     const QString extension = tvkFormatGetDefaultSuffix(format);
     if (extension.isEmpty() || name.isEmpty() || name.endsWith(extension, Qt::CaseInsensitive))

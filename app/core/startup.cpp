@@ -88,16 +88,22 @@ void Startup::loadSettings(QSettings& store) const
     library.save.load("Save", store);
 }
 
-Startup::~Startup()
+void Startup::saveSettings() const
 {
-    const bool haveThreadsEnded = MySingleton<ItemModelManager>::instance().endThreads();
-    QThreadPool::globalInstance()->waitForDone();
-
     QSettings& store = general().store();
     const TVKSettings& library = MySingleton<TVKSettings>::instance();
     library.load.save("Load", store);
     library.save.save("Save", store);
     general().save(store);
+    store.sync();
+}
+
+Startup::~Startup()
+{
+    const bool haveThreadsEnded = MySingleton<ItemModelManager>::instance().endThreads();
+    QThreadPool::globalInstance()->waitForDone();
+
+    saveSettings();
     MySingleton<GeneralSettings>::destroy();  // closes the store
     if (!haveThreadsEnded)
         return;

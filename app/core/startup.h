@@ -24,6 +24,8 @@ public:
     Startup(const Startup&) = delete;
     Startup& operator=(const Startup&) = delete;
 
+    void saveSettings() const;  // for an end without destructors
+
 private:
     void startLibrary() const;
     void setLanguage(const QString& stored, bool isEnglishForced);

@@ -5,8 +5,8 @@
 #include <deque>
 #include <mutex>
 
+#include "../core/diskthreads.h"
 #include "archivereader.h"
-#include "diskthreads.h"
 #include "filewalk.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "itemmodelmanager.h"
 
-#include "diskthreads.h"
+#include "../core/diskthreads.h"
 #include "itemmodel.h"
 
 void ItemModelManager::add(ItemModel* model)

@@ -7,7 +7,7 @@
 #include <mutex>
 #include <thread>
 
-#include "diskthreads.h"
+#include "../core/diskthreads.h"
 
 namespace {
 

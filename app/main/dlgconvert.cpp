@@ -81,6 +81,8 @@ DlgConvert::~DlgConvert()
 
 void DlgConvert::create(const QString& scriptPath)
 {
+    QApplication::setWindowIcon(QIcon("ICONS:pexolt-small_rvx.svg"));
+    loadLastScript();
     if (!scriptPath.isEmpty())
         loadScript(scriptPath);
     QStringList files;
@@ -89,9 +91,10 @@ void DlgConvert::create(const QString& scriptPath)
     files.removeAll({});
     inputModel()->setFileList(files, {});
     ui->tabWidget->setCurrentIndex(files.isEmpty() ? InputPage : ActionsPage);
-    QApplication::setWindowIcon(QIcon("ICONS:pexolt-small_rvx.svg"));
     emit titleChangeRequest("Ravinex");
     checkForUpdates();
+    // Files may have come while a script was waited for.
+    QMetaObject::invokeMethod(this, &DlgConvert::onHotFoldersRequested, Qt::QueuedConnection);
 }
 
 void DlgConvert::setupActions()

@@ -33,7 +33,8 @@ public:
 
     void create(const QString& scriptPath);  // once, before the window is shown
     void saveSettings() const;
-    // False during a run. That is stopped, and rejected() comes when it has ended.
+    // False during a run. That is stopped, and rejected() comes when it has ended. Asked again, the user may
+    // leave the run behind, which is then still running when the window has closed.
     bool requestClose();
 
     void argMessage(const QStringList& arguments);
@@ -51,7 +52,7 @@ private:
     // in, which then have to wait.
     struct Run {
         bool isFromList = false;  // not from a hot folder
-        bool waitsForList = false, isStopped = false, closesWindow = false;
+        bool waitsForList = false, isStopped = false, closesWindow = false, isLeftBehind = false;
         int files = 0, errors = 0;
         qint64 inputSize = 0, outputSize = 0;
         QStringList outputs;
@@ -98,6 +99,7 @@ private:
     void startJob(const QStringList& files);
     void startWorker(bool isConcurrent);
     void onStop();
+    void offerToLeaveRun();
     void onThreadOverwrite(const QString& path);
     void onThreadFinished();
     void endRun();
@@ -121,11 +123,12 @@ private:
 
     void setupScripts();
     void restoreScriptList(const QStringList& entries, int current);
+    void loadLastScript();
     void onLoadScript();
     void onSaveScript();
     void onRemoveScript();
     void onScriptChanged(int index);
-    bool applyScript(const QString& path);
+    std::optional<Script> applyScript(const QString& path);
     void listScript(const QString& path);
     Script currentScript() const;
     NamedParams currentActions() const;

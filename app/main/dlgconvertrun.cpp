@@ -180,6 +180,9 @@ void DlgConvert::onStop()
 {
     m_run->isStopped = true;
     ui->pbStop->setEnabled(false);
+    // "Close" comes back in the same place, in time for the second half of a double click.
+    ui->pbClose->setEnabled(false);
+    QTimer::singleShot(QApplication::doubleClickInterval(), this, [this] { ui->pbClose->setEnabled(true); });
     if (m_worker)
         m_worker->stop();
     else if (std::exchange(m_run->waitsForList, false))
@@ -188,11 +191,33 @@ void DlgConvert::onStop()
 
 bool DlgConvert::requestClose()
 {
-    if (!isRunning())
+    if (!isRunning() || m_run->isLeftBehind)
         return true;
-    m_run->closesWindow = true;
-    onStop();
+    if (std::exchange(m_run->closesWindow, true))
+        offerToLeaveRun();
+    else
+        onStop();
     return false;
+}
+
+// A run in a folder that hangs never ends. Leaving it harms no picture: outputs get their names when they are
+// complete. The box has no event loop of its own, because the run may yet end and close the window.
+void DlgConvert::offerToLeaveRun()
+{
+    auto* const box = new QMessageBox(
+        QMessageBox::Question, tr("Close"),
+        tr("The conversion has not stopped yet, do you want to close without waiting for it?"),
+        QMessageBox::Yes | QMessageBox::No, this);
+    box->setDefaultButton(QMessageBox::No);
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    connect(this, &DlgConvert::rejected, box, &QWidget::hide);
+    connect(box, &QDialog::finished, this, [this](int answer) {
+        if (answer != QMessageBox::Yes || !m_run)
+            return;
+        m_run->isLeftBehind = true;
+        emit rejected();
+    });
+    box->open();
 }
 
 void DlgConvert::onThreadOverwrite(const QString& path)
@@ -227,8 +252,7 @@ void DlgConvert::onThreadFinished()
     log(tr("Finished at: ") + now() + '\n');
     flushLog();
     showRunning(false);
-    ui->pbLog->setRange(0, 100);
-    ui->pbLog->setValue(100);
+    ui->pbLog->setMaximum(qMax(1, m_run->files));  // no longer busy, and full only when all was done
     emit titleChangeRequest("Ravinex - " + tr("[Finished]"));
     m_isTitleFinished = true;
 

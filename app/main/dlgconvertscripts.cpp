@@ -4,6 +4,7 @@
 #include "../core/background.h"
 #include "../core/storedoption.h"
 #include "../meta/path.h"
+#include "diskwait.h"
 #include "dlgconvert.h"
 #include "savename.h"
 #include "ui_dlgconvert.h"
@@ -23,6 +24,14 @@ void choose(QComboBox* box, const QVariant& value)
     int index;
     if (takeValue(value, {0, box->count() - 1.0}, index))
         box->setCurrentIndex(index);
+}
+
+// One that is no folder, and that the window does not offer.
+bool hasOtherTarget(const Script& script)
+{
+    const auto targets = {"archive", "email", "ftp", "picasa", "flickr"};
+    return std::any_of(targets.begin(), targets.end(),
+                       [&](const char* name) { return script.output.find(name); });
 }
 
 }  // namespace
@@ -53,8 +62,15 @@ void DlgConvert::restoreScriptList(const QStringList& entries, int current)
                 ui->cbScript->removeItem(index);
             });
     }
-    const QString path = ui->cbScript->itemData(current).toString();
-    ui->cbScript->setCurrentIndex(QFile::exists(path) ? current : -1);
+    ui->cbScript->setCurrentIndex(current);
+}
+
+// One that has gone is worth no warning.
+void DlgConvert::loadLastScript()
+{
+    const QString path = ui->cbScript->currentData().toString();
+    if (!path.isEmpty() && waitForDisk(this, path, [path] { return QFile::exists(path); }).value_or(false))
+        onScriptChanged(ui->cbScript->currentIndex());
 }
 
 void DlgConvert::onLoadScript()
@@ -67,30 +83,32 @@ void DlgConvert::onLoadScript()
 void DlgConvert::loadScript(const QString& path)
 {
     splitPath(path, &m_scriptFolder, nullptr);
-    if (applyScript(path))
+    if (const std::optional<Script> script = applyScript(path); script && !script->actions.isEmpty())
         listScript(path);
 }
 
+// An entry that cannot be read stays chosen: only so can it be removed.
 void DlgConvert::onScriptChanged(int index)
 {
     const QString path = ui->cbScript->itemData(index).toString();
     if (applyScript(path))
         listScript(path);
-    else
-        ui->cbScript->setCurrentIndex(-1);
 }
 
 // A file that is no script costs nothing of what the user has set up.
-bool DlgConvert::applyScript(const QString& path)
+std::optional<Script> DlgConvert::applyScript(const QString& path)
 {
-    const std::optional<Script> script = ::loadScript(path);
+    const auto answer = waitForDisk(this, path, [path] { return ::loadScript(path); });
+    if (!answer)
+        return {};
+    const std::optional<Script>& script = *answer;
     if (!script) {
         warn(tr("Load script"), tr("%1 could not be read as a script.").arg(path));
-        return false;
+        return {};
     }
     importActions(script->actions);
     importWriteSettings(*script);
-    return true;
+    return script;
 }
 
 void DlgConvert::onSaveScript()
@@ -190,6 +208,9 @@ void DlgConvert::importWriteSettings(const Script& script)
 
     if (const QVariant* const mode = script.options.find("overwrite"))
         choose(ui->cbOverwrite, *mode);
+    // Its names were meant for an archive, a mail or a server. In a folder they may be those of the sources.
+    if (hasOtherTarget(script) && ui->cbOverwrite->currentIndex() == overwriteReplace)
+        ui->cbOverwrite->setCurrentIndex(overwriteRename);
     for (const OptionBox& option : optionBoxes()) {
         const QVariant* const value = option.scriptName ? script.options.find(option.scriptName) : nullptr;
         if (bool isOn; value && takeValue(*value, {}, isOn))

@@ -109,8 +109,6 @@ void DlgConvert::loadDefaults()
             importActions(last->actions);
         importWriteSettings(*last);
     }
-    if (ui->cbScript->currentIndex() >= 0)
-        onScriptChanged(ui->cbScript->currentIndex());
 }
 
 void DlgConvert::saveDefaults() const

@@ -48,11 +48,6 @@ QString remainingText(int seconds)
 
 void DlgConvert::setupStatus()
 {
-    QPalette red;
-    red.setColor(QPalette::WindowText, Qt::red);
-    red.setColor(QPalette::Disabled, QPalette::WindowText, QColor(120, 120, 120));
-    ui->lError->setPalette(red);
-    ui->lError2->setPalette(red);
     connect(ui->teLog, &QWidget::customContextMenuRequested, this, &DlgConvert::onLogContextMenu);
     m_logTimer.setSingleShot(true);
     connect(&m_logTimer, &QTimer::timeout, this, &DlgConvert::flushLog);
@@ -73,9 +68,15 @@ void DlgConvert::flushLog()
 
 void DlgConvert::showErrors(int count)
 {
+    const bool isDark = palette().window().color().lightness() < 128;
+    QPalette red;
+    red.setColor(QPalette::WindowText, isDark ? QColor(255, 140, 130) : Qt::red);
+    red.setColor(QPalette::Disabled, QPalette::WindowText, QColor(120, 120, 120));
     ui->lError->setNum(count);
-    ui->lError->setVisible(count > 0);
-    ui->lError2->setVisible(count > 0);
+    for (QLabel* const label : {ui->lError2, ui->lError}) {
+        label->setPalette(red);
+        label->setVisible(count > 0);
+    }
 }
 
 void DlgConvert::showFilesDone(int count)

@@ -69,7 +69,8 @@ QString outputArgument(const QStringList& arguments)
             break;
         const QString folder = parts[1].endsWith('"') ? parts[1].chopped(1) : parts[1];
         // The shell leaves a "~" behind "=" alone; it is replaced when a run starts.
-        return folder.contains('/') && !folder.startsWith("~/") ? absolute(folder) : folder;
+        const bool isPath = folder.contains('/') || folder == "." || folder == "..";
+        return isPath && !folder.startsWith("~/") ? absolute(folder) : folder;
     }
     return {};
 }

@@ -9,8 +9,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <optional>
-
-#include "../platform/foldernotices.h"
+#include <utility>
 
 namespace {
 
@@ -87,8 +86,7 @@ HotFolderSnapshot::HotFolderSnapshot(const HotFolder& folder, const QStringList&
       m_notices(notices),
       m_claims(claims)
 {
-    const QString canonical = QFileInfo(m_top).canonicalFilePath();
-    m_folders[m_top].claim = m_claims.claim(canonical) ? canonical : QString();
+    m_folders[m_top] = {};
     scan({FolderNotices::allFolders});
 }
 
@@ -106,11 +104,18 @@ QSet<QString> HotFolderSnapshot::scan(const QSet<int>& changed)
 
 void HotFolderSnapshot::scanFolder(const QString& path, Folder& folder, QSet<QString>& gone)
 {
-    folder.watch = m_notices.watch(path);  // first, so that nothing comes unnoticed after the listing
+    // First, so that nothing comes unnoticed after the listing.
+    const int oldWatch = std::exchange(folder.watch, m_notices.watch(path));
+    if (path == m_top && oldWatch != folder.watch)
+        m_notices.unwatch(oldWatch);  // it has gone with the folder that was moved away
     const std::optional<Listing> listing = listFolder(path);
     if (!listing)
         return;
     folder.id = idOf(path);
+    if (path == m_top && !folder.isListed) {
+        const QString canonical = QFileInfo(path).canonicalFilePath();
+        folder.claim = m_claims.claim(canonical) ? canonical : QString();
+    }
 
     QSet<QString> present;
     for (const QString& name : listing->files) {
@@ -167,13 +172,33 @@ bool HotFolderSnapshot::isAccepted(const QString& name) const
     return m_extensions.isEmpty() || (dot >= 0 && m_extensions.contains(name.mid(dot + 1).toLower()));
 }
 
+QSet<QString> HotFolderSnapshot::forget(const QVector<FolderNotices::Entry>& removed)
+{
+    QSet<QString> gone;
+    for (const auto& [watch, name] : removed) {
+        for (auto& [path, folder] : m_folders) {
+            if (folder.watch == watch && folder.known.remove(name))
+                gone += path + name;
+        }
+    }
+    dropArrivals(gone);
+    return gone;
+}
+
+// Browsers and copiers reserve the name with an empty file, long before the picture is there.
+bool HotFolderSnapshot::isUnfinished(const Arrival& arrival) const
+{
+    const auto& [path, folder] = *m_folders.find(folderOf(arrival.path));
+    return !arrival.stamp[0] || m_notices.isBeingWritten({folder.watch, arrival.path.mid(path.size())});
+}
+
 QStringList HotFolderSnapshot::takeResting()
 {
     QStringList resting;
     std::vector<Arrival> changing;
     for (const Arrival& arrival : m_arrivals) {
         const std::optional<Stamp> stamp = stampOf(arrival.path);
-        if (stamp == arrival.stamp)
+        if (stamp == arrival.stamp && !isUnfinished(arrival))
             resting += arrival.path;
         else if (stamp)
             changing.push_back({arrival.path, *stamp});
@@ -213,6 +238,8 @@ QSet<QString> HotFolderSnapshot::markKnown(const QStringList& files)
 
 void HotFolderSnapshot::dropArrivals(const QSet<QString>& paths)
 {
+    if (paths.isEmpty())
+        return;
     const auto isDropped = [&](const Arrival& arrival) { return paths.contains(arrival.path); };
     m_arrivals.erase(std::remove_if(m_arrivals.begin(), m_arrivals.end(), isDropped), m_arrivals.end());
 }

@@ -9,9 +9,8 @@
 #include <mutex>
 #include <vector>
 
+#include "../platform/foldernotices.h"
 #include "hotfoldersettings.h"
-
-class FolderNotices;
 
 // A folder can be listed twice, or under two names, or be inside of another hot folder. The first to claim it
 // reports its files.
@@ -34,15 +33,21 @@ public:
     // Looks into the folders of these notices. New files become arrivals; the answer is the files that went.
     QSet<QString> scan(const QSet<int>& changed);
 
+    // These files went, though the next scan may find others under their names. Answers their paths.
+    QSet<QString> forget(const QVector<FolderNotices::Entry>& removed);
+
+    // The hot folder is missing or cannot be watched: no notice will tell when that ends.
+    bool isUnwatched() const { return !m_folders.at(m_top).watch; }
+
     bool hasArrivals() const { return !m_arrivals.empty(); }
-    QStringList takeResting();  // the arrivals that have not changed since the last look
+    QStringList takeResting();  // the arrivals that are complete and have not changed since the last look
 
     // Answers those that lie in the watched folders, with the paths that they have here.
     QSet<QString> markKnown(const QStringList& files);
 
 private:
     typedef QPair<quint64, quint64> FolderId;
-    typedef std::array<qint64, 5> Stamp;  // changes with every write
+    typedef std::array<qint64, 5> Stamp;  // the size first; changes with every write
 
     struct Folder {
         QString claim;  // empty when its files are reported by another
@@ -59,6 +64,7 @@ private:
     void scanFolder(const QString& path, Folder& folder, QSet<QString>& gone);
     void scanSubFolders(const QStringList& names, bool areNew, QSet<QString>& gone);
     bool isAccepted(const QString& name) const;
+    bool isUnfinished(const Arrival& arrival) const;
     void dropArrivals(const QSet<QString>& paths);
 
     const QString m_top;  // folder paths end with "/"

@@ -1,8 +1,9 @@
 #include "hotfolderwatch.h"
 
 #include <algorithm>
-#include <thread>
 #include <utility>
+
+#include "../core/diskthreads.h"
 
 typedef std::lock_guard<std::mutex> Lock;
 
@@ -12,11 +13,11 @@ std::shared_ptr<HotFolderWatch> HotFolderWatch::start(const HotFolder& folder, c
 {
     const auto watch = std::make_shared<HotFolderWatch>();
     watch->m_tell = std::move(tell);
-    std::thread([=] {
+    startDiskThread([=] {
         HotFolderSnapshot snapshot(folder, extensions, watch->m_notices, *claims);
         watch->tell(Watching);
         watch->run(snapshot, waits);
-    }).detach();
+    });
     return watch;
 }
 
@@ -62,8 +63,11 @@ void HotFolderWatch::tell(News news)
         m_tell(news);
 }
 
-void HotFolderWatch::dropPending(const std::function<bool(const QString&)>& isDropped)
+void HotFolderWatch::dropPending(const QSet<QString>& paths)
 {
+    if (paths.isEmpty())
+        return;
+    const auto isDropped = [&](const QString& path) { return paths.contains(path); };
     const Lock lock(m_mutex);
     m_pendingFiles.erase(std::remove_if(m_pendingFiles.begin(), m_pendingFiles.end(), isDropped),
                          m_pendingFiles.end());
@@ -73,7 +77,7 @@ void HotFolderWatch::run(HotFolderSnapshot& snapshot, HotFolderWaits waits)
 {
     QSet<int> changedFolders;
     // Of the scan while there are changed folders, else of the arrivals' rest.
-    QDeadlineTimer deadline(QDeadlineTimer::Forever);
+    QDeadlineTimer deadline(waits.rest);
     while (true) {
         QList<QStringList> outputs;
         bool isRetired;
@@ -88,20 +92,29 @@ void HotFolderWatch::run(HotFolderSnapshot& snapshot, HotFolderWaits waits)
         }
 
         // Outputs wait for nothing, but need all notices: they may lie in a folder that their run has made.
-        const QSet<int> notices = m_notices.wait(outputs.isEmpty() ? deadline : QDeadlineTimer(0));
-        if (!isRetired && !notices.isEmpty()) {
-            changedFolders += notices;
+        const FolderNotices::Changes notices =
+            m_notices.wait(outputs.isEmpty() ? deadline : QDeadlineTimer(0));
+        if (!isRetired && !notices.folders.isEmpty()) {
+            dropPending(snapshot.forget(notices.removed));
+            changedFolders += notices.folders;
             deadline.setRemainingTime(waits.scan);
         }
+        const bool looksUnasked = !isRetired && snapshot.isUnwatched();
+        if (looksUnasked && !outputs.isEmpty())
+            changedFolders += FolderNotices::allFolders;
 
         if (!changedFolders.isEmpty() && (deadline.hasExpired() || !outputs.isEmpty())) {
             const QSet<int> changed = std::exchange(changedFolders, {});
-            const QSet<QString> gone = isRetired ? QSet<QString>() : snapshot.scan(changed);
-            dropPending([&](const QString& path) { return gone.contains(path); });
+            if (!isRetired)
+                dropPending(snapshot.scan(changed));
             deadline.setRemainingTime(waits.rest);
         } else if (deadline.hasExpired()) {
             const QStringList files = snapshot.takeResting();
             deadline.setRemainingTime(snapshot.hasArrivals() ? waits.rest : -1);
+            if (looksUnasked) {
+                changedFolders += FolderNotices::allFolders;
+                deadline.setRemainingTime(waits.scan);
+            }
             {
                 const Lock lock(m_mutex);
                 m_pendingFiles += files;
@@ -111,8 +124,7 @@ void HotFolderWatch::run(HotFolderSnapshot& snapshot, HotFolderWaits waits)
         }
 
         for (const QStringList& paths : outputs) {
-            const QSet<QString> known = snapshot.markKnown(paths);
-            dropPending([&](const QString& path) { return known.contains(path); });
+            dropPending(snapshot.markKnown(paths));
             const Lock lock(m_mutex);
             m_outputs.removeFirst();
         }

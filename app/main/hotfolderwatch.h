@@ -1,5 +1,5 @@
-// One hot folder, looked after by a thread of its own. Nobody ever waits for that thread: a network folder
-// that hangs holds up neither the window, nor the other hot folders, nor the program's end.
+// One hot folder, looked after by a thread of its own. Only the program's end waits for that thread, and
+// not for long: a network folder that hangs holds up neither the window nor the other hot folders.
 #pragma once
 
 #include <functional>
@@ -32,7 +32,7 @@ public:
 
 private:
     void run(HotFolderSnapshot& snapshot, HotFolderWaits waits);
-    void dropPending(const std::function<bool(const QString&)>& isDropped);
+    void dropPending(const QSet<QString>& paths);
     void tell(News news);
 
     FolderNotices m_notices;

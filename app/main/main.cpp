@@ -1,5 +1,7 @@
 #include <QApplication>
+#include <cstdlib>
 
+#include "../core/diskthreads.h"
 #include "../core/startup.h"
 #include "convertdialog.h"
 #include "dlgconvert.h"
@@ -7,6 +9,7 @@
 
 int main(int argc, char** argv)
 {
+    const DiskThreadGuard guard;
     Startup::nameProgram();
     QApplication::setDesktopFileName("ravinex");
     QApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
@@ -20,4 +23,9 @@ int main(int argc, char** argv)
     dialog.mainWindow()->argMessage(withoutStartOptions(application.arguments().mid(1)));
     application.exec();
     dialog.saveSettings();
+    // The threads of a run that was left behind may never end, and use all that would be destroyed now.
+    if (dialog.mainWindow()->isRunning()) {
+        startup.saveSettings();
+        std::_Exit(EXIT_FAILURE);
+    }
 }

@@ -17,23 +17,29 @@ const mode_t permissionBits = 0777;
 MyFileAttribute::MyFileAttribute(const QString& path, bool toRewrite) : m_path(path)
 {
     const QByteArray name = QFile::encodeName(path);
-    struct stat status;
-    if (stat(name, &status)) {
+    if (stat(name, &m_status)) {
         printf("MyFileAttribute ERROR %d \n", errno);
         return;
     }
     m_isOk = true;
     m_isReadOnly = !QFileInfo(path).isWritable();
-    m_mode = status.st_mode & permissionBits;
-    m_times[0] = status.st_atim;
-    m_times[1] = status.st_mtim;
+    m_times[0] = m_status.st_atim;
+    m_times[1] = m_status.st_mtim;
     if (toRewrite && m_isReadOnly)
-        chmod(name, m_mode | S_IWUSR);
+        chmod(name, (m_status.st_mode & permissionBits) | S_IWUSR);
 }
 
 bool MyFileAttribute::isReadOnly() const
 {
     return m_isReadOnly;
+}
+
+bool MyFileAttribute::hasChanged() const
+{
+    struct stat now;
+    return !stat(QFile::encodeName(m_path), &now) &&
+           (now.st_size != m_status.st_size || now.st_mtim.tv_sec != m_status.st_mtim.tv_sec ||
+            now.st_mtim.tv_nsec != m_status.st_mtim.tv_nsec);
 }
 
 void MyFileAttribute::setModifiedDate(const QDateTime& date)
@@ -51,5 +57,5 @@ void MyFileAttribute::copyTo(const QString& target, unsigned parts) const
     if (parts & (Times | AllTimes))
         utimensat(AT_FDCWD, name, m_times, 0);
     if (parts & Attributes)
-        chmod(name, m_mode);
+        chmod(name, m_status.st_mode & permissionBits);
 }

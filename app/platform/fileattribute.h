@@ -21,6 +21,7 @@ public:
 
     bool isOk() const { return m_isOk; }
     bool isReadOnly() const;  // for this user, when the attributes were read
+    bool hasChanged() const;  // the file was written to or replaced since then
     void setModifiedDate(const QDateTime& date);
 
     // Parts are or-ed. Without attributes nothing happens.
@@ -31,6 +32,6 @@ private:
     QString m_path;
     bool m_isOk = false;
     bool m_isReadOnly = false;
-    mode_t m_mode = 0;
+    struct stat m_status = {};
     timespec m_times[2] = {};  // access and modification
 };

@@ -7,6 +7,15 @@
 
 #include <QFile>
 
+namespace {
+
+const uint32_t folderChanges = IN_CREATE | IN_DELETE | IN_MOVE | IN_DELETE_SELF | IN_MOVE_SELF;
+
+// Some programs never close a file, and setting its date can look like a write without an end.
+const std::chrono::minutes longestPause(10);
+
+}  // namespace
+
 FolderNotices::FolderNotices()
     : m_notices(inotify_init1(IN_NONBLOCK | IN_CLOEXEC)), m_wakeUp(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC))
 {
@@ -20,8 +29,8 @@ FolderNotices::~FolderNotices()
 
 int FolderNotices::watch(const QString& folder)
 {
-    const uint32_t changes = IN_CREATE | IN_DELETE | IN_MOVE;
-    return qMax(0, inotify_add_watch(m_notices, QFile::encodeName(folder), changes | IN_ONLYDIR));
+    const uint32_t wanted = folderChanges | IN_MODIFY | IN_CLOSE_WRITE | IN_EXCL_UNLINK | IN_ONLYDIR;
+    return qMax(0, inotify_add_watch(m_notices, QFile::encodeName(folder), wanted));
 }
 
 void FolderNotices::unwatch(int folder)
@@ -29,24 +38,52 @@ void FolderNotices::unwatch(int folder)
     inotify_rm_watch(m_notices, folder);
 }
 
-QSet<int> FolderNotices::wait(QDeadlineTimer deadline)
+FolderNotices::Changes FolderNotices::wait(QDeadlineTimer deadline)
 {
     pollfd files[] = {{m_notices, POLLIN, 0}, {m_wakeUp, POLLIN, 0}};
     poll(files, 2, int(deadline.remainingTime()));
     eventfd_t calls;
     eventfd_read(m_wakeUp, &calls);
 
-    QSet<int> changed;
+    Changes changes;
     alignas(inotify_event) char buffer[16384];
     for (ssize_t size; (size = read(m_notices, buffer, sizeof buffer)) > 0;) {
         for (ssize_t at = 0; at < size;) {
             const auto* const event = reinterpret_cast<const inotify_event*>(buffer + at);
-            if (!(event->mask & (IN_IGNORED | IN_UNMOUNT)))
-                changed += event->mask & IN_Q_OVERFLOW ? allFolders : event->wd;
+            take(*event, changes);
             at += sizeof *event + event->len;
         }
     }
-    return changed;
+    return changes;
+}
+
+void FolderNotices::take(const inotify_event& event, Changes& changes)
+{
+    if (event.mask & IN_Q_OVERFLOW)
+        changes.folders += allFolders;
+    if (event.mask & folderChanges)
+        changes.folders += event.wd;
+    if (!event.len || event.mask & IN_ISDIR)
+        return;
+
+    const Entry file(event.wd, QFile::decodeName(event.name));
+    if (event.mask & IN_MODIFY)
+        m_written[file] = QDeadlineTimer(longestPause);
+    else
+        m_written.remove(file);
+
+    if (event.mask & (IN_DELETE | IN_MOVED_FROM)) {
+        changes.removed += file;
+        m_lastMove = event.cookie;
+    } else if (event.mask & IN_MOVED_TO && event.cookie == m_lastMove && !changes.removed.isEmpty() &&
+               changes.removed.last().first == event.wd) {
+        changes.removed.removeLast();  // editors set the old file aside in this way when they replace it
+    }
+}
+
+bool FolderNotices::isBeingWritten(const Entry& file) const
+{
+    return !m_written.value(file).hasExpired();
 }
 
 void FolderNotices::wake()

@@ -1,14 +1,24 @@
 // The system's notices that entries of a folder came or went, for a thread without an event loop. None comes
-// for writing into a file, nor for what other machines do on a network drive.
+// for what other machines do on a network drive.
 #pragma once
 
 #include <QDeadlineTimer>
+#include <QHash>
 #include <QSet>
 #include <QString>
+#include <QVector>
+
+struct inotify_event;
 
 class FolderNotices {
 public:
     static constexpr int allFolders = -1;  // notices were lost
+
+    typedef QPair<int, QString> Entry;  // a folder's number and a name in it
+    struct Changes {
+        QSet<int> folders;
+        QVector<Entry> removed;  // deleted or moved to another folder; the name may be in use again
+    };
 
     FolderNotices();
     ~FolderNotices();
@@ -20,10 +30,17 @@ public:
     int watch(const QString& folder);
     void unwatch(int folder);
 
-    // The folders that changed. Ends with the first notice, the deadline or a call of wake().
-    QSet<int> wait(QDeadlineTimer deadline);
+    // Ends with the first notice, the deadline or a call of wake(). Writing into a file is no change.
+    Changes wait(QDeadlineTimer deadline);
     void wake();  // from any thread
 
+    // A program has written to the file and not closed it, as of the last wait().
+    bool isBeingWritten(const Entry& file) const;
+
 private:
+    void take(const inotify_event& event, Changes& changes);
+
     const int m_notices, m_wakeUp;
+    QHash<Entry, QDeadlineTimer> m_written;
+    uint32_t m_lastMove = 0;
 };

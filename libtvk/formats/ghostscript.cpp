@@ -169,7 +169,7 @@ int GSCheck()
 
 int tvkPixelsOf(double points, double dpi)
 {
-    return std::max(int(points * dpi / 72 - 0.5), 1);
+    return std::max(int(points * dpi / 72 + 0.5), 1);
 }
 
 short tvkDrawPage(const Program& program, const GhostscriptPage& page, const ExchangeFolder& folder,

@@ -32,6 +32,13 @@ float wantedRate(const _sv_fileio& context, int components)
     return float(size / target);
 }
 
+// The quality is the ratio of signal to noise. An even grey comes within 10 to 20 dB of most photos, so the
+// low end of the scale is squeezed into the range that still shows the picture.
+float decibelsOf(int quality)
+{
+    return std::max(float(quality), 27 + float(quality) / 10);
+}
+
 void configure(const Jp2kFunctions& library, const _sv_fileio& context, int components,
                opj_cparameters_t* parameters)
 {
@@ -41,7 +48,7 @@ void configure(const Jp2kFunctions& library, const _sv_fileio& context, int comp
     parameters->tcp_numlayers = 1;
     if (quality > 0 && quality < 100 && context.Params.Jp2kRatio < 1) {
         parameters->cp_fixed_quality = 1;
-        parameters->tcp_distoratio[0] = quality;
+        parameters->tcp_distoratio[0] = decibelsOf(quality);
     } else {
         parameters->cp_disto_alloc = 1;
         parameters->tcp_rates[0] = wantedRate(context, components);

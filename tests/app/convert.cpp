@@ -196,6 +196,19 @@ TEST(Convert, StopsWithoutLoss)
     }
 }
 
+TEST(Convert, KeepsASourceThatChangedMeanwhile)
+{
+    PictureFolder folder;
+    folder.add("x.png=3");
+    ConvertJob job = jobFor(folder);
+    job.deleteSource = true;
+    ConvertThread thread(job);
+    QObject::connect(&thread, &ConvertThread::loaded, [&] { folder.add("x.png=50"); });
+    thread.start();
+    thread.wait();
+    EXPECT_EQ(folder.pictures(), "x.jpg=3 x.png=50");
+}
+
 TEST(Convert, StopsWhileAnOutsideProgramWorks)
 {
     PictureFolder folder;

@@ -45,8 +45,10 @@ protected:
     {
         for (const QString& file : files) {
             QDir().mkpath(QFileInfo(path(file)).path());
-            if (!file.endsWith('/'))
-                write(file, "");  // in one step, so that no file rests later than the next
+            if (file.endsWith('/'))
+                continue;
+            write(".coming", "picture");  // in one step, so that no file rests later than the next
+            rename(QFile::encodeName(path(".coming")), QFile::encodeName(path(file)));
         }
     }
 
@@ -199,12 +201,74 @@ TEST_F(Watching, WaitsForAFileThatIsStillWritten)
     FolderClaims claims;
     HotFolderSnapshot snapshot({m_folder.path(), false}, {}, notices, claims);
     put({"slow.jpg", "whole.jpg"});
-    snapshot.scan(notices.wait(QDeadlineTimer(patience)));
+    snapshot.scan(notices.wait(QDeadlineTimer(patience)).folders);
     write("slow.jpg", "picture and more");
     EXPECT_EQ(snapshot.takeResting().join(' '), path("whole.jpg"));
     write("slow.jpg", "picture and more and the rest");
     EXPECT_EQ(snapshot.takeResting().join(' '), "");
     EXPECT_EQ(snapshot.takeResting().join(' '), path("slow.jpg"));
+}
+
+TEST_F(Watching, WaitsForCopiesThatPauseAndForReservedNames)
+{
+    put({"hot/"});
+    watch({{"hot", false}});
+    write("hot/download.jpg", "");
+    QFile copy(path("hot/paused.jpg"));
+    ASSERT_TRUE(copy.open(QIODevice::WriteOnly | QIODevice::Unbuffered));
+    copy.write("half");
+    EXPECT_EQ(takeAll(), "");
+    copy.close();
+    put({"hot/download.jpg"});
+    const QString first = takeAll();  // a file that has changed needs one more look
+    const QString both = first + ' ' + takeAll();
+    EXPECT_EQ(both.count("hot/download.jpg"), 1);
+    EXPECT_EQ(both.count("hot/paused.jpg"), 1);
+}
+
+TEST_F(Watching, TakesANameThatComesAgainBeforeTheNextScan)
+{
+    put({"hot/deleted.jpg", "hot/trashed.jpg", "hot/edited.jpg"});
+    FolderNotices notices;
+    FolderClaims claims;
+    HotFolderSnapshot snapshot({path("hot"), false}, {"jpg"}, notices, claims);
+    QFile::remove(path("hot/deleted.jpg"));
+    QFile::rename(path("hot/trashed.jpg"), path("trashed.jpg"));
+    QFile::rename(path("hot/edited.jpg"), path("hot/edited.jpg~"));
+    put({"hot/deleted.jpg", "hot/trashed.jpg", "hot/edited.jpg"});
+    const FolderNotices::Changes changes = notices.wait(QDeadlineTimer(patience));
+    snapshot.forget(changes.removed);
+    snapshot.scan(changes.folders);
+    QStringList files = snapshot.takeResting();
+    files.sort();
+    EXPECT_EQ(files.join(' '), path("hot/deleted.jpg") + ' ' + path("hot/trashed.jpg"));
+}
+
+TEST_F(Watching, GoesOnInAFolderThatIsMadeAgain)
+{
+    put({"hot/"});
+    watch({{"hot", false}});
+    QDir().rename(path("hot"), path("done"));
+    EXPECT_EQ(takeAll(), "");
+
+    QDir(path("hot")).removeRecursively();
+    QTest::qWait(100);  // lets the watcher find it missing
+    put({"hot/output.jpg", "hot/a.jpg"});
+    m_hot.markKnown({path("hot/output.jpg")});
+    EXPECT_EQ(takeAll(), "hot/a.jpg");
+}
+
+// Such as a drive that is plugged in later, with a whole archive on it.
+TEST_F(Watching, TakesNothingThatComesWithTheFolder)
+{
+    FolderNotices notices;
+    FolderClaims claims;
+    HotFolderSnapshot snapshot({path("late"), true}, {}, notices, claims);
+    put({"late/old.jpg", "late/sub/old.jpg"});
+    snapshot.scan({FolderNotices::allFolders});
+    put({"late/new.jpg"});
+    snapshot.scan({FolderNotices::allFolders});
+    EXPECT_EQ(snapshot.takeResting().join(' '), path("late/new.jpg"));
 }
 
 TEST_F(Watching, DoesNotTakeOldFilesForNewAfterADriveError)

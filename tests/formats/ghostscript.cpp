@@ -8,9 +8,9 @@ namespace {
 
 const Colour red = {255, 0, 0, 255}, blue = {0, 0, 255, 255};
 
-// Two fields, left red and right blue, over a box of 5 by 2 points whose corner lies at 300, 400. What is
-// drawn ends half a pixel before the box does.
+// Two fields, left red and right blue, over a box of 5 by 2 points whose corner lies at 300, 400.
 const std::string fields = "1 0 0 setrgbcolor 300 400 2 2 rectfill 0 0 1 setrgbcolor 302 400 3 2 rectfill\n";
+const std::vector<Colour> drawnFields = {red, red, blue, blue, blue, red, red, blue, blue, blue};
 const std::string eps = "%!PS-Adobe-3.0 EPSF-3.0\n";
 const std::string laterBox =
     "%%BoundingBox: (atend)\n%%BeginDocument: other\n%%BoundingBox: 0 0 9 9\n"
@@ -45,13 +45,13 @@ std::string withPreview()
            le32(headerSize + length) + le32(uint32_t(tiff.size())) + bytes({255, 255, 0, 0}) + eps + tiff;
 }
 
-const CaseRows rows(
-    {}, {
-            {"eps", "box at the end", eps + laterBox, tvkTypeRgb, 4, 1, {red, red, blue, blue}, true},
-            {"pdf", "turned page", pdf, tvkTypeRgb, 4, 1, {red, red, blue, blue}, true},
-            {"pdf", "larger units", withLargerUnits(pdf), tvkTypeRgb, 4, 1, {red, red, blue, blue}, true},
-            {"epsp", "preview", withPreview(), tvkTypeGrey, 1, 1, {{90, 90, 90, 255}}},
-        });
+const CaseRows rows({},
+                    {
+                        {"eps", "box at the end", eps + laterBox, tvkTypeRgb, 5, 2, drawnFields, true},
+                        {"pdf", "turned page", pdf, tvkTypeRgb, 5, 2, drawnFields, true},
+                        {"pdf", "larger units", withLargerUnits(pdf), tvkTypeRgb, 5, 2, drawnFields, true},
+                        {"epsp", "preview", withPreview(), tvkTypeGrey, 1, 1, {{90, 90, 90, 255}}},
+                    });
 
 struct SizeCase {
     const char* what;
@@ -63,14 +63,14 @@ TEST(Ghostscript, KnowsTheSizeBeforeItDraws)
 {
     const std::string box = "%!PS-Adobe-3.0\n%%BoundingBox: 0 0 100 50\n";
     const SizeCase cases[] = {
-        {"no box", "%!\n", 72, 611, 791},
-        {"points", box, 72, 99, 49},
-        {"resolution", box, 300, 416, 207},
+        {"no box", "%!\n", 72, 612, 792},
+        {"points", box, 72, 100, 50},
+        {"resolution", box, 300, 417, 208},
         {"picture of a paint program",
          eps + "%%BoundingBox: 0 0 288 192\r%%HiResBoundingBox: 0 0 288 192\r%ImageData: 1200 800 8 3\r", 0,
          1200, 800},
-        {"box without end", "%!\n%%BoundingBox: 0 0 1e300 nan\n", 72, 611, 791},
-        {"end mark of the last job", "\4" + box, 72, 99, 49},
+        {"box without end", "%!\n%%BoundingBox: 0 0 1e300 nan\n", 72, 612, 792},
+        {"end mark of the last job", "\4" + box, 72, 100, 50},
     };
     for (const SizeCase& row : cases) {
         SCOPED_TRACE(row.what);

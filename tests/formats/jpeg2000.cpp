@@ -1,4 +1,6 @@
 #include "cases.h"
+#include "exchange.h"
+#include "tests/support/memoryfile.h"
 
 namespace {
 
@@ -21,5 +23,13 @@ const CaseRows rows(
         {"jp2", tvkTypeBgr, 47, 33, 30, ratio, 256, tvkTypeRgb},
     },
     {});
+
+TEST(Jpeg2000, LowestQualityStillShowsThePicture)
+{
+    const MemoryFile file(saved({"jp2", tvkTypeRgb, 47, 33, 0, [](auto& params) { params.Quality = 1; }}));
+    Picture found;
+    load(file.path(), "jp2", &found);
+    EXPECT_GT(colourAt(found, 44, 16)[0] - colourAt(found, 2, 16)[0], 150);  // red rises to the right
+}
 
 }  // namespace

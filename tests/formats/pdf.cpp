@@ -104,8 +104,7 @@ TEST_F(Pdf, HoldsThePagesThatCame)
     Picture read;
     ASSERT_EQ(tvkLoad(path().c_str(), &read, &wanted, &info), tvkOk);
     EXPECT_EQ(info.NumberOfImages, 2);
-    EXPECT_EQ(read.Width, 39);  // what is drawn ends half a pixel before the page does
-    EXPECT_EQ(colourAt(read, 7, 24 - 1), colourAt(second, 7, 24));
+    EXPECT_EQ(difference(second, read, 0), "");
     tvkFileInformationFree(&info);
 }
 

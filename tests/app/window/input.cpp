@@ -16,6 +16,7 @@ TEST_F(Window, OpensItsArguments)
         {{"sub", "-output=bare"}, "sub/b.png", "bare"},
         {{"@list.txt", "-output=a=b"}, "a.png sub/b.png", "bare"},
         {{"-output=new/out\"", "a.png"}, "a.png", "<folder>/new/out"},
+        {{"-output=.", "sub/b.png"}, "sub/b.png", "<folder>"},
     };
     folder.add("a.png=3");
     folder.add("sub/b.png=5");

@@ -1,4 +1,5 @@
 // Converting pictures through the window.
+#include "tests/app/support/hold.h"
 #include "window.h"
 
 namespace {
@@ -135,6 +136,54 @@ TEST_F(Window, ClosingDuringARunStopsItFirst)
         EXPECT_FALSE(window->isVisible());
         EXPECT_LT(folder.contents().size(), 5000);
     }
+}
+
+TEST_F(Window, ClosesWithoutARunThatHangsOnlyWhenAskedTwice)
+{
+    for (const bool endsMeanwhile : {false, true}) {
+        restart();
+        folder.add("a.png=3");
+        Hold hold(folder.path("a.png"));
+        if (!hold.isHeld())
+            GTEST_SKIP() << "no leases on this file system";
+        window->convert({folder.path("a.png")});
+        ASSERT_TRUE(comesTrue([&] { return hold.isAwaited(); }));
+        window->window()->close();
+
+        answerWith("No");
+        window->window()->close();
+        EXPECT_TRUE(comesTrue([] { return !QApplication::activeModalWidget(); }));
+        EXPECT_TRUE(window->isVisible());
+
+        if (endsMeanwhile) {
+            answer([&](QWidget*) {
+                hold.release();
+                finish();
+            });
+        } else {
+            answerWith("Yes");
+        }
+        window->window()->close();
+        EXPECT_TRUE(comesTrue([this] { return !window->isVisible(); }));
+        EXPECT_EQ(window->isRunning(), !endsMeanwhile);
+        EXPECT_FALSE(QApplication::activeModalWidget());
+    }
+}
+
+TEST_F(Window, StaysOpenAfterADoubleClickOnStop)
+{
+    const int interval = QApplication::doubleClickInterval();
+    QApplication::setDoubleClickInterval(60000);
+    window->convert({folder.path("a.png")});
+    click(ui->pbStop);
+    QApplication::setDoubleClickInterval(interval);
+    finish();
+    QTest::mouseClick(ui->pbClose, Qt::LeftButton);
+    EXPECT_TRUE(window->isVisible());
+
+    window->convert({folder.path("a.png")});
+    click(ui->pbStop);
+    EXPECT_TRUE(comesTrue([this] { return ui->pbClose->isEnabled(); }));
 }
 
 TEST_F(Window, AsksNothingAfterStop)

@@ -1,4 +1,5 @@
 // What the window keeps: from one start to the next, and in scripts.
+#include "tests/app/support/hold.h"
 #include "window.h"
 
 namespace {
@@ -112,6 +113,36 @@ TEST_F(Settings, TheLastScriptIsFoundAmongThoseThatAreLeft)
     EXPECT_FALSE(ui->tbScriptDel->isEnabled());
 }
 
+TEST_F(Settings, AScriptThatHangsIsWaitedForOrGivenUp)
+{
+    ui->cbReload->setChecked(true);
+    ui->sbStartIndex->setValue(7);
+    saveAs("job");
+    ui->sbStartIndex->setValue(1);
+    Hold hold(folder.path("job.xbs"));
+    if (!hold.isHeld())
+        GTEST_SKIP() << "no leases on this file system";
+
+    whileWaiting = [](QProgressDialog* box) { click(box->findChild<QPushButton*>()); };
+    restart();
+    EXPECT_EQ(ui->sbStartIndex->value(), 1);
+
+    whileWaiting = [&](QProgressDialog*) { hold.release(); };
+    restart();
+    EXPECT_EQ(ui->sbStartIndex->value(), 7);
+}
+
+TEST_F(Settings, ADamagedScriptCanBeTakenOffTheList)
+{
+    saveAs("job");
+    restart();
+    QFile::resize(folder.path("job.xbs"), 0);
+    answerWith("OK");
+    QTest::keyClick(ui->cbScript, Qt::Key_Down);
+    click(ui->tbScriptDel);
+    EXPECT_EQ(ui->cbScript->count(), 0);
+}
+
 TEST_F(Settings, StayWhenAScriptMakesNoSense)
 {
     setUpJob();
@@ -127,6 +158,19 @@ TEST_F(Settings, StayWhenAScriptMakesNoSense)
     ASSERT_TRUE(saveScript(folder.path("odd.xbs"), script));
     window->loadScript(folder.path("odd.xbs"));
     expectJob();
+}
+
+TEST_F(Settings, AScriptForAnArchiveReplacesNoSource)
+{
+    Script script;
+    script.output["archive"] = "photos.zip";
+    script.output["filename"] = "{Filename}";
+    script.options["overwrite"] = overwriteReplace;
+    ASSERT_TRUE(saveScript(folder.path("zip.xbs"), script));
+    window->loadScript(folder.path("zip.xbs"));
+    drop("a.png=3");
+    convert();
+    EXPECT_TRUE(logs("a_1.png : saved"));
 }
 
 TEST_F(Settings, OfAllFormatsReachTheRun)

@@ -6,6 +6,7 @@
 #include <QMenu>
 #include <QMessageBox>
 #include <QMimeData>
+#include <QProgressDialog>
 #include <QTest>
 #include <deque>
 #include <functional>
@@ -149,6 +150,7 @@ protected:
     }
 
     PictureFolder folder;
+    std::function<void(QProgressDialog*)> whileWaiting = [](QProgressDialog*) {};  // any disk may be slow
     DlgConvert* window = nullptr;
     const Ui::DlgConvertClass* ui = nullptr;
 
@@ -159,6 +161,8 @@ private:
         QWidget* const dialog = modal ? modal : QApplication::activePopupWidget();
         if (!dialog)
             return;
+        if (auto* const wait = qobject_cast<QProgressDialog*>(dialog))
+            return whileWaiting(wait);
         if (m_answers.empty()) {
             const auto* const box = qobject_cast<QMessageBox*>(dialog);
             ADD_FAILURE() << "unexpected: " << (box ? box->text() : dialog->windowTitle()).toStdString();

@@ -1,6 +1,8 @@
 #include "diskthreads.h"
 
 #include <atomic>
+#include <cstdio>
+#include <cstdlib>
 #include <list>
 #include <thread>
 
@@ -45,4 +47,12 @@ bool waitForDiskThreads(std::chrono::milliseconds patience)
     for (forgetThoseDone(); !threads().empty() && std::chrono::steady_clock::now() < end; forgetThoseDone())
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
     return threads().empty();
+}
+
+DiskThreadGuard::~DiskThreadGuard()
+{
+    if (waitForDiskThreads({}))
+        return;
+    fflush(nullptr);
+    std::_Exit(EXIT_SUCCESS);
 }
