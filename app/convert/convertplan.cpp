@@ -2,6 +2,7 @@
 
 #include <QFile>
 #include <algorithm>
+#include <cstring>
 
 #include "../core/loadpicture.h"
 #include "../meta/template.h"
@@ -25,11 +26,13 @@ short failureOf(const QString& path)
 
 }  // namespace
 
-int outputFormat(const ConvertJob& job, int sourceFormat)
+int outputFormat(const ConvertJob& job, const TVK_FILEINFO& source)
 {
     if (job.format >= 0)
         return job.format;
-    return tvkFormatIsWritable(sourceFormat) ? sourceFormat : tvkFormatGetIndex("png");
+    // HEIF's reader takes these files too, but its writer would make HEIC files of them.
+    const int own = strcmp(source.Description, "AVIF") ? source.Format : tvkFormatGetIndex("avif");
+    return tvkFormatIsWritable(own) ? own : tvkFormatGetIndex("png");
 }
 
 ConvertPlan::ConvertPlan(const ConvertJob& job, OutputNames::Ask ask) : m_job(job), m_ask(std::move(ask)) {}
@@ -94,7 +97,7 @@ bool ConvertPlan::openSource()
         source.failure = failureOf(source.path);
     if (m_job.allPages)
         source.pages = std::max(m_info.NumberOfImages, 1);
-    source.format = outputFormat(m_job, m_info.Format);
+    source.format = outputFormat(m_job, m_info);
     source.isJoined = source.pages > 1 && m_job.multipage && tvkSupportMultiPage(source.format);
     return true;
 }

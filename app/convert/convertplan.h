@@ -68,4 +68,4 @@ private:
 };
 
 // The job's format, or the source's when it can be written.
-int outputFormat(const ConvertJob& job, int sourceFormat);
+int outputFormat(const ConvertJob& job, const TVK_FILEINFO& source);

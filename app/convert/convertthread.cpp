@@ -118,7 +118,7 @@ bool ConvertThread::canRunConcurrently() const
         TvkFileInfo info;
         if (m_stop || !TVK::loadInfo(path, &info, false))
             continue;
-        const int format = outputFormat(m_job, info.Format);
+        const int format = outputFormat(m_job, info);
         if (format == pdf || (joinsPages && info.NumberOfImages > 1 && tvkSupportMultiPage(format)))
             return false;
     }

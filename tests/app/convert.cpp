@@ -75,6 +75,12 @@ const Case cases[] = {
     {"one name for two", "a/x.png=3 b/x.png=5",
      [](auto& job) { job.folder = QFileInfo(job.inputs[0]).path() + "/../out"; },
      "a/x.png=3 b/x.png=5 out/x.jpg=3 out/x_1.jpg=5", "2 0 0 2"},
+    {"each in its own format", "x.avif=16 y.png=5",
+     [](auto& job) {
+         job.format = -1;
+         job.folder = "out";
+     },
+     "out/x.avif=16 out/y.png=5 x.avif=16 y.png=5", "2 0 0 2"},
     {"a relative folder", "a/x.png=3 b/y.png=5", [](auto& job) { job.folder = "out/new"; },
      "a/out/new/x.jpg=3 a/out/new/y.jpg=5 a/x.png=3 b/y.png=5", "2 0 0 2"},
     {"another input's name", "x.jpg=3 x.png=5", [](auto& job) { job.inputs.swapItemsAt(0, 1); },

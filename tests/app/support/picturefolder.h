@@ -73,8 +73,8 @@ public:
         paint(&bitmap, tvkTypeRgb, width, 2);
         TVK_SAVE_PARAMS params;
         tvkDefaultSaveParams(&params);
-        params.Format =
-            int16_t(tvkFormatGetIndex(name.endsWith(".png", Qt::CaseInsensitive) ? "png" : "jpeg"));
+        const QByteArray suffix = QFileInfo(name).suffix().toLower().toLatin1();
+        params.Format = int16_t(tvkFormatGetIndex(suffix == "png" || suffix == "avif" ? suffix : "jpeg"));
         ASSERT_EQ(tvkSave(QFile::encodeName(path(name)), &bitmap, &params), tvkOk);
     }
 
