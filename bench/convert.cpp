@@ -13,10 +13,10 @@
 #include <QDir>
 #include <cstdio>
 
+#include "app/convert/actions/registry.h"
 #include "app/convert/convertthread.h"
-#include "app/convert/registry.h"
-#include "app/core/fileformat.h"
-#include "app/meta/xmpmeta.h"
+#include "app/core/settings/fileformat.h"
+#include "app/meta/xmp/xmpmeta.h"
 
 namespace {
 

@@ -11,14 +11,14 @@
 #include <cstdio>
 #include <ctime>
 
-#include "app/core/startup.h"
-#include "app/filelist/filelistviewex.h"
 #include "app/filelist/filelistwidget.h"
-#include "app/filelist/itemdata.h"
-#include "app/filelist/itemmodel.h"
-#include "app/filelist/itemselection.h"
-#include "app/filelist/itemselectionmodel.h"
-#include "app/filelist/mythumbsettings.h"
+#include "app/filelist/items/itemdata.h"
+#include "app/filelist/model/itemmodel.h"
+#include "app/filelist/model/itemselection.h"
+#include "app/filelist/model/itemselectionmodel.h"
+#include "app/filelist/settings/mythumbsettings.h"
+#include "app/filelist/views/filelistviewex.h"
+#include "app/main/startup.h"
 
 namespace {
 

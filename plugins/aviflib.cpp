@@ -1,4 +1,4 @@
-#include "aviflib.h"
+#include "plugins/aviflib.h"
 
 #include <algorithm>
 #include <cstring>

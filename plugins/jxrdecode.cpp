@@ -1,6 +1,6 @@
 // Decodes JPEG XR for the picture library, in a process of its own: damaged files crash jxrlib in many
 // places. It knows some sixty kinds of pixels and converts most of them to 8 bits a channel.
-#include "jxrdecode.h"
+#include "plugins/jxrdecode.h"
 
 #include <sys/stat.h>
 #include <unistd.h>
@@ -11,7 +11,7 @@
 #include <memory>
 #include <string>
 
-#include "../libtvk/core/process.h"
+#include "libtvk/core/process/process.h"
 
 // This comes last: it defines macros under common names.
 #define __ANSI__

@@ -1,4 +1,4 @@
-#include "libtvk/core/exif.h"
+#include "libtvk/core/exif/exif.h"
 
 #include <gtest/gtest.h>
 
@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "libtvk/core/jpegframe.h"
+#include "libtvk/core/exif/jpegframe.h"
 #include "tests/support/exifcamera.h"
 #include "tests/support/memoryfile.h"
 

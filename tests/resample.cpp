@@ -1,5 +1,5 @@
 // Resampling against the textbook formulas in double precision.
-#include "libtvk/core/resample.h"
+#include "libtvk/core/resample/resample.h"
 
 #include <gtest/gtest.h>
 
@@ -9,7 +9,7 @@
 #include <functional>
 #include <random>
 
-#include "libtvk/core/memory.h"
+#include "libtvk/core/bitmap/memory.h"
 #include "tests/support/picture.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include <QString>
 #include <QStringList>
 
-#include "../core/tvksettings.h"
-#include "processbase.h"
+#include "app/convert/actions/processbase.h"
+#include "app/core/settings/tvksettings.h"
 
 // The numbers are stored in scripts and settings.
 enum OverwriteMode { overwriteReplace, overwriteAsk, overwriteSkip, overwriteRename };

@@ -1,11 +1,11 @@
-#include "convertplan.h"
+#include "app/convert/convertplan.h"
 
 #include <QFile>
 #include <algorithm>
 #include <cstring>
 
-#include "../core/loadpicture.h"
-#include "../meta/template.h"
+#include "app/core/bridge/loadpicture.h"
+#include "app/meta/template/template.h"
 
 namespace {
 

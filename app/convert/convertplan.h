@@ -6,10 +6,10 @@
 #include <memory>
 #include <optional>
 
-#include "../core/fileinfo.h"
-#include "../core/safewrite.h"
-#include "../platform/fileattribute.h"
-#include "outputnames.h"
+#include "app/convert/outputnames.h"
+#include "app/core/bridge/fileinfo.h"
+#include "app/core/files/safewrite.h"
+#include "app/platform/fileattribute.h"
 
 // One input file while its outputs are made, maybe on several threads.
 struct ConvertSource {

@@ -1,14 +1,14 @@
-#include "convertthread.h"
+#include "app/convert/convertthread.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
 #include <QtConcurrent>
 #include <algorithm>
 
-#include "../core/loadpicture.h"
-#include "../core/savepicture.h"
-#include "../meta/path.h"
-#include "../platform/trash.h"
+#include "app/core/bridge/loadpicture.h"
+#include "app/core/bridge/savepicture.h"
+#include "app/meta/path.h"
+#include "app/platform/trash.h"
 
 namespace {
 

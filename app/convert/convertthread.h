@@ -11,7 +11,7 @@
 #include <QThreadPool>
 #include <QWaitCondition>
 
-#include "convertplan.h"
+#include "app/convert/convertplan.h"
 
 struct TvkSaveParams;
 

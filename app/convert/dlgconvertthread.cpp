@@ -1,4 +1,4 @@
-#include "dlgconvertthread.h"
+#include "app/convert/dlgconvertthread.h"
 
 DlgConvertThread::DlgConvertThread(QObject* parent) : QThread(parent)
 {

@@ -6,8 +6,8 @@
 #include <QWaitCondition>
 #include <atomic>
 
-#include "../core/bitmap.h"
-#include "processbase.h"
+#include "app/convert/actions/processbase.h"
+#include "app/core/bridge/bitmap.h"
 
 class DlgConvertThread : public QThread {
     Q_OBJECT

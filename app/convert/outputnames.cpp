@@ -1,4 +1,4 @@
-#include "outputnames.h"
+#include "app/convert/outputnames.h"
 
 #include <sys/stat.h>
 
@@ -7,9 +7,9 @@
 #include <QFileInfo>
 #include <QRegularExpression>
 
-#include "../core/safewrite.h"
-#include "../meta/path.h"
-#include "../meta/template.h"
+#include "app/core/files/safewrite.h"
+#include "app/meta/path.h"
+#include "app/meta/template/template.h"
 
 namespace {
 

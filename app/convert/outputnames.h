@@ -14,7 +14,7 @@
 #include <map>
 #include <set>
 
-#include "convertjob.h"
+#include "app/convert/convertjob.h"
 
 // Result for a source that is to be replaced and is protected. See also outputExists.
 const short outputReadOnly = -512;

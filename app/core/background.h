@@ -4,7 +4,7 @@
 
 #include <QFutureWatcher>
 
-#include "diskthreads.h"
+#include "app/core/diskthreads.h"
 
 // The result is handed over in the owner's thread, unless the owner has gone by then.
 template <class Work, class Done>

@@ -1,4 +1,4 @@
-#include "diskthreads.h"
+#include "app/core/diskthreads.h"
 
 #include <atomic>
 #include <cstdio>

@@ -1,4 +1,4 @@
-#include "helper.h"
+#include "app/core/helper.h"
 
 #include <sys/stat.h>
 
@@ -11,11 +11,11 @@
 #include <set>
 #include <vector>
 
-#include "../../libtvk/tvk.h"
-#include "../meta/codepages.h"
-#include "fileformat.h"
-#include "generalsettings.h"
-#include "singleton.h"
+#include "app/core/settings/fileformat.h"
+#include "app/core/settings/generalsettings.h"
+#include "app/core/singleton.h"
+#include "app/meta/codepages.h"
+#include "libtvk/tvk.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "icons.h"
+#include "app/core/icons.h"
 
 #include <QCoreApplication>
 #include <QDir>

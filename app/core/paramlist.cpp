@@ -1,4 +1,4 @@
-#include "paramlist.h"
+#include "app/core/paramlist.h"
 
 #include <QColor>
 #include <cstdio>

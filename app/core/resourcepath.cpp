@@ -1,4 +1,4 @@
-#include "resourcepath.h"
+#include "app/core/resourcepath.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>

@@ -1,10 +1,10 @@
-#include "filelistdropwidget.h"
+#include "app/filelist/filelistdropwidget.h"
 
 #include <QDropEvent>
 #include <QMimeData>
 
-#include "filedrag.h"
-#include "itemlist.h"
+#include "app/filelist/model/itemlist.h"
+#include "app/filelist/views/filedrag.h"
 
 void FileListDropWidget::dragEnterEvent(QDragEnterEvent* event)
 {

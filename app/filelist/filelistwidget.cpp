@@ -1,15 +1,15 @@
-#include "filelistwidget.h"
+#include "app/filelist/filelistwidget.h"
 
 #include <QFileDialog>
 #include <QSettings>
 #include <QStandardPaths>
 
-#include "../core/helper.h"
-#include "../meta/path.h"
-#include "itemdata.h"
-#include "itemmodel.h"
-#include "itemselectionmodel.h"
-#include "thumbfilelist.h"
+#include "app/core/helper.h"
+#include "app/filelist/items/itemdata.h"
+#include "app/filelist/model/itemmodel.h"
+#include "app/filelist/model/itemselectionmodel.h"
+#include "app/filelist/views/thumbfilelist.h"
+#include "app/meta/path.h"
 #include "ui_filelistwidget.h"
 
 namespace {

@@ -1,9 +1,9 @@
 // Formats whose options are a few ticks.
+#include "app/formatdlg/write/writepanels.h"
 #include "ui_writebmp.h"
 #include "ui_writegif.h"
 #include "ui_writepcx.h"
 #include "ui_writetga.h"
-#include "writepanels.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
-#include "formatchoice.h"
+#include "app/formatdlg/formatchoice.h"
 
-#include "writesettings.h"
+#include "app/formatdlg/write/writesettings.h"
 
 MyFormatComboBox::MyFormatComboBox(QWidget* parent) : QComboBox(parent)
 {

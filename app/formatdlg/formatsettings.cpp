@@ -1,10 +1,10 @@
-#include "formatsettings.h"
+#include "app/formatdlg/formatsettings.h"
 
 #include <QDialogButtonBox>
 
-#include "../core/generalsettings.h"
-#include "../core/helper.h"
-#include "../core/tvksettings.h"
+#include "app/core/helper.h"
+#include "app/core/settings/generalsettings.h"
+#include "app/core/settings/tvksettings.h"
 #include "ui_formatsettings.h"
 
 namespace {

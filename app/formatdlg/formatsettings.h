@@ -3,7 +3,7 @@
 
 #include <memory>
 
-#include "settingspanel.h"
+#include "app/formatdlg/settingspanel.h"
 
 namespace Ui {
 class DlgSettingsFormat;

@@ -1,4 +1,4 @@
-#include "optiondialog.h"
+#include "app/formatdlg/optiondialog.h"
 
 #include <QDialogButtonBox>
 #include <QVBoxLayout>

@@ -12,7 +12,7 @@
 #include <functional>
 #include <vector>
 
-#include "../panels/widgetvalue.h"
+#include "app/panels/widgets/widgetvalue.h"
 
 template <class Record>
 class OptionPanel : public QWidget {

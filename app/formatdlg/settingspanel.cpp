@@ -1,4 +1,4 @@
-#include "settingspanel.h"
+#include "app/formatdlg/settingspanel.h"
 
 #include <QFileDialog>
 #include <QTabWidget>

@@ -1,4 +1,4 @@
-#include "diskwait.h"
+#include "app/main/diskwait.h"
 
 #include <QCoreApplication>
 #include <QLabel>

@@ -6,7 +6,7 @@
 #include <future>
 #include <optional>
 
-#include "../core/diskthreads.h"
+#include "app/core/diskthreads.h"
 
 class QWidget;
 

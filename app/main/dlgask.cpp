@@ -1,10 +1,10 @@
-#include "dlgask.h"
+#include "app/main/dlgask.h"
 
 #include <QScopeGuard>
 #include <optional>
 
-#include "../core/generalsettings.h"
-#include "../core/singleton.h"
+#include "app/core/settings/generalsettings.h"
+#include "app/core/singleton.h"
 #include "ui_dlgask.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "filearguments.h"
+#include "app/main/filearguments.h"
 
 #include <QFileInfo>
 #include <QTextStream>

@@ -1,11 +1,11 @@
 #include <QApplication>
 #include <cstdlib>
 
-#include "../core/diskthreads.h"
-#include "../core/startup.h"
-#include "convertdialog.h"
-#include "dlgconvert.h"
-#include "filearguments.h"
+#include "app/core/diskthreads.h"
+#include "app/main/filearguments.h"
+#include "app/main/startup.h"
+#include "app/main/window/convertdialog.h"
+#include "app/main/window/dlgconvert.h"
 
 int main(int argc, char** argv)
 {

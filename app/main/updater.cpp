@@ -1,4 +1,4 @@
-#include "updater.h"
+#include "app/main/updater.h"
 
 #include <QNetworkReply>
 #include <array>

@@ -5,7 +5,7 @@
 #include <QNetworkAccessManager>
 #include <QStringList>
 
-#include "addresses.h"
+#include "app/main/addresses.h"
 
 class Updater : public QObject {
     Q_OBJECT

@@ -1,4 +1,4 @@
-#include "codepages.h"
+#include "app/meta/codepages.h"
 
 #include <QTextCodec>
 

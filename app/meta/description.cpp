@@ -1,4 +1,4 @@
-#include "description.h"
+#include "app/meta/description.h"
 
 #include <QDateTime>
 #include <QDir>
@@ -8,8 +8,8 @@
 #include <QVector>
 #include <algorithm>
 
-#include "codepages.h"
-#include "path.h"
+#include "app/meta/codepages.h"
+#include "app/meta/path.h"
 
 bool Description::s_useUtf8 = false;
 

@@ -1,4 +1,4 @@
-#include "path.h"
+#include "app/meta/path.h"
 
 #include <unistd.h>
 

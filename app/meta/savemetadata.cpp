@@ -1,9 +1,9 @@
-#include "savemetadata.h"
+#include "app/meta/savemetadata.h"
 
 #include <QFile>
 #include <QFileInfo>
 
-#include "../../libtvk/edit/edit.h"
+#include "libtvk/edit/edit.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 // the library, tvkNoFormat for other files; after a failure the file is as it was.
 #pragma once
 
-#include "iptc.h"
+#include "app/meta/iptc/iptc.h"
 
 // The whole IPTC block and XMP packet of the file, as an empty list's entries: what a change must start from.
 short LoadIPTC_XMP(const char* path, _tvk_metadatentry** list);

@@ -1,4 +1,4 @@
-#include "actionpanel.h"
+#include "app/panels/actionpanel.h"
 
 #include <QCheckBox>
 #include <QLabel>

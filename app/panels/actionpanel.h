@@ -4,7 +4,7 @@
 #include <QFrame>
 #include <QScrollArea>
 
-#include "mytoolbutton.h"
+#include "app/panels/widgets/mytoolbutton.h"
 
 class QCheckBox;
 class QVBoxLayout;

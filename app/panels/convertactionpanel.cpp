@@ -1,4 +1,4 @@
-#include "convertactionpanel.h"
+#include "app/panels/convertactionpanel.h"
 
 #include <QCoreApplication>
 #include <QDataStream>
@@ -9,7 +9,7 @@
 #include <QVBoxLayout>
 #include <algorithm>
 
-#include "../convert/dlgconvertpanel.h"
+#include "app/convert/actions/dlgconvertpanel.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <QList>
 #include <QPair>
 
-#include "../convert/processbase.h"
-#include "actionpanel.h"
+#include "app/convert/actions/processbase.h"
+#include "app/panels/actionpanel.h"
 
 class ConvertActionPanelItem : public ActionPanelItem {
 public:

@@ -1,4 +1,4 @@
-#include "fileattribute.h"
+#include "app/platform/fileattribute.h"
 
 #include <fcntl.h>
 

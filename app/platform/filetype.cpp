@@ -1,4 +1,4 @@
-#include "filetype.h"
+#include "app/platform/filetype.h"
 
 #include <QFileIconProvider>
 #include <QHash>

@@ -1,4 +1,4 @@
-#include "foldernotices.h"
+#include "app/platform/foldernotices.h"
 
 #include <poll.h>
 #include <sys/eventfd.h>

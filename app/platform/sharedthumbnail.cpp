@@ -1,4 +1,4 @@
-#include "sharedthumbnail.h"
+#include "app/platform/sharedthumbnail.h"
 
 #include <QCryptographicHash>
 #include <QImageReader>

@@ -1,4 +1,4 @@
-#include "trash.h"
+#include "app/platform/trash.h"
 
 #include <QDir>
 #include <QFile>

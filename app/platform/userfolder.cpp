@@ -1,4 +1,4 @@
-#include "userfolder.h"
+#include "app/platform/userfolder.h"
 
 #include <QDir>
 

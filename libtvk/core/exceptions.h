@@ -4,7 +4,7 @@
 #include <new>
 #include <stdexcept>
 
-#include "../tvk.h"
+#include "libtvk/tvk.h"
 
 // What work() answers. Where the standard library gives up, that is a result code too: neither the library's
 // callers nor codecs written in C expect exceptions.

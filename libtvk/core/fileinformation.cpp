@@ -1,7 +1,7 @@
 // Defaults, copies and release of the records that callers own.
 #include <cstdlib>
 
-#include "module.h"
+#include "libtvk/core/module.h"
 
 void tvkDefaultLoadParams(TVK_LOAD_PARAMS* params)
 {

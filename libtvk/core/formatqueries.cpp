@@ -1,8 +1,8 @@
 // What callers may ask about a format.
 #include <algorithm>
 
-#include "formattable.h"
-#include "texts.h"
+#include "libtvk/core/formattable.h"
+#include "libtvk/core/metadata/infotexts.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // The formats, in the order in which files are tried on them.
-#include "formattable.h"
+#include "libtvk/core/formattable.h"
 
 #include <algorithm>
 #include <mutex>
 
-#include "files.h"
+#include "libtvk/core/io/files.h"
 
 // Each module ends with its rows. Add a module to this list and to the table below, which fixes the order.
 // clang-format off

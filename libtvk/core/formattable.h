@@ -1,6 +1,6 @@
 #pragma once
 
-#include "module.h"
+#include "libtvk/core/module.h"
 
 // The rows of the running library; read-only between tvkInitLibraryEx and tvkExitLibrary.
 const FormatRows& tvkFormats();

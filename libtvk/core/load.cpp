@@ -2,10 +2,10 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "exceptions.h"
-#include "exif.h"
-#include "formattable.h"
-#include "texts.h"
+#include "libtvk/core/exceptions.h"
+#include "libtvk/core/exif/exif.h"
+#include "libtvk/core/formattable.h"
+#include "libtvk/core/metadata/infotexts.h"
 
 namespace {
 

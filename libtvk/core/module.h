@@ -10,10 +10,10 @@
 #include <initializer_list>
 #include <vector>
 
-#include "../tvk.h"
-#include "bytereader.h"
-#include "bytewriter.h"
-#include "stream.h"
+#include "libtvk/core/io/bytereader.h"
+#include "libtvk/core/io/bytewriter.h"
+#include "libtvk/core/io/stream.h"
+#include "libtvk/tvk.h"
 
 // ---- Description of stored rows ----
 
@@ -332,4 +332,4 @@ int MyStricmp(const char* a, const char* b);
 void MyStrlwr(char* text);
 char* MyStrdup(const char* text);
 
-#include "rowfeeder.h"
+#include "libtvk/core/rows/rowfeeder.h"

@@ -2,8 +2,8 @@
 #include <memory>
 #include <string>
 
-#include "exceptions.h"
-#include "formattable.h"
+#include "libtvk/core/exceptions.h"
+#include "libtvk/core/formattable.h"
 
 struct tvkPageFile {
     const tvkPageWriter* writer;

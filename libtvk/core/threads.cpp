@@ -1,4 +1,4 @@
-#include "threads.h"
+#include "libtvk/core/threads.h"
 
 #include <algorithm>
 #include <atomic>
@@ -7,7 +7,7 @@
 #include <thread>
 #include <vector>
 
-#include "../tvk.h"
+#include "libtvk/tvk.h"
 
 namespace {
 

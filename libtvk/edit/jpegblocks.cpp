@@ -3,7 +3,7 @@
 //
 // TurboJPEG's tjTransform would not do: it refuses uncommon samplings, misplaces the grid for cropping a
 // turned 4:2:2 picture, and makes no Huffman tables.
-#include "jpegblocks.h"
+#include "libtvk/edit/jpegblocks.h"
 
 #include <cstring>
 #include <utility>

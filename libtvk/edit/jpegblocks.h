@@ -1,7 +1,7 @@
 // The 8 x 8 blocks of a JPEG picture, moved without loss. The results are those of the jpegtran program.
 #pragma once
 
-#include "../formats/jpegcodec.h"
+#include "libtvk/formats/jpeg/codec.h"
 
 // Bears the number of the EXIF orientation whose pictures it makes upright.
 enum JpegMove {

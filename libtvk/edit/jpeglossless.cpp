@@ -1,10 +1,10 @@
 // JPEG files turned, flipped and cropped without loss, with their EXIF block kept in step.
-#include "../core/exif.h"
-#include "../core/jpegframe.h"
-#include "../formats/jpegthumbnail.h"
-#include "edit.h"
-#include "jpegorientation.h"
-#include "jpegrecode.h"
+#include "libtvk/core/exif/exif.h"
+#include "libtvk/core/exif/jpegframe.h"
+#include "libtvk/edit/edit.h"
+#include "libtvk/edit/jpegorientation.h"
+#include "libtvk/edit/jpegrecode.h"
+#include "libtvk/formats/jpeg/thumbnail.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // Comment, dates, thumbnail and metadata blocks of a JPEG file, changed in place.
-#include "../core/exceptions.h"
-#include "../core/exifwalk.h"
-#include "edit.h"
-#include "jpegorientation.h"
-#include "jpegrecode.h"
-#include "wholefile.h"
+#include "libtvk/core/exceptions.h"
+#include "libtvk/core/exif/walk.h"
+#include "libtvk/edit/edit.h"
+#include "libtvk/edit/jpegorientation.h"
+#include "libtvk/edit/jpegrecode.h"
+#include "libtvk/edit/wholefile.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
-#include "jpegorientation.h"
+#include "libtvk/edit/jpegorientation.h"
 
-#include "../core/exif.h"
-#include "jpegblocks.h"
+#include "libtvk/core/exif/exif.h"
+#include "libtvk/edit/jpegblocks.h"
 
 namespace {
 

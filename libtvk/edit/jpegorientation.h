@@ -1,7 +1,7 @@
 // How a JPEG picture is to be turned for showing: the numbers of EXIF.
 #pragma once
 
-#include "jpegsections.h"
+#include "libtvk/edit/jpegsections.h"
 
 // Of a picture that is shown turned further by a tvkLosslessCode from 1 to 3.
 int jpegTurnedOrientation(int orientation, int code);

@@ -1,7 +1,7 @@
-#include "jpegrecode.h"
+#include "libtvk/edit/jpegrecode.h"
 
-#include "../core/exifroom.h"
-#include "../formats/jpegthumbnail.h"
+#include "libtvk/core/exif/room.h"
+#include "libtvk/formats/jpeg/thumbnail.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // A JPEG picture or its thumbnail, moved and coded anew without loss.
 #pragma once
 
-#include "jpegblocks.h"
-#include "jpegsections.h"
+#include "libtvk/edit/jpegblocks.h"
+#include "libtvk/edit/jpegsections.h"
 
 // With the best Huffman tables; the metadata stay. False for a damaged picture, which would lose what can
 // still be rescued.

@@ -1,7 +1,7 @@
-#include "jpegsections.h"
+#include "libtvk/edit/jpegsections.h"
 
-#include "../core/exifwalk.h"
-#include "wholefile.h"
+#include "libtvk/core/exif/walk.h"
+#include "libtvk/edit/wholefile.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "../formats/jpeg.h"
+#include "libtvk/formats/jpeg/jpeg.h"
 
 const int MarkerAdobe = JPEG_APP0 + 14;  // tells how the colours are coded
 

@@ -2,10 +2,10 @@
 #include <algorithm>
 #include <string_view>
 
-#include "../core/exceptions.h"
-#include "../formats/pngparts.h"
-#include "edit.h"
-#include "wholefile.h"
+#include "libtvk/core/exceptions.h"
+#include "libtvk/edit/edit.h"
+#include "libtvk/edit/wholefile.h"
+#include "libtvk/formats/png/parts.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // Chosen kinds of metadata taken out of a JPEG file or a list.
-#include "../core/exif.h"
-#include "edit.h"
-#include "jpegrecode.h"
+#include "libtvk/core/exif/exif.h"
+#include "libtvk/edit/edit.h"
+#include "libtvk/edit/jpegrecode.h"
 
 namespace {
 

@@ -1,14 +1,14 @@
-#include "wholefile.h"
+#include "libtvk/edit/wholefile.h"
 
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <cstring>
 
-#include "../core/exceptions.h"
-#include "../core/memory.h"
-#include "../core/safefile.h"
-#include "../core/stream.h"
+#include "libtvk/core/bitmap/memory.h"
+#include "libtvk/core/exceptions.h"
+#include "libtvk/core/io/safefile.h"
+#include "libtvk/core/io/stream.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // Stacks of grey pictures from Bio-Rad's confocal microscopes.
 #include <algorithm>
 
-#include "../core/module.h"
+#include "libtvk/core/module.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <memory>
 
-#include "bmp.h"
+#include "libtvk/formats/bmp/bmp.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 // part of the colour before at most pixels.
 #include <algorithm>
 
-#include "../core/module.h"
+#include "libtvk/core/module.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 // Kolor's raw format for panoramas: a header of 20 bytes and plain rows, samples of 16 bits with the upper
 // byte first.
-#include "kro.h"
+#include "libtvk/formats/kro.h"
 
 #include <algorithm>
 #include <memory>
 
-#include "pnm.h"
+#include "libtvk/formats/pnm/pnm.h"
 
 namespace {
 

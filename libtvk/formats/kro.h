@@ -1,7 +1,7 @@
 // Pictures too large for the memory, row by row.
 #pragma once
 
-#include "../core/module.h"
+#include "libtvk/core/module.h"
 
 struct KroLoadHandle {
     _tvk_iostream_* Stream;

@@ -2,7 +2,7 @@
 // half the width.
 #include <algorithm>
 
-#include "../core/module.h"
+#include "libtvk/core/module.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <memory>
 
-#include "../core/module.h"
+#include "libtvk/core/module.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // Macintosh pictures: a program of drawing commands behind 512 bytes without a meaning. The first bitmap in
 // it is the picture; lines and texts are not drawn.
-#include "pict.h"
+#include "libtvk/formats/pict.h"
 
 #include <algorithm>
 
-#include "jpegdata.h"
+#include "libtvk/formats/jpeg/data.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // The reader of Macintosh pictures, for formats that hold previews of this kind.
 #pragma once
 
-#include "../core/module.h"
+#include "libtvk/core/module.h"
 
 short LoadPict(_tvk_iostream_* stream, _ld_fileio* context);

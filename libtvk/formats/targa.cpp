@@ -1,11 +1,11 @@
 // Truevision Targa. Nothing marks these files but plausible numbers in the header. Runs may cross the end of
 // a row; the map of colours may begin at any index.
-#include "targa.h"
+#include "libtvk/formats/targa.h"
 
 #include <algorithm>
 #include <cstdio>
 
-#include "../core/module.h"
+#include "libtvk/core/module.h"
 
 namespace {
 

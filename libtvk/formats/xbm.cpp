@@ -3,7 +3,7 @@
 #include <cstdio>
 #include <string>
 
-#include "../core/module.h"
+#include "libtvk/core/module.h"
 
 namespace {
 

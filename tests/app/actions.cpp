@@ -1,7 +1,7 @@
 // What actions make of a picture's size, and how they are written on a command line.
 #include <gtest/gtest.h>
 
-#include "app/convert/registry.h"
+#include "app/convert/actions/registry.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 
 #include <functional>
 
+#include "app/convert/actions/registry.h"
 #include "app/convert/convertthread.h"
 #include "app/convert/dlgconvertthread.h"
-#include "app/convert/registry.h"
 #include "tests/app/support/picturefolder.h"
 #include "tests/app/support/program.h"
 #include "tests/support/jpegfile.h"

@@ -7,17 +7,17 @@
 #include <QTreeWidget>
 #include <QtTest>
 
-#include "app/core/generalsettings.h"
 #include "app/core/helper.h"
-#include "app/core/tvksettings.h"
+#include "app/core/settings/generalsettings.h"
+#include "app/core/settings/tvksettings.h"
 #include "app/formatdlg/formatsettings.h"
 #include "app/main/dlgask.h"
-#include "app/main/dlghotfolder.h"
-#include "app/panels/mytoolbuttonmenu.h"
-#include "app/panels/templatemodel.h"
-#include "app/panels/templatewidget.h"
-#include "support/program.h"
-#include "support/widgets.h"
+#include "app/main/hotfolders/dlghotfolder.h"
+#include "app/panels/widgets/mytoolbuttonmenu.h"
+#include "app/panels/widgets/templatemodel.h"
+#include "app/panels/widgets/templatewidget.h"
+#include "tests/app/support/program.h"
+#include "tests/app/support/widgets.h"
 
 namespace {
 

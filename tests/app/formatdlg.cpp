@@ -4,13 +4,13 @@
 #include <QTabWidget>
 #include <QtTest>
 
-#include "app/core/tvksettings.h"
+#include "app/core/settings/tvksettings.h"
 #include "app/formatdlg/formatchoice.h"
-#include "app/formatdlg/readsettings.h"
-#include "app/formatdlg/writepanels.h"
-#include "app/formatdlg/writesettings.h"
-#include "support/application.h"
-#include "support/widgets.h"
+#include "app/formatdlg/read/readsettings.h"
+#include "app/formatdlg/write/writepanels.h"
+#include "app/formatdlg/write/writesettings.h"
+#include "tests/app/support/application.h"
+#include "tests/app/support/widgets.h"
 
 namespace {
 

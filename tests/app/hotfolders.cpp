@@ -1,5 +1,5 @@
 // Hot folders, with real folders and the system's notices.
-#include "app/main/hotfolders.h"
+#include "app/main/hotfolders/hotfolders.h"
 
 #include <dirent.h>
 #include <dlfcn.h>
@@ -8,8 +8,8 @@
 #include <QtTest>
 #include <atomic>
 
-#include "support/files.h"
-#include "support/program.h"
+#include "tests/app/support/files.h"
+#include "tests/app/support/program.h"
 
 namespace {
 

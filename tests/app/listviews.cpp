@@ -7,17 +7,17 @@
 #include <QStandardItemModel>
 #include <QtTest>
 
-#include "app/core/generalsettings.h"
-#include "app/filelist/detailfilelist.h"
+#include "app/core/settings/generalsettings.h"
+#include "app/filelist/delegates/mydetailitemdelegate.h"
 #include "app/filelist/filelistdropwidget.h"
-#include "app/filelist/filelistviewex.h"
 #include "app/filelist/filelistwidget.h"
-#include "app/filelist/itemselectionmodel.h"
-#include "app/filelist/mydetailitemdelegate.h"
-#include "app/filelist/mythumbsettings.h"
-#include "app/filelist/thumbfilelist.h"
-#include "filelist/files.h"
-#include "support/program.h"
+#include "app/filelist/model/itemselectionmodel.h"
+#include "app/filelist/settings/mythumbsettings.h"
+#include "app/filelist/views/detailfilelist.h"
+#include "app/filelist/views/filelistviewex.h"
+#include "app/filelist/views/thumbfilelist.h"
+#include "tests/app/filelist/files.h"
+#include "tests/app/support/program.h"
 
 namespace {
 

@@ -7,9 +7,9 @@
 #include <QtEndian>
 
 #include "app/meta/description.h"
-#include "app/meta/iptchelper.h"
+#include "app/meta/iptc/iptchelper.h"
 #include "app/meta/options.h"
-#include "app/meta/xmpmeta.h"
+#include "app/meta/xmp/xmpmeta.h"
 #include "tests/app/support/application.h"
 #include "tests/support/jpegfile.h"
 

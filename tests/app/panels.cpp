@@ -10,16 +10,16 @@
 #include <QSlider>
 #include <QtTest>
 
-#include "app/convert/dlgconvertpanel.h"
-#include "app/convert/registry.h"
+#include "app/convert/actions/dlgconvertpanel.h"
+#include "app/convert/actions/registry.h"
 #include "app/core/icons.h"
+#include "app/panels/actions/panels.h"
 #include "app/panels/convertactionpanel.h"
-#include "app/panels/mycolorbutton.h"
-#include "app/panels/myfoldercomboedit.h"
-#include "app/panels/mytemplatecomboedit.h"
-#include "app/panels/panels.h"
-#include "support/application.h"
-#include "support/widgets.h"
+#include "app/panels/widgets/mycolorbutton.h"
+#include "app/panels/widgets/myfoldercomboedit.h"
+#include "app/panels/widgets/mytemplatecomboedit.h"
+#include "tests/app/support/application.h"
+#include "tests/app/support/widgets.h"
 
 namespace {
 

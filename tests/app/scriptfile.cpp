@@ -1,14 +1,14 @@
 // Script files: what is written, what is read from sound and damaged ones, and failures.
-#include "app/main/scriptfile.h"
+#include "app/main/scripts/scriptfile.h"
 
 #include <sys/stat.h>
 
 #include <QBuffer>
 #include <QColor>
 
-#include "app/convert/registry.h"
-#include "support/files.h"
-#include "support/program.h"
+#include "app/convert/actions/registry.h"
+#include "tests/app/support/files.h"
+#include "tests/app/support/program.h"
 
 namespace {
 

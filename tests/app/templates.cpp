@@ -7,12 +7,12 @@
 #include <QTimer>
 #include <QtEndian>
 
-#include "app/meta/iptchelper.h"
+#include "app/meta/iptc/iptchelper.h"
 #include "app/meta/options.h"
 #include "app/meta/path.h"
-#include "app/meta/template.h"
-#include "app/meta/xmpmeta.h"
-#include "libtvk/core/exif.h"
+#include "app/meta/template/template.h"
+#include "app/meta/xmp/xmpmeta.h"
+#include "libtvk/core/exif/exif.h"
 #include "tests/app/support/application.h"
 #include "tests/support/jpegfile.h"
 

@@ -6,7 +6,7 @@
 #include <QTcpSocket>
 #include <QtTest>
 
-#include "support/application.h"
+#include "tests/app/support/application.h"
 
 namespace {
 

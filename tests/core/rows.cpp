@@ -3,7 +3,7 @@
 
 #include <climits>
 
-#include "libtvk/core/memory.h"
+#include "libtvk/core/bitmap/memory.h"
 #include "libtvk/core/module.h"
 #include "tests/support/memoryfile.h"
 #include "tests/support/picture.h"

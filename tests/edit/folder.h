@@ -9,7 +9,7 @@
 #include <random>
 
 #include "libtvk/edit/edit.h"
-#include "libtvk/formats/pngchunks.h"
+#include "libtvk/formats/png/chunks.h"
 #include "tests/support/exifcamera.h"
 
 class Editing : public testing::Test {

@@ -1,5 +1,5 @@
 // Turns, flips and crops, against jpegtran.
-#include "folder.h"
+#include "tests/edit/folder.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // Comments, dates and blocks of JPEG and PNG files.
-#include "folder.h"
-#include "libtvk/core/exif.h"
+#include "libtvk/core/exif/exif.h"
+#include "tests/edit/folder.h"
 #include "tests/support/picture.h"
 
 namespace {

@@ -6,8 +6,8 @@
 
 #include <csignal>
 
-#include "folder.h"
-#include "libtvk/core/memory.h"
+#include "libtvk/core/bitmap/memory.h"
+#include "tests/edit/folder.h"
 #include "tests/support/picture.h"
 
 namespace {

@@ -3,7 +3,7 @@
 
 #include <cstring>
 
-#include "cases.h"
+#include "tests/formats/cases.h"
 #include "tests/support/memoryfile.h"
 
 namespace {

@@ -6,8 +6,8 @@
 #include <cstring>
 #include <random>
 
-#include "cases.h"
-#include "libtvk/core/memory.h"
+#include "libtvk/core/bitmap/memory.h"
+#include "tests/formats/cases.h"
 #include "tests/support/memoryfile.h"
 
 // Outside codecs ask for as much as a damaged header claims, and go on when they get nothing.

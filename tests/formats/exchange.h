@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "libtvk/core/program.h"
+#include "libtvk/core/process/program.h"
 #include "tests/support/picture.h"
 
 inline bool never()

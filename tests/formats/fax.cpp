@@ -1,10 +1,10 @@
-#include "libtvk/formats/fax.h"
+#include "libtvk/formats/fax/fax.h"
 
 #include <gtest/gtest.h>
 
 #include <string>
 
-#include "libtvk/formats/faxcodes.h"
+#include "libtvk/formats/fax/codes.h"
 
 namespace {
 

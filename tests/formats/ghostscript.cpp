@@ -1,7 +1,7 @@
 #include <fstream>
 
-#include "cases.h"
-#include "exchange.h"
+#include "tests/formats/cases.h"
+#include "tests/formats/exchange.h"
 #include "tests/support/memoryfile.h"
 
 namespace {

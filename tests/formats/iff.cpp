@@ -1,4 +1,4 @@
-#include "cases.h"
+#include "tests/formats/cases.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "cases.h"
-#include "libtvk/core/memory.h"
-#include "libtvk/formats/jpeg.h"
-#include "libtvk/formats/jpegthumbnail.h"
+#include "libtvk/core/bitmap/memory.h"
+#include "libtvk/formats/jpeg/jpeg.h"
+#include "libtvk/formats/jpeg/thumbnail.h"
+#include "tests/formats/cases.h"
 #include "tests/support/jpegfile.h"
 #include "tests/support/memoryfile.h"
 

@@ -1,5 +1,5 @@
-#include "cases.h"
-#include "exchange.h"
+#include "tests/formats/cases.h"
+#include "tests/formats/exchange.h"
 #include "tests/support/memoryfile.h"
 
 namespace {

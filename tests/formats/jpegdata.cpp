@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "cases.h"
-#include "libtvk/formats/jpeg.h"
-#include "libtvk/formats/jpegdata.h"
+#include "libtvk/formats/jpeg/data.h"
+#include "libtvk/formats/jpeg/jpeg.h"
+#include "tests/formats/cases.h"
 #include "tests/support/jpegfile.h"
 #include "tests/support/memoryfile.h"
 

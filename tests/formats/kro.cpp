@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "cases.h"
 #include "libtvk/formats/kro.h"
+#include "tests/formats/cases.h"
 #include "tests/support/memoryfile.h"
 
 namespace {

@@ -4,7 +4,7 @@
 
 #include <cstring>
 
-#include "cases.h"
+#include "tests/formats/cases.h"
 #include "tests/support/memoryfile.h"
 #include "tests/support/starvation.h"
 

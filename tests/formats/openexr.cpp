@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "cases.h"
+#include "tests/formats/cases.h"
 #include "tests/support/memoryfile.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // The simple formats in both directions with ImageMagick and Netpbm: a reader and a writer that share a
 // mistake would still agree with each other.
-#include "cases.h"
-#include "exchange.h"
+#include "tests/formats/cases.h"
+#include "tests/formats/exchange.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
-#include "cases.h"
-#include "exchange.h"
-#include "libtvk/formats/pdfcoding.h"
+#include "libtvk/formats/postscript/pdfcoding.h"
+#include "tests/formats/cases.h"
+#include "tests/formats/exchange.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // Formats whose libraries come from the plug-in folder alone.
 #include <gtest/gtest.h>
 
-#include "cases.h"
+#include "tests/formats/cases.h"
 #include "tests/support/jpegfile.h"
 #include "tests/support/memoryfile.h"
 

@@ -4,10 +4,10 @@
 
 #include <cstring>
 
-#include "cases.h"
 #include "libtvk/core/module.h"
-#include "libtvk/formats/pngchunks.h"
-#include "libtvk/formats/pngdata.h"
+#include "libtvk/formats/png/chunks.h"
+#include "libtvk/formats/png/data.h"
+#include "tests/formats/cases.h"
 #include "tests/support/memoryfile.h"
 
 namespace {

@@ -6,9 +6,9 @@
 #include <fstream>
 #include <thread>
 
-#include "cases.h"
-#include "exchange.h"
-#include "libtvk/core/confinement.h"
+#include "libtvk/core/process/confinement.h"
+#include "tests/formats/cases.h"
+#include "tests/formats/exchange.h"
 
 namespace {
 

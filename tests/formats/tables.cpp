@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "cases.h"
+#include "tests/formats/cases.h"
 #include "tests/support/memoryfile.h"
 
 std::vector<WriterCase>& writerCases()

@@ -1,11 +1,11 @@
 #include <gtest/gtest.h>
 #include <algorithm>
 
-#include "cases.h"
-#include "libtvk/core/exif.h"
+#include "libtvk/core/exif/exif.h"
 #include "libtvk/core/module.h"
-#include "libtvk/formats/tiffdata.h"
-#include "tifffile.h"
+#include "libtvk/formats/tiff/data.h"
+#include "tests/formats/cases.h"
+#include "tests/formats/tifffile.h"
 
 namespace {
 

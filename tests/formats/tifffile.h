@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <map>
 
-#include "libtvk/formats/tifftags.h"
+#include "libtvk/formats/tiff/tags.h"
 #include "tests/support/exifcamera.h"
 #include "tests/support/memoryfile.h"
 #include "tests/support/picture.h"

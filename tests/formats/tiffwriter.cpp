@@ -3,11 +3,11 @@
 
 #include <csignal>
 
-#include "cases.h"
-#include "libtvk/core/exif.h"
-#include "libtvk/formats/faxcodes.h"
-#include "libtvk/formats/faxencoder.h"
-#include "tifffile.h"
+#include "libtvk/core/exif/exif.h"
+#include "libtvk/formats/fax/codes.h"
+#include "libtvk/formats/fax/encoder.h"
+#include "tests/formats/cases.h"
+#include "tests/formats/tifffile.h"
 
 namespace {
 

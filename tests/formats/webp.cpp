@@ -1,8 +1,8 @@
-#include "libtvk/formats/webp.h"
+#include "libtvk/formats-outside/webp/webp.h"
 
 #include <gtest/gtest.h>
 
-#include "cases.h"
+#include "tests/formats/cases.h"
 #include "tests/support/memoryfile.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <fstream>
 #include <iterator>
 
-#include "cases.h"
+#include "tests/formats/cases.h"
 
 namespace {
 

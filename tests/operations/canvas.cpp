@@ -4,7 +4,7 @@
 #include <climits>
 #include <cmath>
 
-#include "cases.h"
+#include "tests/operations/cases.h"
 
 namespace {
 

@@ -24,7 +24,7 @@ enum Traits {
 struct OperationCase {
     std::string name;
     Run run;
-    int traits = 0;        // Traits
+    int traits = 0;  // Traits
     int refusedTypes = 0;
     short refusal = tvkNeverSuitable;  // the answer to them
 };

@@ -3,7 +3,7 @@
 
 #include <cstring>
 
-#include "cases.h"
+#include "tests/operations/cases.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 // Filters that make a pixel from those around it.
-#include "cases.h"
+#include "tests/operations/cases.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // The frames that operations are built on, each with a small operation that shows it.
-#include "libtvk/ops/frame.h"
+#include "libtvk/ops/frame/frame.h"
 
 #include <cstring>
 
-#include "cases.h"
-#include "libtvk/ops/pixels.h"
+#include "libtvk/ops/frame/pixels.h"
+#include "tests/operations/cases.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <cstring>
 #include <random>
 
-#include "cases.h"
+#include "tests/operations/cases.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 
 #include <cstring>
 
-#include "cases.h"
-#include "libtvk/core/memory.h"
+#include "libtvk/core/bitmap/memory.h"
+#include "tests/operations/cases.h"
 
 std::vector<OperationCase>& operationCases()
 {

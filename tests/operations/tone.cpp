@@ -1,5 +1,5 @@
 // Changes of brightness and contrast.
-#include "cases.h"
+#include "tests/operations/cases.h"
 
 namespace {
 

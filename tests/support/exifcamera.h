@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "jpegfile.h"
+#include "tests/support/jpegfile.h"
 
 enum Type { Byte = 1, Ascii, Short, Long, Rational, Undefined = 7, SignedRational = 10 };
 

@@ -1,4 +1,4 @@
-#include "jpegfile.h"
+#include "tests/support/jpegfile.h"
 
 #include <cstdio>
 #include <cstdlib>

@@ -1,4 +1,4 @@
-#include "picture.h"
+#include "tests/support/picture.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,4 +1,4 @@
-#include "starvation.h"
+#include "tests/support/starvation.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "app/core/helper.h"
 
-#include "app/core/generalsettings.h"
-#include "app/core/settingsstore.h"
+#include "app/core/settings/generalsettings.h"
+#include "app/core/settings/settingsstore.h"
 #include "app/core/singleton.h"
 #include "libtvk/tvk.h"
 #include "tests/app/support/files.h"

@@ -1,10 +1,10 @@
 // Pictures come in as their files and the user's options ask.
-#include "app/core/loadpicture.h"
+#include "app/core/bridge/loadpicture.h"
 
-#include "app/core/fileinfo.h"
-#include "app/core/loadthumbnail.h"
-#include "app/core/savepicture.h"
-#include "libtvk/core/exif.h"
+#include "app/core/bridge/fileinfo.h"
+#include "app/core/bridge/loadthumbnail.h"
+#include "app/core/bridge/savepicture.h"
+#include "libtvk/core/exif/exif.h"
 #include "tests/app/support/files.h"
 #include "tests/support/jpegfile.h"
 #include "tests/support/picture.h"

@@ -1,6 +1,6 @@
 // The way from a control in the format options to the file.
-#include "app/core/savepicture.h"
-#include "app/formatdlg/writesettings.h"
+#include "app/core/bridge/savepicture.h"
+#include "app/formatdlg/write/writesettings.h"
 #include "tests/app/support/files.h"
 #include "tests/support/picture.h"
 

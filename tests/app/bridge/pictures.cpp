@@ -1,10 +1,10 @@
 // Pictures in the application: shared, as Qt images, and on the screen.
 #include <QEventLoop>
-#include "app/core/bitmap.h"
-#include "app/core/bitmapdisplay.h"
-#include "app/core/bitmaploadthread.h"
-#include "app/core/fileinfo.h"
-#include "app/core/qtimage.h"
+#include "app/core/bridge/bitmap.h"
+#include "app/core/bridge/bitmapdisplay.h"
+#include "app/core/bridge/bitmaploadthread.h"
+#include "app/core/bridge/fileinfo.h"
+#include "app/core/bridge/qtimage.h"
 
 #include "tests/app/support/files.h"
 #include "tests/support/jpegfile.h"

@@ -1,5 +1,5 @@
 // No output ever harms what was there before.
-#include "app/core/safewrite.h"
+#include "app/core/files/safewrite.h"
 
 #include <fcntl.h>
 #include <sys/resource.h>
@@ -10,7 +10,7 @@
 #include <csignal>
 #include <functional>
 
-#include "app/core/savepicture.h"
+#include "app/core/bridge/savepicture.h"
 #include "tests/app/support/files.h"
 #include "tests/support/picture.h"
 

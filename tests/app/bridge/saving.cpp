@@ -1,12 +1,12 @@
 // Pictures go out in a form that the format's writer takes.
-#include "app/core/savepicture.h"
+#include "app/core/bridge/savepicture.h"
 
 #include <QImage>
 
-#include "app/core/fileinfo.h"
-#include "app/core/tvksettings.h"
-#include "libtvk/core/exif.h"
-#include "libtvk/formats/jpegmemory.h"
+#include "app/core/bridge/fileinfo.h"
+#include "app/core/settings/tvksettings.h"
+#include "libtvk/core/exif/exif.h"
+#include "libtvk/formats/jpeg/memory.h"
 #include "tests/app/support/files.h"
 #include "tests/support/jpegfile.h"
 #include "tests/support/picture.h"

@@ -1,10 +1,10 @@
 // What a list shows of its files, gives to drags and hands to its users.
 #include <QMimeData>
 
-#include "app/filelist/itemselection.h"
-#include "app/filelist/itemselectionmodel.h"
-#include "app/filelist/mythumbsettings.h"
-#include "files.h"
+#include "app/filelist/model/itemselection.h"
+#include "app/filelist/model/itemselectionmodel.h"
+#include "app/filelist/settings/mythumbsettings.h"
+#include "tests/app/filelist/files.h"
 #include "tests/support/exifcamera.h"
 
 namespace {

@@ -10,9 +10,9 @@
 #include <QTemporaryDir>
 #include <string>
 
-#include "app/filelist/itemdata.h"
-#include "app/filelist/itemmodel.h"
-#include "app/filelist/thumbloaderthread.h"
+#include "app/filelist/items/itemdata.h"
+#include "app/filelist/loader/thumbloaderthread.h"
+#include "app/filelist/model/itemmodel.h"
 #include "tests/support/jpegfile.h"
 
 class Files : public testing::Test {

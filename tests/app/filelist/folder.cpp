@@ -1,6 +1,6 @@
 // A list that shows a folder or an archive.
-#include "app/filelist/mythumbsettings.h"
-#include "files.h"
+#include "app/filelist/settings/mythumbsettings.h"
+#include "tests/app/filelist/files.h"
 
 namespace {
 

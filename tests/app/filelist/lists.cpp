@@ -1,6 +1,6 @@
 // Files come into a list, move in it and go from it.
-#include "app/filelist/itemselectionmodel.h"
-#include "files.h"
+#include "app/filelist/model/itemselectionmodel.h"
+#include "tests/app/filelist/files.h"
 
 namespace {
 

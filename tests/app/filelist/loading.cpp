@@ -7,10 +7,10 @@
 #include <QUrl>
 #include <random>
 
-#include "app/core/qtimage.h"
-#include "app/filelist/mythumbsettings.h"
-#include "files.h"
-#include "libtvk/core/exif.h"
+#include "app/core/bridge/qtimage.h"
+#include "app/filelist/settings/mythumbsettings.h"
+#include "libtvk/core/exif/exif.h"
+#include "tests/app/filelist/files.h"
 #include "tests/support/exifcamera.h"
 
 namespace {

@@ -1,8 +1,8 @@
 // Which files show, and in which order.
-#include "app/filelist/itemselectionmodel.h"
-#include "app/filelist/itemsort.h"
-#include "app/filelist/mythumbsettings.h"
-#include "files.h"
+#include "app/filelist/model/itemselectionmodel.h"
+#include "app/filelist/order/itemsort.h"
+#include "app/filelist/settings/mythumbsettings.h"
+#include "tests/app/filelist/files.h"
 #include "tests/support/exifcamera.h"
 
 namespace {

@@ -1,1 +1,1 @@
-#include "../support/program.h"
+#include "tests/app/support/program.h"

@@ -4,7 +4,7 @@
 #include <QSettings>
 #include <QTemporaryDir>
 
-#include "app/filelist/mythumbsettings.h"
+#include "app/filelist/settings/mythumbsettings.h"
 #include "app/meta/options.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // A disk that does not answer holds up nothing but its own files.
 #include "app/core/diskthreads.h"
-#include "app/filelist/mythumbsettings.h"
-#include "files.h"
+#include "app/filelist/settings/mythumbsettings.h"
+#include "tests/app/filelist/files.h"
 #include "tests/app/support/hold.h"
 
 namespace {

@@ -9,13 +9,13 @@
 #include <QScopedValueRollback>
 #include <csignal>
 
-#include "app/core/fileinfo.h"
+#include "app/core/bridge/fileinfo.h"
 #include "app/meta/codepages.h"
 #include "app/meta/description.h"
-#include "app/meta/iptchelper.h"
+#include "app/meta/iptc/iptchelper.h"
 #include "app/meta/options.h"
-#include "files.h"
 #include "libtvk/edit/edit.h"
+#include "tests/app/filelist/files.h"
 #include "tests/support/exifcamera.h"
 #include "tests/support/picture.h"
 

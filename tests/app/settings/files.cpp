@@ -5,7 +5,7 @@
 #include <QCoreApplication>
 #include <QDir>
 
-#include "app/core/languagecombobox.h"
+#include "app/panels/widgets/languagecombobox.h"
 #include "app/platform/fileattribute.h"
 #include "app/platform/trash.h"
 #include "tests/app/support/files.h"

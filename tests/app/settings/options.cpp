@@ -3,9 +3,9 @@
 
 #include <QSettings>
 
-#include "app/core/colorsetting.h"
-#include "app/core/fileformat.h"
-#include "app/core/tvksettings.h"
+#include "app/core/settings/colorsetting.h"
+#include "app/core/settings/fileformat.h"
+#include "app/core/settings/tvksettings.h"
 
 TEST(LoadParams, FollowTheOptionsAndTheNameOfTheFile)
 {

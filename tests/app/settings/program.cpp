@@ -1,5 +1,5 @@
-#include "app/core/generalsettings.h"
-#include "app/core/tvksettings.h"
+#include "app/core/settings/generalsettings.h"
+#include "app/core/settings/tvksettings.h"
 #include "tests/app/support/application.h"
 
 // Qt then throws std::bad_alloc as it does without the sanitizer.

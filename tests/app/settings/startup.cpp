@@ -1,5 +1,5 @@
 // What the whole program stands on comes up with the user's settings and goes down with them written.
-#include "app/core/startup.h"
+#include "app/main/startup.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -8,8 +8,8 @@
 #include <QtEndian>
 #include <clocale>
 
-#include "app/core/generalsettings.h"
-#include "app/core/tvksettings.h"
+#include "app/core/settings/generalsettings.h"
+#include "app/core/settings/tvksettings.h"
 #include "app/platform/userfolder.h"
 #include "tests/app/support/files.h"
 

@@ -3,11 +3,11 @@
 
 #include <QFont>
 
-#include "app/core/generalsettings.h"
-#include "app/core/metasettings.h"
-#include "app/core/settingsstore.h"
-#include "app/core/tvksettings.h"
-#include "app/core/viewsettings.h"
+#include "app/core/settings/generalsettings.h"
+#include "app/core/settings/metasettings.h"
+#include "app/core/settings/settingsstore.h"
+#include "app/core/settings/tvksettings.h"
+#include "app/core/settings/viewsettings.h"
 #include "app/meta/description.h"
 #include "app/meta/options.h"
 #include "app/platform/userfolder.h"

@@ -7,8 +7,8 @@
 #include <QMap>
 #include <QTemporaryDir>
 
-#include "app/core/fileinfo.h"
-#include "libtvk/formats/pngchunks.h"
+#include "app/core/bridge/fileinfo.h"
+#include "libtvk/formats/png/chunks.h"
 #include "tests/formats/tifffile.h"
 #include "tests/support/picture.h"
 

@@ -1,8 +1,8 @@
 // The started program, with the default settings, that a whole test program runs in.
 #pragma once
 
-#include "app/core/startup.h"
-#include "application.h"
+#include "app/main/startup.h"
+#include "tests/app/support/application.h"
 
 class ProgramEnvironment : public testing::Environment {
     void SetUp() override { m_startup = std::make_unique<Startup>(QCoreApplication::arguments()); }

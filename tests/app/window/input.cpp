@@ -1,7 +1,7 @@
 // The window's input page, its file arguments and its keyboard.
 #include "app/main/filearguments.h"
 #include "tests/app/support/widgets.h"
-#include "window.h"
+#include "tests/app/window/window.h"
 
 namespace {
 

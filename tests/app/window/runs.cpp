@@ -1,6 +1,6 @@
 // Converting pictures through the window.
 #include "tests/app/support/hold.h"
-#include "window.h"
+#include "tests/app/window/window.h"
 
 namespace {
 

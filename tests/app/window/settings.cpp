@@ -1,6 +1,6 @@
 // What the window keeps: from one start to the next, and in scripts.
 #include "tests/app/support/hold.h"
-#include "window.h"
+#include "tests/app/window/window.h"
 
 namespace {
 

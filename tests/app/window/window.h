@@ -11,12 +11,12 @@
 #include <deque>
 #include <functional>
 
-#include "app/core/generalsettings.h"
-#include "app/core/settingshelper.h"
-#include "app/filelist/filelistviewex.h"
-#include "app/filelist/itemmodel.h"
-#include "app/main/convertdialog.h"
-#include "app/main/dlgconvert.h"
+#include "app/core/settings/generalsettings.h"
+#include "app/core/settings/settingshelper.h"
+#include "app/filelist/model/itemmodel.h"
+#include "app/filelist/views/filelistviewex.h"
+#include "app/main/window/convertdialog.h"
+#include "app/main/window/dlgconvert.h"
 #include "tests/app/support/picturefolder.h"
 #include "ui_dlgconvert.h"
 

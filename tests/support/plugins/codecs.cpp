@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "libtvk/formats/flif.h"
-#include "libtvk/formats/packjpg.h"
+#include "libtvk/formats-outside/flif.h"
+#include "libtvk/formats-outside/packjpg.h"
 
 struct FLIF_IMAGE {
     uint32_t width, height;

@@ -1,0 +1,12 @@
+// The colour of a corner, for actions that take it for the picture's background.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "libtvk/tvk.h"
+
+enum Corner { cornerTopLeft, cornerTopRight, cornerBottomLeft, cornerBottomRight };
+
+// Red, green, blue and alpha, 0 without one. Corners are those of the picture as it is shown.
+std::array<uint8_t, 4> cornerColour(const TVK_BITMAP& bitmap, int corner);

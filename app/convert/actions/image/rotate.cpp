@@ -1,0 +1,107 @@
+// Turns pictures by an angle, or as their EXIF data ask.
+#include <cmath>
+
+#include "app/convert/actions/processbase.h"
+#include "app/panels/actions/panels.h"
+#include "libtvk/core/exif/exif.h"
+
+namespace {
+
+enum Only { allPictures = 0, onlyUpright, onlyLying };
+
+struct Size {
+    int width, height;
+};
+
+// The largest centred part, in the picture's own proportions, that holds no background after the turn.
+Size cropSize(int width, int height, double angle)
+{
+    const double rounding = 1e-6;
+    double degrees = fmod(fabs(angle), 360);
+    if (degrees > 180)
+        degrees = 360 - degrees;
+    if (degrees > 135)  // lies the same way as before
+        degrees = 180 - degrees;
+    const bool isOnItsSide = degrees >= 90;
+    const double radians = (isOnItsSide ? degrees - 90 : degrees) * M_PI / 180;
+
+    const int shorter = std::min(width, height), longer = std::max(width, height);
+    const double proportion = double(shorter) / longer;
+    const int longSide = int(shorter / cos(radians) / (tan(radians) + proportion) + rounding);
+    const int shortSide = int(proportion * longSide + rounding);
+    return (width >= height) != isOnItsSide ? Size{longSide, shortSide} : Size{shortSide, longSide};
+}
+
+class ProcessConvertRotate : public ProcessBase {
+public:
+    ProcessConvertRotate() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Rotate"), "cmd_rotate.svg") {}
+
+    QWidget* createPanel() const override { return createRotatePanel(); }
+
+    bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
+                 const ProcessContext&) const override
+    {
+        const int only = params["orient"].toInt();
+        if ((only == onlyUpright && bitmap->Width > bitmap->Height) ||
+            (only == onlyLying && bitmap->Width < bitmap->Height))
+            return true;
+        return params["byexif"].toBool() ? turnUpright(bitmap) : turnByAngle(bitmap, params);
+    }
+
+    QByteArray commandLine(const ParamList& params) const override
+    {
+        if (params["byexif"].toBool())
+            return "-jpegtrans exif";
+        return (params["smooth"].toBool() ? "-rotate_flag smooth -rotate " : "-rotate ") +
+               QByteArray::number(params["angle"].toDouble());
+    }
+
+private:
+    static bool turnUpright(TVK_BITMAP* bitmap)
+    {
+        static const struct {
+            bool swapsRows, swapsColumns;  // before the turn
+            int angle;
+        } turns[] = {{false, false, 0},   {false, false, 0},  {false, true, 0},
+                     {false, false, 180}, {true, false, 0},   {true, false, 90},
+                     {false, false, 90},  {true, false, 270}, {false, false, 270}};
+        int orientation = 0;
+        if (!EXIFGetOrientation(bitmap->Metadata, &orientation) || orientation < 2 ||
+            orientation >= int(std::size(turns)))
+            return true;
+        const auto& turn = turns[orientation];
+        if ((turn.swapsRows && tvkFlipVertical(bitmap, nullptr, nullptr)) ||
+            (turn.swapsColumns && tvkFlipHorizontal(bitmap, nullptr, nullptr)) ||
+            (turn.angle && tvkRotate(bitmap, nullptr, turn.angle, nullptr, nullptr, nullptr)))
+            return false;
+        EXIFSetOrientation(bitmap->Metadata, 1);
+        return true;
+    }
+
+    static bool turnByAngle(TVK_BITMAP* bitmap, const ParamList& params)
+    {
+        double angle = fmod(params["angle"].toDouble(), 360);
+        if (std::isnan(angle))
+            return false;
+        const bool isSmooth = params["smooth"].toBool();
+        if (!isSmooth)
+            angle = trunc(angle);
+        const auto background = params.color("color");
+        const Size part = cropSize(bitmap->Width, bitmap->Height, angle);
+        const short result =
+            isSmooth ? tvkRotate2(bitmap, nullptr, background.data(), angle)
+                     : tvkRotate(bitmap, nullptr, int(angle), background.data(), nullptr, nullptr);
+        if (result || !params["crop"].toBool())
+            return !result;
+        const int rect[4] = {(bitmap->Width - part.width) / 2, (bitmap->Height - part.height) / 2, part.width,
+                             part.height};
+        return !tvkCrop(bitmap, nullptr, rect);
+    }
+};
+
+}  // namespace
+
+std::unique_ptr<ProcessBase> createRotate()
+{
+    return std::make_unique<ProcessConvertRotate>();
+}

@@ -1,0 +1,66 @@
+// What every action on pictures is: a name, a settings panel, and the work itself.
+//
+// One object of each action serves all threads at once. It holds constants only: values come as a ParamList,
+// the picture as an argument.
+#pragma once
+
+#include <QList>
+#include <QPair>
+#include <QString>
+#include <memory>
+
+#include "app/core/paramlist.h"
+#include "libtvk/tvk.h"
+
+class QRect;
+class QWidget;
+
+// What an action is told about the run.
+struct ProcessContext {
+    int index;           // of the output, from 1; 0 in the preview
+    QString outputName;  // without its folder
+};
+
+class ProcessBase {
+public:
+    enum Category { Image, Map, Filter, Misc };  // submenus of the window
+
+    // The name is translated in the context "Convert" wherever it is shown.
+    ProcessBase(Category category, const char* name, const char* iconName = nullptr)
+        : m_category(category), m_name(name), m_iconName(iconName)
+    {
+    }
+    virtual ~ProcessBase() = default;
+    ProcessBase(const ProcessBase&) = delete;
+    ProcessBase& operator=(const ProcessBase&) = delete;
+
+    Category category() const { return m_category; }
+    const char* name() const { return m_name; }
+    const char* iconName() const { return m_iconName; }  // null for none
+    QString scriptName() const;                          // names the action in scripts
+
+    // A new panel, the caller's to delete. Actions without values have one that says so.
+    virtual QWidget* createPanel() const;
+    virtual void setupPanel(QWidget*) const {}  // once, before the panel is filled
+    virtual ParamList getParams(const QWidget* panel) const;
+    virtual void setParams(QWidget* panel, const ParamList& params) const;
+
+    // Changes the picture in place. False when that failed; the run then goes on with the picture as it is.
+    virtual bool process(const QString& source, TVK_BITMAP* bitmap, const ParamList& params,
+                         const ProcessContext& context) const = 0;
+    // The same inside a rectangle, for actions that know the parameter "process_rect".
+    virtual bool processRect(const QString& source, TVK_BITMAP* bitmap, const QRect& rect,
+                             const ParamList& params, const ProcessContext& context) const;
+
+    virtual bool changesSize() const { return false; }
+    // Makes the information about a file that of its output, for output names.
+    virtual void updateFileInfo(TVK_FILEINFO&, const ParamList&) const {}
+    virtual QByteArray commandLine(const ParamList&) const { return {}; }
+
+private:
+    const Category m_category;
+    const char* const m_name;
+    const char* const m_iconName;
+};
+
+typedef QList<QPair<const ProcessBase*, ParamList>> ActionList;

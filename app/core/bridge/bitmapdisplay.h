@@ -1,0 +1,57 @@
+// The visible part of a picture, as the screen shows it: zoomed, with a display gamma, or one channel alone.
+#pragma once
+
+#include <QImage>
+#include <array>
+
+#include "app/core/bridge/bitmap.h"
+
+class BitmapDisplay {
+public:
+    enum Type {
+        TypeRGBA,
+        TypeRGB,  // opaque
+        TypeRed,  // up to TypeAlpha: one channel of true-colour pictures, as grey
+        TypeGreen,
+        TypeBlue,
+        TypeAlpha,
+    };
+
+    void setType(Type type) { m_type = type; }
+    Type type() const { return m_type; }
+    void setGamma(double gamma);
+    double gamma() const { return m_gamma; }
+    void setUseTransparentIndex(bool use) { m_useTransparentIndex = use; }  // of palettes, at full size
+    bool useTransparentIndex() const { return m_useTransparentIndex; }
+
+    // At full size. Null when the rectangle misses the picture.
+    QImage qCopy(const Bitmap& bitmap, int x, int y, int width, int height) const;
+
+    // The rectangle lies in the whole picture as it is once scaled. qCopy2 takes the nearest pixels.
+    QImage qScale(const Bitmap& bitmap, int x, int y, int width, int height, int scaledWidth,
+                  int scaledHeight) const;
+    QImage qCopy2(const Bitmap& bitmap, int x, int y, int width, int height, int scaledWidth,
+                  int scaledHeight) const;
+    // The rectangle lies in the picture as it is.
+    QImage qScale2(const Bitmap& bitmap, int x, int y, int width, int height, int outputWidth,
+                   int outputHeight) const;
+
+    // The same as pictures. Palettes come out as RGBA, single bits as grey.
+    static Bitmap smoothScale(const Bitmap& bitmap, int x, int y, int width, int height, int scaledWidth,
+                              int scaledHeight);
+    static Bitmap copyScale(const Bitmap& bitmap, int x, int y, int width, int height, int scaledWidth,
+                            int scaledHeight);
+    static Bitmap smoothScale2(const Bitmap& bitmap, int x, int y, int width, int height, int outputWidth,
+                               int outputHeight);
+
+private:
+    QImage channel(const Bitmap& bitmap, const QRect& area, int channel) const;
+    void setColours(const Bitmap& bitmap, QImage* image) const;
+    QRgb corrected(QRgb colour) const;
+
+    Type m_type = TypeRGBA;
+    double m_gamma = 1;
+    bool m_useGamma = false;
+    std::array<uint8_t, 256> m_gammaTable = {};
+    bool m_useTransparentIndex = true;
+};

@@ -1,0 +1,85 @@
+#include "app/core/bridge/fileinfo.h"
+
+#include <QFile>
+
+#include "app/core/bridge/svg.h"
+#include "app/core/files/rawfiles.h"
+#include "app/core/settings/fileformat.h"
+
+TvkFileInfo::TvkFileInfo(const TvkFileInfo& other) : TvkFileInfo()
+{
+    *this = other;
+}
+
+TvkFileInfo& TvkFileInfo::operator=(const TvkFileInfo& other)
+{
+    if (this == &other)
+        return *this;
+    clear();
+    if (other.isFilled())
+        tvkFileInformationCopy(this, &other);
+    return *this;
+}
+
+void TvkFileInfo::clear()
+{
+    if (isFilled())
+        tvkFileInformationFree(this);
+    reset();
+}
+
+void TvkFileInfo::reset()
+{
+    static_cast<TVK_FILEINFO&>(*this) = {};
+    FileSize = -1;
+    Format = -1;
+}
+
+namespace TVK {
+
+bool loadInfo(const QString& path, TVK_FILEINFO* info, bool withMetadata, int page,
+              const TVKLoadSettings& settings, const XmpSidecars& sidecars)
+{
+    const unsigned kind = MySingleton<FileFormat>::instance().format(path);
+    if (kind & KindSvg && loadSvgInfo(path, info))
+        return true;
+    if (kind & KindMovies)
+        return false;
+
+    unsigned flags = 0;
+    if (settings.RAWFlag == 0 && isRawFile(path))
+        flags |= tvkLoadRawPreviewFacts;
+    if (settings.RAWUseLibRaw)
+        flags |= tvkLoadRawOtherDecoder;
+    if (withMetadata)
+        flags |= tvkLoadComments | tvkLoadMetadata;
+    if (tvkFileInformation(QFile::encodeName(path), -1, flags, info, page))
+        return false;
+    if (withMetadata && addXmpSidecar(path, sidecars, &info->Metadata))
+        info->PictureFlags |= tvkPictureXmpSidecar;
+    return true;
+}
+
+bool loadInfoByExt(const QString& path, TVK_FILEINFO* info, bool withMetadata)
+{
+    const unsigned flags = tvkLoadByExtension | (withMetadata ? tvkLoadComments | tvkLoadMetadata : 0);
+    return !tvkFileInformation(QFile::encodeName(path), -1, flags, info);
+}
+
+int getBestIcon(const QString& path)
+{
+    TvkFileInfo info;
+    return tvkFileInformation(QFile::encodeName(path), -1, tvkLoadBestIcon, &info) ? -1 : info.BestIcon;
+}
+
+bool isPDFSupported()
+{
+    return GSCheck();
+}
+
+bool checkPDF(const QString& path)
+{
+    return MySingleton<FileFormat>::instance().format(path) != KindPostScript || isPDFSupported();
+}
+
+}  // namespace TVK

@@ -1,0 +1,36 @@
+// What a file says about itself, without its pixels.
+#pragma once
+
+#include <QString>
+
+#include "app/core/files/xmpsidecar.h"
+#include "app/core/settings/tvksettings.h"
+#include "libtvk/tvk.h"
+
+// Owns what the library put into the record. FileSize is -1 while it is empty.
+struct TvkFileInfo : TVK_FILEINFO {
+    TvkFileInfo() { reset(); }
+    ~TvkFileInfo() { clear(); }
+    TvkFileInfo(const TvkFileInfo& other);
+    TvkFileInfo& operator=(const TvkFileInfo& other);
+
+    bool isFilled() const { return FileSize > 0; }
+    void clear();
+
+private:
+    void reset();
+};
+
+namespace TVK {
+
+// False when the file is no picture, or a movie. The record need not be empty, but must own nothing.
+bool loadInfo(const QString& path, TVK_FILEINFO* info, bool withMetadata, int page = 0,
+              const TVKLoadSettings& settings = MySingleton<TVKSettings>::instance().load,
+              const XmpSidecars& sidecars = {});
+bool loadInfoByExt(const QString& path, TVK_FILEINFO* info, bool withMetadata);  // does not look for content
+int getBestIcon(const QString& path);  // page of an icon file, -1 when it cannot be read
+
+bool isPDFSupported();
+bool checkPDF(const QString& path);  // false for documents that cannot be rendered
+
+}  // namespace TVK

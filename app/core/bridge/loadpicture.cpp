@@ -1,0 +1,76 @@
+#include "app/core/bridge/loadpicture.h"
+
+#include <QFile>
+#include <cstring>
+
+#include "app/core/settings/fileformat.h"
+
+namespace {
+
+char* copyOf(const char* text)
+{
+    char* const copy = text ? static_cast<char*>(tvkMemoryAlloc(strlen(text) + 1)) : nullptr;
+    return copy ? strcpy(copy, text) : nullptr;
+}
+
+}  // namespace
+
+TvkLoadParams::TvkLoadParams(bool forDisplay)
+    : TvkLoadParams(QString(), MySingleton<TVKSettings>::instance().load, forDisplay)
+{
+}
+
+TvkLoadParams::TvkLoadParams(const QString& path, int format)
+{
+    MySingleton<TVKSettings>::instance().load.setDefaultParams(path, *this, format, true);
+}
+
+TvkLoadParams::TvkLoadParams(const QString& path, const TVKLoadSettings& settings, bool forDisplay)
+{
+    settings.setDefaultParams(path, *this, -1, forDisplay);
+}
+
+TvkLoadParams::TvkLoadParams(const TvkLoadParams& other)
+    : TVK_LOAD_PARAMS(other),
+      resetOrientation(other.resetOrientation),
+      readSidecar(other.readSidecar),
+      sidecars(other.sidecars)
+{
+    for (char** const text : {&IccProfile, &IccDefaultProfile, &IccDefaultCmykProfile})
+        *text = copyOf(*text);
+}
+
+TvkLoadParams& TvkLoadParams::operator=(const TvkLoadParams& other)
+{
+    TvkLoadParams copy(other);
+    std::swap(static_cast<TVK_LOAD_PARAMS&>(*this), static_cast<TVK_LOAD_PARAMS&>(copy));
+    resetOrientation = other.resetOrientation;
+    readSidecar = other.readSidecar;
+    sidecars = other.sidecars;
+    return *this;
+}
+
+namespace TVK {
+
+short load(const QString& path, TVK_BITMAP& bitmap, const TvkLoadParams& params, TVK_FILEINFO* info)
+{
+    if (MySingleton<FileFormat>::instance().isFormat(path, KindSvg) && loadSvg(path, bitmap, info, 0))
+        return tvkOk;
+    if (const short failure = tvkLoad(QFile::encodeName(path), &bitmap, &params, info))
+        return failure;
+    if (params.readSidecar)
+        addXmpSidecar(path, params.sidecars, &bitmap.Metadata);
+    return tvkOk;
+}
+
+short load(const QString& path, TVK_BITMAP& bitmap, TVK_FILEINFO* info)
+{
+    return load(path, bitmap, TvkLoadParams(path, MySingleton<TVKSettings>::instance().load, false), info);
+}
+
+short load(const QString& path, TVK_BITMAP& bitmap, const TVKLoadSettings& settings, TVK_FILEINFO* info)
+{
+    return load(path, bitmap, TvkLoadParams(path, settings, true), info);
+}
+
+}  // namespace TVK

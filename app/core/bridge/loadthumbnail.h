@@ -1,0 +1,32 @@
+// Small pictures for lists and previews. Width and height are the wanted size, 0 for the full one. All
+// functions of the first group answer whether there is a picture; it and the information, which may be null,
+// are the caller's to release.
+#pragma once
+
+#include <QImage>
+
+#include "app/core/bridge/loadpicture.h"
+
+namespace TVK {
+
+// With a format's short name only that reader is tried.
+bool loadThumbnail(const QString& path, TVK_BITMAP* bitmap, int width, int height,
+                   const TVKLoadSettings& settings, TVK_FILEINFO* info, const char* format = nullptr,
+                   const XmpSidecars& sidecars = {});
+bool loadThumbnail(const QString& path, TVK_BITMAP* bitmap, int width, int height,
+                   const TvkLoadParams& params, TVK_FILEINFO* info, const char* format = nullptr);
+bool loadThumbnailForImage(const QString& path, TVK_BITMAP* bitmap, int width, int height,
+                           const TVKLoadSettings& settings, TVK_FILEINFO* info, const char* format = nullptr,
+                           const XmpSidecars& sidecars = {});
+bool loadThumbnailForImage(const QString& path, TVK_BITMAP* bitmap, int width, int height,
+                           const TvkLoadParams& params, TVK_FILEINFO* info, const char* format = nullptr);
+// Movies have no thumbnails.
+bool loadThumbnailForMovie(const QString& path, TVK_BITMAP* bitmap, int width, int height, int frame,
+                           bool useFour = false);
+
+QImage loadThumbnail(const QString& path, int width, int height, const TVKLoadSettings& settings,
+                     TVK_FILEINFO* info);
+QImage loadThumbnail(const QString& path, int width, int height, const TvkLoadParams& params,
+                     TVK_FILEINFO* info);  // turned upright
+
+}  // namespace TVK

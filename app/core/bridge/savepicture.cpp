@@ -1,0 +1,287 @@
+#include "app/core/bridge/savepicture.h"
+
+#include <QFile>
+#include <QSize>
+#include <algorithm>
+#include <vector>
+
+#include "app/meta/iptc/imageresources.h"
+#include "libtvk/core/exif/exif.h"
+#include "libtvk/formats/jpeg/memory.h"
+
+namespace {
+
+const unsigned char white[4] = {255, 255, 255, 255};
+const int largestExif = 65533;  // that a JPEG file can hold
+
+// The kinds of pixels that a writer takes.
+struct Accepted {
+    bool bits = false, grey = false, palette = false, rgb = false, alpha = false;
+    bool transparentPalette = true;
+};
+
+Accepted acceptedBy(int format)
+{
+    TVK_FORMATINFO info;
+    if (tvkFormatGetInfo(format, &info))
+        return {};
+    if (info.Types[0] == -1)
+        return {true, true, true, true, false};
+    Accepted accepted;
+    for (const int* type = info.Types; *type != -1; ++type) {
+        accepted.bits |= *type & tvkTypeBit;
+        accepted.grey |= *type & tvkTypeGrey;
+        accepted.palette |= *type & tvkTypePalette;
+        accepted.rgb |= *type & tvkThreeByteTypes;
+        accepted.alpha |= *type & tvkAlphaTypes;
+    }
+    for (const char* const opaque : {"tiff", "psd"})
+        accepted.transparentPalette &= format != tvkFormatGetIndex(opaque);
+    return accepted;
+}
+
+// The layers of a Photoshop document are all alike.
+Accepted acceptedAsPage(int format)
+{
+    Accepted accepted = acceptedBy(format);
+    if (format == tvkFormatGetIndex("psd"))
+        accepted.bits = accepted.grey = accepted.palette = accepted.rgb = false;
+    return accepted;
+}
+
+// A picture as it goes into the file. Its metadata are always its own, its pixels only after a change.
+class Outgoing {
+public:
+    explicit Outgoing(const TVK_BITMAP& source) : m_bitmap(source)
+    {
+        m_bitmap.Metadata = tvkDuplicateMetadata(source.Metadata);
+    }
+    ~Outgoing() { release(); }
+    Outgoing(const Outgoing&) = delete;
+    Outgoing& operator=(const Outgoing&) = delete;
+
+    TVK_BITMAP& bitmap() { return m_bitmap; }
+
+    // Takes an operation with its source and its destination.
+    template <class Operation>
+    short change(const Operation& operation)
+    {
+        TVK_BITMAP result = {};
+        if (const short failure = operation(&m_bitmap, &result))
+            return failure;
+        release();
+        m_bitmap = result;
+        m_ownsPixels = true;
+        return tvkOk;
+    }
+
+private:
+    void release() { m_ownsPixels ? tvkFree(&m_bitmap) : tvkFreeMetadata(&m_bitmap.Metadata); }
+
+    TVK_BITMAP m_bitmap;
+    bool m_ownsPixels = false;
+};
+
+const int indexedTypes = tvkTypeGrey | tvkTypePalette;
+
+bool isTransparent(const TVK_BITMAP& bitmap)
+{
+    if (bitmap.Type & indexedTypes)
+        return bitmap.TransparentIndex >= 0 || (bitmap.ColorMap && bitmap.ColorMap[tvkColorMapHasAlpha]);
+    return bitmap.Type & tvkAlphaTypes;
+}
+
+short toPalette(TVK_BITMAP* from, TVK_BITMAP* to)
+{
+    // Grey levels are few enough for tvkConvert to leave them.
+    return from->Type == tvkTypeGrey ? tvkToColorsAdaptive(from, to, 256, true)
+                                     : tvkConvert(from, to, tvkToPalette, tvkDitherDiffusion);
+}
+
+short convert(Outgoing& picture, short code)
+{
+    return picture.change(
+        [=](TVK_BITMAP* from, TVK_BITMAP* to) { return tvkConvert(from, to, code, tvkDitherNone); });
+}
+
+// When the writer takes nothing of the kind, it is left to refuse the picture.
+short fitPixels(Outgoing& picture, const Accepted& accepted)
+{
+    const int type = picture.bitmap().Type;
+    const bool isPalette = type == tvkTypePalette, isColour = type & tvkTrueColourTypes;
+    if ((type == tvkTypeBit && accepted.bits) || (type == tvkTypeGrey && accepted.grey) ||
+        (isPalette && accepted.palette) || (isColour && accepted.rgb))
+        return tvkOk;
+    if (type == tvkTypeBit && accepted.grey)
+        return convert(picture, tvkToGrey);
+    if (!isPalette && accepted.palette && !(isColour && accepted.alpha))
+        return picture.change(toPalette);
+    if (accepted.rgb || accepted.alpha)
+        return convert(picture, accepted.rgb ? tvkToRgb : tvkToRgba);
+    return isPalette || isColour ? convert(picture, tvkToGrey) : short(tvkOk);
+}
+
+short composeOverWhite(Outgoing& picture)
+{
+    const bool isGrey = picture.bitmap().Type == tvkTypeGrey;
+    if (const short failure = convert(picture, tvkToRgba))
+        return failure;
+    const short result =
+        picture.change([](TVK_BITMAP* from, TVK_BITMAP* to) { return tvkMergeWithAlpha(from, to, white); });
+    return result || !isGrey ? result : convert(picture, tvkToGrey);
+}
+
+short fit(Outgoing& picture, const Accepted& accepted)
+{
+    const bool isIndexed = picture.bitmap().Type & indexedTypes;
+    if (!isTransparent(picture.bitmap()) || (isIndexed && accepted.palette && accepted.transparentPalette))
+        return fitPixels(picture, accepted);
+    if (accepted.alpha)
+        return isIndexed ? convert(picture, tvkToRgba) : short(tvkOk);
+    const short failure = composeOverWhite(picture);
+    return failure ? failure : fitPixels(picture, accepted);
+}
+
+// That of the present thumbnail, lying or upright as the picture.
+QSize thumbnailSize(const TVK_BITMAP& bitmap)
+{
+    const int largest = 640;  // a larger one would not fit into the file
+    int width, height;
+    if (!EXIFGetThumbSize(bitmap.Metadata, &width, &height) || std::min(width, height) < 1 ||
+        std::max(width, height) > largest) {
+        width = 160;
+        height = 120;
+    }
+    const bool isUpright = bitmap.Width<bitmap.Height, isLying = bitmap.Width> bitmap.Height;
+    const QSize size(width, height);
+    return (isUpright && width > height) || (isLying && width < height) ? size.transposed() : size;
+}
+
+// Does nothing without memory for it, or when it would not fit into the file.
+void rebuildThumbnail(TVK_BITMAP& bitmap, const QSize& box)
+{
+    TVK_BITMAP small = {};
+    if (tvkResizeEx(&bitmap, &small, box.width(), box.height(), tvkResizeKeepAspect, tvkFilterAverage))
+        return;
+    const bool isReady = small.Type == tvkTypeGrey || small.Type == tvkTypeRgb ||
+                         !tvkConvert(&small, nullptr, tvkToRgb, tvkDitherNone);
+    std::vector<unsigned char> jpeg(size_t(small.Height) * size_t(small.BytesPerLine) + 4096);
+    for (const int16_t quality : {80, 70}) {
+        int size;
+        if (!isReady ||
+            CacheCompressJpeg(small.Data, small.Width, small.Height, small.BytesPerLine,
+                              int16_t(small.ComponentsPerPixel), jpeg.data(), &size, quality) != 1)
+            break;
+        if (size < 65001 || quality == 70) {
+            EXIFRebuildThumbnail(&bitmap.Metadata, jpeg.data(), size);
+            break;
+        }
+    }
+    tvkFree(&small);
+}
+
+// EXIF and image resources have one each.
+void removeThumbnails(_tvk_metadatentry* list)
+{
+    const int exifThumbnail = 1;
+    EXIFRemove(list, exifThumbnail);
+    _tvk_metadatentry* const entry = tvkMetadataGet(&list, tvkMetaIptc, false);
+    if (!entry)
+        return;
+    QByteArray block(reinterpret_cast<const char*>(entry->Data), int(entry->Size));
+    if (!isResourceBlock(block))
+        return;
+    for (const int thumbnail : {thumbnailResource, oldThumbnailResource})
+        setResource(&block, thumbnail, {});
+    if (block.size() < int(entry->Size))
+        tvkMetadataSet(entry, block.constData(), block.size());
+}
+
+void fitMetadata(TVK_BITMAP& bitmap, const TvkSaveParams& params)
+{
+    EXIFSetImageSize(bitmap.Metadata, bitmap.Width, bitmap.Height);
+    const QSize box = thumbnailSize(bitmap);
+    if (!params.isUnchanged)
+        removeThumbnails(bitmap.Metadata);
+    // Some cameras note their serial number there. No option of its own asks for it.
+    if (!params.KeepExif)
+        tvkRemoveMetadata(&bitmap.Metadata, tvkMetaJpegApp6);
+    if (!params.KeepExif || params.Format != tvkFormatGetIndex("jpeg"))
+        return;
+    if (params.rebuildThumbnail)
+        rebuildThumbnail(bitmap, box);
+    _tvk_metadatentry* const exif = tvkMetadataGet(&bitmap.Metadata, tvkMetaExif, false);
+    if (exif && exif->Size > largestExif)
+        EXIFRemoveThumbnail(exif, 0);
+}
+
+// Hands the picture over in a form that the format's writer takes.
+template <class Write>
+short write(const TVK_BITMAP& bitmap, const TvkSaveParams& params, const Accepted& accepted,
+            const Write& write)
+{
+    Outgoing picture(bitmap);
+    if (const short failure = fit(picture, accepted))
+        return failure;
+    fitMetadata(picture.bitmap(), params);
+    return write(&picture.bitmap());
+}
+
+}  // namespace
+
+namespace TVK {
+
+short save(SafeWrite& output, const TVK_BITMAP& bitmap, const TvkSaveParams& params)
+{
+    const short result = write(bitmap, params, acceptedBy(params.Format), [&](const TVK_BITMAP* picture) {
+        return tvkSave(QFile::encodeName(output.path()), picture, &params);
+    });
+    if (result)
+        output.discard();
+    return result;
+}
+
+short save(const QString& path, const TVK_BITMAP& bitmap, const TvkSaveParams& params)
+{
+    SafeWrite output;
+    output.begin(path);
+    const short result = save(output, bitmap, params);
+    return result ? result : output.commit();
+}
+
+short save(const QString& path, const TVK_BITMAP& bitmap, int format, const TVKSaveSettings& settings)
+{
+    TvkSaveParams params;
+    settings.setDefaultParams(params, format, bitmap.Type, 0);
+    return save(path, bitmap, params);
+}
+
+short PageFile::add(const TVK_BITMAP& bitmap, const TvkSaveParams& params)
+{
+    const short result = write(bitmap, params, acceptedAsPage(params.Format), [&](const TVK_BITMAP* picture) {
+        return tvkFileAddPicture(m_file, picture, &params);
+    });
+    if (!m_result)
+        m_result = result;
+    return result;
+}
+
+short PageFile::close()
+{
+    const short result = tvkFileClose(std::exchange(m_file, nullptr));
+    if (!m_result)
+        m_result = result;
+    if (m_result)
+        m_output.discard();
+    return m_result;
+}
+
+std::unique_ptr<PageFile> create(SafeWrite& output, int pages, const TVK_SAVE_PARAMS& params)
+{
+    tvkPageFile* file;
+    if (tvkFileCreate(&file, QFile::encodeName(output.path()), pages, &params))
+        return nullptr;
+    return std::unique_ptr<PageFile>(new PageFile(output, file));
+}
+
+}  // namespace TVK

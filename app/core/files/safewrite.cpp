@@ -1,0 +1,22 @@
+#include "app/core/files/safewrite.h"
+
+#include <QFile>
+
+bool SafeWrite::begin(const QString& target)
+{
+    m_target = target;
+    return SafeFile::begin(QFile::encodeName(target).toStdString());
+}
+
+bool SafeWrite::rename(const QString& target)
+{
+    const bool isDone = SafeFile::rename(QFile::encodeName(target).toStdString());
+    if (isDone)
+        m_target = target;
+    return isDone;
+}
+
+QString SafeWrite::path() const
+{
+    return QFile::decodeName(SafeFile::path().c_str());
+}

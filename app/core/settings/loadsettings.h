@@ -1,0 +1,59 @@
+// The user's options for reading pictures, group "Load". Members bear the names of their keys.
+#pragma once
+
+#include <QString>
+
+#include "libtvk/tvk.h"
+
+class QSettings;
+
+class TVKLoadSettings {
+public:
+    TVKLoadSettings();  // the defaults
+
+    void load(const char* group, QSettings& store);
+    void save(const char* group, QSettings& store) const;
+
+    // Fills the record for a load with a forced format or -1. Colour management applies only to loads for
+    // display. The record then owns texts: release them with freeDefaultParams.
+    void setDefaultParams(TVK_LOAD_PARAMS& params, int format, bool forDisplay) const;
+    // The same, and what the file's name tells of samples without a header and of camera raw.
+    void setDefaultParams(const QString& path, TVK_LOAD_PARAMS& params, int format, bool forDisplay) const;
+    // The part of it for loads for display. The record must not own texts yet.
+    void setColourManagement(TVK_LOAD_PARAMS& params) const;
+    static void cameraRAWSetParams(const QString& path, int mode, TVK_LOAD_PARAMS& params);
+    static void freeDefaultParams(TVK_LOAD_PARAMS& params);  // once for each record
+
+    bool useAlpha, useEmbeddedThumb, useOrgIfSmaller, useHighQuality;  // of thumbnails, up to gamma
+    bool useSharpen;                                                   // false after every load
+    int sharpen;
+    bool useGamma;  // false after every load
+    double gamma;
+    bool noReadError;  // what can be read of a damaged file will do
+    bool useEXIFRotation, useEXIFDpi;
+    bool estimateJPEGQuality = false;  // follows the save option useOriginalJPEGQuality
+    bool useICCProfile, useSystemICC;
+    int ICCRGBDefault, ICCCMYKDefault, ICCIntent;
+    bool ICCBPC;
+    QString ICCProfile, ICCRGBDefaultProfile, ICCCMYKDefaultProfile;
+    bool composeWithTrans, composeWithAlpha;
+    int PCDBase, GrobBpp;
+    bool DjVuMaxDpi, WMFHighRes;
+    int PDFDpi, PDFPageSize;
+    bool PDFCIE, ICOIn32bits;
+    int PDDPage;
+    int RAWFlag;         // camera raw: 0 embedded preview, 1 half size, 2 full size
+    int RAWViewingFlag;  // the same for loads for display
+    bool RAWAutoBalance, RAWCameraBalance, RAWAutoBrightness, RAWColorMatrix, RAWsRGB, RAWUseLibRaw;
+    float RAWBrightness, RAWRedScaling, RAWBlueScaling;
+    float EXRGamma, HDRGamma;
+    bool DPXInRGB, PSDFixAlpha;
+    int YUVWidth, YUVHeight, YUVOffset;
+    int RAWBpp, RAWWidth, RAWHeight, RAWOffset, channelOrder, channelType, byteOrder;  // raw samples
+    int FITSMode;
+    int videoFrameP;
+
+    bool correctThumbnailAspect = false;  // false after every load
+    tvkProgress progress = nullptr;       // these two are handed to loads of thumbnails
+    void* progressData = nullptr;
+};

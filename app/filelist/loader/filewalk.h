@@ -1,0 +1,39 @@
+// Looks into folders, one entry after the other.
+#pragma once
+
+#include <functional>
+#include <set>
+
+#include "app/filelist/loader/filelister.h"
+#include "app/meta/description.h"
+
+class FileWalk {
+public:
+    typedef std::function<void(FoundFile)> Take;
+    typedef std::function<bool()> Stop;
+
+    FileWalk(Search search, bool withFacts, const Take& take, const Stop& isStopped);
+
+    void add(const QString& path);  // a file, or what lies in a folder
+
+    QStringList folders;  // that it looked into
+
+private:
+    struct Rules;
+
+    void enter(const FileFacts& folder);
+    void list(const QString& folder);
+    void take(const FileFacts& file, const QString& comment) const;
+    bool isWanted(const FileFacts& file) const;
+
+    static const Rules rules[];
+
+    const Rules& m_rules;
+    const bool m_withFacts;
+    const Take m_take;
+    const Stop m_isStopped;
+    std::set<std::pair<quint64, quint64>> m_entered;  // a link may lead back into a folder above it
+    // Of the files that were added by name.
+    SharedFolder m_sharedFolder;
+    Description m_comments{QString()};
+};

@@ -1,0 +1,249 @@
+// The model behind every list of files: a row for each file that passes the filter, in the order that is set.
+//
+// No call here waits for the disk, except those that change files on it and those that open a folder. Files
+// that are added are looked up on a thread of their own and come in with rowsInserted, within milliseconds as
+// a rule; other threads read what they hold, those on the screen first. In between, a file's size and dates
+// may be unknown.
+#pragma once
+
+#include <QAbstractItemModel>
+#include <QFileSystemWatcher>
+#include <QStringList>
+#include <QTimer>
+#include <QVector>
+#include <climits>
+#include <functional>
+#include <string>
+
+#include "app/filelist/loader/filelister.h"
+#include "app/filelist/order/textpattern.h"
+#include "app/filelist/settings/itemviewsettings.h"
+
+class ItemList;
+class ThumbLoader;
+class ThumbLoaderThread;
+
+// A filter of one's own. Of those of one kind one has to pass, and of each kind one.
+class ModelFilter {
+public:
+    explicit ModelFilter(int kind) : kind(kind) {}
+    virtual ~ModelFilter() = default;
+    virtual bool check(const ItemData& item) const = 0;
+
+    const int kind;
+};
+
+class ItemModel : public QAbstractItemModel {
+    Q_OBJECT
+
+public:
+    enum Role {
+        ItemRole = Qt::UserRole + 2,    // the ItemData as void*
+        FolderRole = Qt::UserRole + 4,  // the file's folder with its "/"
+    };
+    enum ListMode { ListsNothing = -1, ListsFolder, ListsFolderTree, ListsFiles, ListsArchive };
+    enum SearchIn : unsigned {  // beside the names
+        SearchIptc = 0x2,
+        SearchEmbeddedComments = 0x4,
+        SearchComments = 0x8,
+        SearchXmp = 0x10000,
+    };
+    enum ItemChange : unsigned { ChangedState = 2, ChangedName = 4, ChangedFacts = 6, ChangedAll = 255 };
+
+    // Without settings of its own the list follows the program's. They must outlive the model.
+    explicit ItemModel(QObject* parent, ItemViewSettings* settings = nullptr);
+    ~ItemModel() override;
+
+    // Adds files, and all files in folders and below. What does not exist is left out; a file added twice
+    // is listed twice.
+    void addFileList(const QStringList& paths);
+    void addPictures(const QString& folder);  // only the pictures in it and below
+    // True until all that was added is in the list, or was cleared away; then addingFinished comes.
+    bool isAdding() const;
+    // Waits for it, which is waiting for the disk. False when the time was too short.
+    bool finishAdding(int milliseconds = INT_MAX);
+
+    // Replaces the list by one entry for each path, at once, whether it exists or not.
+    void setFileList(const QStringList& paths, const QString& folder);
+    void setFileList(const std::vector<std::string>& utf8Paths, const QString& folder);
+    void setFileList(const QList<QPair<QString, DBInfo>>& entries, const QString& folder);
+    void setFileList(const QVector<ItemData*>& items);  // which the model owns from then on
+    void from(const ItemModel* other);
+    void clear();
+
+    // Rows, in the order shown.
+    int count() const { return m_visibleItems.size(); }
+    ItemData* itemAt(int row) const { return m_visibleItems.value(row); }
+    const QVector<ItemData*>& visibleItems() const { return m_visibleItems; }
+    // The paths of what is shown, or of all that is in the list. Entries inside archives have none.
+    QStringList shownFiles() const;
+    QStringList allFiles() const;
+
+    // Shows a folder or an archive, and what changes in the folder later. False, and nothing changes, when
+    // there is none.
+    bool openFolder(const QString& folder, bool recursive);
+    bool openFolderAndStartThread(const QString& folder, bool recursive);
+    void showRecursive(bool recursive);
+    void checkContent(const QString& folder);  // its result comes later
+    void refreshThumbnails() { checkContent(m_currentFolder); }
+    QString currentFolder() const { return m_currentFolder; }  // with its "/"; empty for a free list
+    int listMode() const { return m_listMode; }                // ListMode
+
+    // Nothing is loaded in the background before this. The delay is in milliseconds.
+    void setUseThread(bool use, int delay);
+    void setLoadThumbnail(bool load) { m_loadThumbnail = load; }
+    // Of the picture in a cell, in logical pixels. Thumbnails that are too small are made anew.
+    void setThumbnailSize(int width, int height);
+    void startThread();
+    void stopThread(bool stopWatching);  // at once: what is being read is thrown away
+    bool threadRunning() const;
+    ThumbLoaderThread* thread() const;  // for its signals loadStarted and loadFinished
+    void endThreads();                  // for good
+    void updateThumbnails() { startThread(); }
+    void resetThumb();
+    void rebuildThumbnails(const QVector<int>& rows);  // an empty list means all rows, here and below
+    void updateDatabase(const QVector<int>& rows);
+    void filesHaveChanged(const QStringList& paths);
+    void itemWasRenamed(const QString& path, const QString& newPath);
+
+    void sort(int column, Qt::SortOrder order = Qt::AscendingOrder) override;  // ColumnRole
+    int sortColumn() const { return m_viewSettings->sort; }
+    Qt::SortOrder sortOrder() const { return Qt::SortOrder(m_viewSettings->sortOrder); }
+    void saveCustomOrder();
+
+    void setFilter(unsigned flags);  // ItemData::Filter
+    // Files whose names or texts hold the pattern, until it is empty again.
+    void setFilter(const QString& pattern);
+    void setFilterMethod(ItemViewSettings::FilterType type);
+    // What these leave out shows again with the next filter, and when files are added.
+    void setFilterMethod(ItemViewSettings::FilterType type, int rating, int mode, int colour);
+    void setFilterRating(int type, int rating);
+    void setFilterRatingOrColour(int rating, int mode, int colour);
+    void addFilter(ModelFilter* filter);  // the caller's own
+    void removeFilter(ModelFilter* filter);
+    void applyFilterList();  // those alone decide, and the list is not sorted
+    void reset();
+
+    // Puts the rows before the destination, at the end when it is invalid, and keeps that order.
+    void move(const QList<QModelIndex>& indexes, const QModelIndex& destination);
+    bool removeIndexes(const QList<QModelIndex>& indexes);  // from the list, never from the disk
+    // These rename files on the disk. Nothing changes when the name is taken or no name at all.
+    bool rename(const QModelIndex& index, const QString& name);
+    bool rename(int row, const QString& name) { return rename(index(row, 0), name); }
+    bool rename(const QList<QPair<int, QString>>& names);  // all or none; they may swap their names
+    // A list deletes no files: these answer false.
+    bool deleteIndex(int, bool) { return false; }
+    bool deleteIndexes(const ItemList&, bool) { return false; }
+    QModelIndex createNewFolder();
+    void fileOperationStart(bool stopWatching);
+    void fileOperationEnd();
+    int searchFilename(const QString& name) const;  // a name or a whole path; -1 when there is none
+    // What can be done with the items, a bit for each command.
+    unsigned checkState(const ItemData* item) const;
+    unsigned checkState(const QModelIndex& index) const;
+    unsigned checkState(const QList<QModelIndex>& indexes) const;
+
+    QMimeData* mimeData(const ItemList& items) const;
+    QMimeData* mimeData(const QModelIndexList& indexes) const override;
+    QStringList mimeTypes() const override;
+    bool dropMimeData(const QMimeData* data, Qt::DropAction action, int row, int column,
+                      const QModelIndex& parent) override;  // changes nothing: the views do
+    Qt::DropActions supportedDropActions() const override;
+
+    QModelIndex index(int row, int column, const QModelIndex& parent = {}) const override;
+    QModelIndex index(const QString& path) const;
+    QModelIndex index(const ItemData* item) const;
+    QModelIndex parent(const QModelIndex&) const override { return {}; }
+    int rowCount(const QModelIndex& = {}) const override { return count(); }
+    int columnCount(const QModelIndex& = {}) const override { return ItemViewSettings::ColumnCount; }
+    bool hasChildren(const QModelIndex& parent = {}) const override;
+    QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
+    bool setData(const QModelIndex& index, const QVariant& value, int role = Qt::EditRole) override;
+    QVariant headerData(int section, Qt::Orientation, int role = Qt::DisplayRole) const override;
+    Qt::ItemFlags flags(const QModelIndex& index) const override;
+
+    void itemChanged(ItemData* item);
+    void updateItem(int row, bool notify);
+    void updateItems();
+    void emitDataChanged(int row);
+    void emitDBDataChanged(const QVector<int>& rows);
+    void emitBeginChangeItems() { emit beginChangeItems(); }
+    void emitEndChangeItems(const QVector<int>& rows = {});
+    void emitItemChanged(int row) { emit itemChanged(row, ChangedName); }
+    void emitItemChanged(int row, bool all) { emit itemChanged(row, all ? ChangedAll : ChangedState); }
+
+public slots:
+    void folderIsRenamed(const QString& pathname, const QString& oldName, const QString& newName);
+    // What is on the screen. A last row of -1 means all from the first one on.
+    void setFirstVisualItem(int first, int last, int selected);
+
+signals:
+    void addingFinished();
+    void folderChanged(const QString& folder);
+    void tagChanged();
+    void dbDataChanged(const QString& pathname, const QStringList& list);
+    void fileChanged(const QString& pathname, const QStringList& list);
+    void beginChangeItems();
+    void endChangeItems();
+    void itemChanged(int row, unsigned flags);  // ItemChange
+    void itemRenamed(int row, const QString& oldPath);
+    void itemRemoved(const QString& path);
+    void itemsAdded(int first, int last);  // by a look at the folder
+    void sortHasChanged(int column, Qt::SortOrder order);
+    void beginFileOperation();
+    void endFileOperation();
+    void folderAboutToBeRenamed(const QString& folder);
+
+private:
+    static unsigned flagsOf(ItemViewSettings::FilterType type);
+
+    void onFactsLoaded();
+    void onLoaded(const QVector<int>& rows, bool isNew);
+    void tellOfChanges();
+    void onLoadFinished(bool isComplete);
+
+    void takeFoundFiles();
+    void takeFolder();
+    void replaceItems(const QVector<ItemData*>& items, const QString& folder, int mode);
+    void appendItems(const QVector<ItemData*>& items, bool sorts = true);
+    void removeItems(const QVector<ItemData*>& items);
+    void hideRows(const QVector<int>& rows);  // in their order
+    void deleteItems(const QVector<ItemData*>& items);
+    void deleteAllItems();
+
+    QVector<ItemData*> itemsOf(const QVector<int>& rows) const;
+    bool passes(const ItemData& item) const;
+    typedef std::function<bool(const ItemData&)> Test;
+    void filterList(const Test& alsoWanted = {});
+    void filterAgain(const Test& alsoWanted = {});
+    void showOnly(const Test& isWanted);
+    void resetRows(const std::function<void()>& change);
+    bool sortsByFacts() const;  // of the files: sizes and dates
+    void sortItems(QVector<ItemData*>& items) const;
+    void sortVisible();
+    void updateOrder();
+    void rearrange(const std::function<void()>& change);  // of the rows, with all selections
+    void numberRows(int first = 0);
+
+    void watch(const QStringList& folders);
+    void stopWatching();
+
+    QVector<ItemData*> m_allItems;      // owned, in the order of addition
+    QVector<ItemData*> m_visibleItems;  // the rows
+    unsigned m_filterFlags = 0;         // ItemData::Filter
+    bool m_recognizeByExt;
+    TextPattern m_pattern;
+    bool m_isNarrowed = false;  // by more than flags and pattern
+    QVector<ModelFilter*> m_filters;
+    ItemViewSettings* m_viewSettings;
+    bool m_useThread = false, m_loadThumbnail = true;
+    bool m_hasNewFacts = false;  // since the last look at filter and order
+    ThumbLoader* m_loader;
+    FileLister *m_lister, *m_folderLister;  // of what is added, and of the folder that is shown
+    QTimer m_startTimer, m_checkTimer, m_changeTimer;
+    int m_firstChanged = 0, m_lastChanged = -1;  // rows that views have not been told of
+    QFileSystemWatcher m_watcher;
+    int m_listMode = ListsNothing;
+    QString m_currentFolder, m_archiveFolder;
+    bool m_customOrderModified = false;
+};

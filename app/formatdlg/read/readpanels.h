@@ -1,0 +1,15 @@
+// The panels of the options for reading some kinds of files.
+#pragma once
+
+#include "app/core/settings/loadsettings.h"
+#include "app/formatdlg/optionpanel.h"
+
+typedef OptionPanel<TVKLoadSettings> DlgReadSettingsPanel;
+
+DlgReadSettingsPanel* createReadCameraRawPanel();
+DlgReadSettingsPanel* createReadPdfPanel();
+DlgReadSettingsPanel* createReadOpenExrPanel();
+DlgReadSettingsPanel* createReadHdriPanel();
+DlgReadSettingsPanel* createReadPsdPanel();
+DlgReadSettingsPanel* createReadRawPanel();  // samples without a header
+DlgReadSettingsPanel* createReadPcdPanel();

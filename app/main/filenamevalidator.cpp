@@ -1,9 +1,0 @@
-#include "filenamevalidator.h"
-
-#include <QFile>
-
-QValidator::State FilenameValidator::validate(QString& input, int&) const
-{
-    const int longestName = 255;  // bytes
-    return input.contains('/') || QFile::encodeName(input).size() > longestName ? Invalid : Acceptable;
-}

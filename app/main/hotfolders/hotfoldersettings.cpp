@@ -1,0 +1,32 @@
+#include "app/main/hotfolders/hotfoldersettings.h"
+
+#include "app/core/settings/settingshelper.h"
+
+HotFolderSettings HotFolderSettings::load()
+{
+    const SettingsHelper group(hotFolderGroup);
+    const QStringList paths = group.value("folders").toStringList();
+    const QByteArray recursive = group.value("recursive").toByteArray();
+    HotFolderSettings settings;
+    for (int i = 0; i < paths.size(); ++i) {
+        if (!paths[i].isEmpty())
+            settings.folders += HotFolder{paths[i], i < recursive.size() && recursive[i] == 1};
+    }
+    settings.extensions = group.value("extensions").toStringList();
+    settings.extensions.removeAll({});  // "extensions=" in the file
+    return settings;
+}
+
+void HotFolderSettings::save() const
+{
+    QStringList paths;
+    QByteArray recursive;
+    for (const HotFolder& folder : folders) {
+        paths += folder.path;
+        recursive += char(folder.isRecursive);
+    }
+    SettingsHelper group(hotFolderGroup);
+    group.setValue("folders", paths);
+    group.setValue("recursive", recursive);
+    group.setValue("extensions", extensions);
+}

@@ -1,0 +1,245 @@
+#include "app/main/hotfolders/hotfoldersnapshot.h"
+
+#include <dirent.h>
+#include <sys/stat.h>
+
+#include <QFile>
+#include <QFileInfo>
+#include <QHash>
+#include <algorithm>
+#include <cerrno>
+#include <optional>
+#include <utility>
+
+namespace {
+
+struct Listing {
+    QStringList files, subFolders;  // names, without the hidden ones
+};
+
+// Nothing when the drive fails. An empty listing would make every file new when it answers again.
+std::optional<Listing> listFolder(const QString& path)
+{
+    const QByteArray folder = QFile::encodeName(path);
+    DIR* const open = opendir(folder);
+    if (!open)
+        return {};
+    Listing listing;
+    while (const dirent* const entry = (errno = 0, readdir(open))) {
+        if (entry->d_name[0] == '.')
+            continue;
+        int type = entry->d_type;
+        struct stat facts;
+        if ((type == DT_LNK || type == DT_UNKNOWN) && !stat(folder + entry->d_name, &facts))
+            type = IFTODT(facts.st_mode);
+        if (type == DT_REG || type == DT_DIR)
+            (type == DT_REG ? listing.files : listing.subFolders) += QFile::decodeName(entry->d_name);
+    }
+    const bool isWhole = !errno;
+    closedir(open);
+    return isWhole ? std::optional(listing) : std::nullopt;
+}
+
+QPair<quint64, quint64> idOf(const QString& folder)
+{
+    struct stat facts = {};
+    stat(QFile::encodeName(folder), &facts);
+    return {facts.st_dev, facts.st_ino};
+}
+
+// Some copiers reserve the whole size first and hold the date; the time of the last change still moves.
+std::optional<std::array<qint64, 5>> stampOf(const QString& file)
+{
+    struct stat facts;
+    if (stat(QFile::encodeName(file), &facts))
+        return {};
+    return {{facts.st_size, facts.st_mtim.tv_sec, facts.st_mtim.tv_nsec, facts.st_ctim.tv_sec,
+             facts.st_ctim.tv_nsec}};
+}
+
+QString folderOf(const QString& path)
+{
+    return path.left(path.lastIndexOf('/') + 1);
+}
+
+}  // namespace
+
+bool FolderClaims::claim(const QString& canonicalPath)
+{
+    const std::lock_guard<std::mutex> lock(m_mutex);
+    const bool isFree = !canonicalPath.isEmpty() && !m_claimed.contains(canonicalPath);
+    m_claimed += canonicalPath;
+    return isFree;
+}
+
+void FolderClaims::release(const QString& canonicalPath)
+{
+    const std::lock_guard<std::mutex> lock(m_mutex);
+    m_claimed -= canonicalPath;
+}
+
+HotFolderSnapshot::HotFolderSnapshot(const HotFolder& folder, const QStringList& extensions,
+                                     FolderNotices& notices, FolderClaims& claims)
+    : m_top(folder.path.endsWith('/') ? folder.path : folder.path + '/'),
+      m_isRecursive(folder.isRecursive),
+      m_extensions(extensions),
+      m_notices(notices),
+      m_claims(claims)
+{
+    m_folders[m_top] = {};
+    scan({FolderNotices::allFolders});
+}
+
+QSet<QString> HotFolderSnapshot::scan(const QSet<int>& changed)
+{
+    QSet<QString> gone;
+    // The top folder comes first, and adds and removes the others.
+    for (auto& [path, folder] : m_folders) {
+        if (!folder.watch || changed.contains(folder.watch) || changed.contains(FolderNotices::allFolders))
+            scanFolder(path, folder, gone);
+    }
+    dropArrivals(gone);
+    return gone;
+}
+
+void HotFolderSnapshot::scanFolder(const QString& path, Folder& folder, QSet<QString>& gone)
+{
+    // First, so that nothing comes unnoticed after the listing.
+    const int oldWatch = std::exchange(folder.watch, m_notices.watch(path));
+    if (path == m_top && oldWatch != folder.watch)
+        m_notices.unwatch(oldWatch);  // it has gone with the folder that was moved away
+    const std::optional<Listing> listing = listFolder(path);
+    if (!listing)
+        return;
+    folder.id = idOf(path);
+    if (path == m_top && !folder.isListed) {
+        const QString canonical = QFileInfo(path).canonicalFilePath();
+        folder.claim = m_claims.claim(canonical) ? canonical : QString();
+    }
+
+    QSet<QString> present;
+    for (const QString& name : listing->files) {
+        if (folder.claim.isEmpty() || !isAccepted(name))
+            continue;
+        if (!folder.known.remove(name) && folder.isListed) {
+            const std::optional<Stamp> stamp = stampOf(path + name);
+            if (!stamp)
+                continue;
+            m_arrivals.push_back({path + name, *stamp});
+        }
+        present += name;
+    }
+    for (const QString& name : qAsConst(folder.known))
+        gone += path + name;
+    folder.known = present;
+
+    if (path == m_top && m_isRecursive)
+        scanSubFolders(listing->subFolders, folder.isListed, gone);
+    folder.isListed = true;
+}
+
+void HotFolderSnapshot::scanSubFolders(const QStringList& names, bool areNew, QSet<QString>& gone)
+{
+    QSet<QString> paths = {m_top};
+    for (const QString& name : names)
+        paths += m_top + name + '/';
+
+    for (auto entry = m_folders.begin(); entry != m_folders.end();) {
+        auto& [path, folder] = *entry;
+        if (paths.remove(path)) {
+            if (path != m_top && folder.watch != m_notices.watch(path))
+                folder.watch = 0;  // it was removed and made again
+            ++entry;
+            continue;
+        }
+        for (const QString& name : qAsConst(folder.known))
+            gone += path + name;
+        m_notices.unwatch(folder.watch);
+        m_claims.release(folder.claim);
+        entry = m_folders.erase(entry);
+    }
+
+    for (const QString& path : qAsConst(paths)) {
+        const QString canonical = QFileInfo(path).canonicalFilePath();
+        if (m_claims.claim(canonical))
+            m_folders[path] = {canonical, 0, {}, areNew, {}};
+    }
+}
+
+bool HotFolderSnapshot::isAccepted(const QString& name) const
+{
+    const int dot = name.lastIndexOf('.');
+    return m_extensions.isEmpty() || (dot >= 0 && m_extensions.contains(name.mid(dot + 1).toLower()));
+}
+
+QSet<QString> HotFolderSnapshot::forget(const QVector<FolderNotices::Entry>& removed)
+{
+    QSet<QString> gone;
+    for (const auto& [watch, name] : removed) {
+        for (auto& [path, folder] : m_folders) {
+            if (folder.watch == watch && folder.known.remove(name))
+                gone += path + name;
+        }
+    }
+    dropArrivals(gone);
+    return gone;
+}
+
+// Browsers and copiers reserve the name with an empty file, long before the picture is there.
+bool HotFolderSnapshot::isUnfinished(const Arrival& arrival) const
+{
+    const auto& [path, folder] = *m_folders.find(folderOf(arrival.path));
+    return !arrival.stamp[0] || m_notices.isBeingWritten({folder.watch, arrival.path.mid(path.size())});
+}
+
+QStringList HotFolderSnapshot::takeResting()
+{
+    QStringList resting;
+    std::vector<Arrival> changing;
+    for (const Arrival& arrival : m_arrivals) {
+        const std::optional<Stamp> stamp = stampOf(arrival.path);
+        if (stamp == arrival.stamp && !isUnfinished(arrival))
+            resting += arrival.path;
+        else if (stamp)
+            changing.push_back({arrival.path, *stamp});
+        else if (const auto folder = m_folders.find(folderOf(arrival.path)); folder != m_folders.end())
+            folder->second.known -= arrival.path.mid(folder->first.size());  // for the next scan to find
+    }
+    m_arrivals = std::move(changing);
+    return resting;
+}
+
+QSet<QString> HotFolderSnapshot::markKnown(const QStringList& files)
+{
+    QHash<QString, QStringList> namesInFolder;
+    for (const QString& file : files) {
+        const QString folder = folderOf(file);
+        namesInFolder[folder] += file.mid(folder.size());
+    }
+    QHash<FolderId, QString> watched;
+    for (const auto& [path, folder] : m_folders) {
+        if (!folder.claim.isEmpty() && folder.id != FolderId())
+            watched[folder.id] = path;
+    }
+
+    QSet<QString> paths;
+    for (auto names = namesInFolder.cbegin(); names != namesInFolder.cend(); ++names) {
+        const QString path = watched.value(idOf(names.key() + '.'));
+        if (path.isEmpty())
+            continue;
+        for (const QString& name : *names) {
+            m_folders[path].known += name;
+            paths += path + name;
+        }
+    }
+    dropArrivals(paths);
+    return paths;
+}
+
+void HotFolderSnapshot::dropArrivals(const QSet<QString>& paths)
+{
+    if (paths.isEmpty())
+        return;
+    const auto isDropped = [&](const Arrival& arrival) { return paths.contains(arrival.path); };
+    m_arrivals.erase(std::remove_if(m_arrivals.begin(), m_arrivals.end(), isDropped), m_arrivals.end());
+}

@@ -1,0 +1,44 @@
+// One hot folder, looked after by a thread of its own. Only the program's end waits for that thread, and
+// not for long: a network folder that hangs holds up neither the window nor the other hot folders.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <mutex>
+
+#include "app/main/hotfolders/hotfoldersnapshot.h"
+#include "app/platform/foldernotices.h"
+
+struct HotFolderWaits {  // milliseconds
+    int scan = 1000;     // after the last notice
+    int rest = 3000;     // after the last scan, and again while a new file changes
+};
+
+class HotFolderWatch {
+public:
+    enum News { Watching, NewFiles };
+    typedef std::function<void(News)> Tell;  // called on the thread, never after end()
+
+    static std::shared_ptr<HotFolderWatch> start(const HotFolder& folder, const QStringList& extensions,
+                                                 HotFolderWaits waits, std::shared_ptr<FolderClaims> claims,
+                                                 Tell tell);
+
+    QStringList takeNewFiles();
+    void markKnown(const QStringList& outputs);
+
+    void retire();  // looks for no more files, and ends when those that it found have been taken
+    void end();
+    bool hasEnded();
+
+private:
+    void run(HotFolderSnapshot& snapshot, HotFolderWaits waits);
+    void dropPending(const QSet<QString>& paths);
+    void tell(News news);
+
+    FolderNotices m_notices;
+    std::mutex m_mutex;  // for the rest; never held over a call to a disk
+    Tell m_tell;         // none after the end
+    bool m_isRetired = false;
+    QStringList m_pendingFiles;
+    QList<QStringList> m_outputs;  // of each run; pending files are held back until they were compared
+};

@@ -1,0 +1,149 @@
+#include "app/main/scripts/scriptfile.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QRegularExpression>
+#include <QXmlStreamReader>
+#include <QXmlStreamWriter>
+
+#include "app/core/files/safewrite.h"
+
+namespace {
+
+const QLatin1String rootName("Pexolt_script");
+const QLatin1String documentVersion("1.0");
+const QLatin1String outputName("Output");
+const QLatin1String optionsName("Options");
+
+// The XML writer takes any name, also one that no reader gets past.
+bool isXmlName(const QString& name)
+{
+    static const QRegularExpression pattern("\\A[A-Za-z_][A-Za-z0-9_.-]*\\z");
+    return pattern.match(name).hasMatch();
+}
+
+class ScriptWriter {
+public:
+    explicit ScriptWriter(QIODevice& device) : m_xml(&device) {}
+
+    bool write(const Script& script)
+    {
+        m_xml.writeStartDocument();
+        m_xml.writeStartElement(rootName);
+        m_xml.writeAttribute("version", documentVersion);
+        m_xml.writeAttribute("name", script.name);
+        m_xml.setAutoFormatting(true);
+        for (const auto& [name, params] : script.actions)
+            writeElement(QString(name).replace(' ', '_'), params);
+
+        startElement(outputName, script.output);
+        writeElement(optionsName, script.options);
+        for (const auto& [name, params] : script.formats) {
+            // Some short names begin with a digit. Those formats have no options to lose.
+            if (params.size() || isXmlName(name))
+                writeElement(name.toUpper(), params);
+        }
+        m_xml.writeEndDocument();
+        return m_namesAreGood && !m_xml.hasError();
+    }
+
+private:
+    void startElement(const QString& name, const ParamList& params)
+    {
+        m_namesAreGood &= isXmlName(name);
+        m_xml.writeStartElement(name);
+        for (const auto& [key, value] : params) {
+            m_namesAreGood &= isXmlName(key);
+            m_xml.writeAttribute(key, value.toString());
+        }
+    }
+
+    void writeElement(const QString& name, const ParamList& params)
+    {
+        startElement(name, params);
+        m_xml.writeEndElement();
+    }
+
+    QXmlStreamWriter m_xml;
+    bool m_namesAreGood = true;
+};
+
+void readAttributes(const QXmlStreamReader& xml, ParamList& params)
+{
+    for (const QXmlStreamAttribute& attribute : xml.attributes())
+        params[attribute.name().toString()] = attribute.value().toString();
+}
+
+void appendElement(const QXmlStreamReader& xml, NamedParams& list)
+{
+    list.append({xml.name().toString(), {}});
+    readAttributes(xml, list.last().second);
+}
+
+// Nesting has no meaning, but for what stands inside of the output's element.
+void readScriptBody(QXmlStreamReader& xml, Script& script)
+{
+    bool isInOutput = false;
+    while (!xml.atEnd()) {
+        const QXmlStreamReader::TokenType token = xml.readNext();
+        if (token == QXmlStreamReader::EndElement && xml.name() == outputName)
+            isInOutput = false;
+        if (token != QXmlStreamReader::StartElement)
+            continue;
+        if (isInOutput && xml.name() == optionsName) {
+            readAttributes(xml, script.options);
+        } else if (isInOutput) {
+            appendElement(xml, script.formats);
+        } else if (xml.name() == outputName) {
+            readAttributes(xml, script.output);
+            isInOutput = true;
+        } else {
+            appendElement(xml, script.actions);
+        }
+    }
+}
+
+}  // namespace
+
+bool saveScript(QIODevice& device, const Script& script)
+{
+    if (!(device.isOpen() ? device.isWritable() : device.open(QIODevice::WriteOnly)))
+        return false;
+    auto* const file = qobject_cast<QFileDevice*>(&device);
+    return ScriptWriter(device).write(script) && (!file || file->flush());
+}
+
+bool saveScript(const QString& path, const Script& script)
+{
+    SafeWrite output;
+    if (!output.begin(path))
+        return false;
+    QFile file(output.path());
+    if (!saveScript(file, script))
+        return false;
+    file.close();
+    return file.error() == QFile::NoError && !output.commit();
+}
+
+std::optional<Script> loadScript(QIODevice& device)
+{
+    if (!(device.isOpen() ? device.isReadable() : device.open(QIODevice::ReadOnly)))
+        return {};
+    QXmlStreamReader xml(&device);
+    while (!xml.atEnd()) {
+        if (xml.readNext() != QXmlStreamReader::StartElement || xml.name() != rootName ||
+            xml.attributes().value("version") != documentVersion)
+            continue;
+        Script script;
+        script.name = xml.attributes().value("name").toString();
+        readScriptBody(xml, script);
+        return script;
+    }
+    return {};
+}
+
+std::optional<Script> loadScript(const QString& path)
+{
+    QFile file(path);
+    return QFileInfo(path).isFile() ? loadScript(file) : std::nullopt;  // a pipe would never open
+}

@@ -1,0 +1,30 @@
+// Script files (*.xbs): a whole set-up of actions and output settings as an XML document.
+#pragma once
+
+#include <QList>
+#include <QPair>
+#include <QString>
+#include <optional>
+
+#include "app/core/paramlist.h"
+
+class QIODevice;
+
+using NamedParams = QList<QPair<QString, ParamList>>;
+
+// All values that were read are texts.
+struct Script {
+    QString name;
+    NamedParams actions;  // by script name, whether the program has such an action or not
+    NamedParams formats;  // write options; the names come back in upper case
+    ParamList output, options;
+};
+
+// A device that is not open is opened, and left open. False when writing fails or XML cannot hold a name or
+// a value; a file of that path then stays as it was.
+bool saveScript(QIODevice& device, const Script& script);
+bool saveScript(const QString& path, const Script& script);
+
+// Nothing for what cannot be read or is no script. Of a damaged script, what stands before the damage.
+std::optional<Script> loadScript(QIODevice& device);
+std::optional<Script> loadScript(const QString& path);

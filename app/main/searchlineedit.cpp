@@ -1,8 +1,0 @@
-#include "searchlineedit.h"
-
-SearchLineEdit::SearchLineEdit(QWidget* parent) : QLineEdit(parent)
-{
-    setClearButtonEnabled(true);
-    setPlaceholderText(tr("Quick search"));
-    setAccessibleName(placeholderText());
-}

@@ -1,0 +1,179 @@
+#include "app/main/window/dlgconvert.h"
+
+#include <QMenu>
+#include <QMessageBox>
+#include <QScrollArea>
+
+#include "app/core/helper.h"
+#include "app/core/settings/settingshelper.h"
+#include "app/filelist/model/itemmodel.h"
+#include "app/main/hotfolders/hotfolders.h"
+#include "app/panels/widgets/combolabel.h"
+#include "ui_dlgconvert.h"
+
+namespace {
+
+const char* const categoryNames[] = {
+    QT_TRANSLATE_NOOP("Convert", "Image"),
+    QT_TRANSLATE_NOOP("Convert", "Map"),
+    QT_TRANSLATE_NOOP("Convert", "Filter"),
+    QT_TRANSLATE_NOOP("Convert", "Misc"),
+};
+
+void actionCategoryMenu(QMenu& menu, const ActionRegistry& actions, int category, ConvertActionPanel* list)
+{
+    QMenu* submenu = nullptr;
+    for (const auto& action : actions) {
+        if (action->category() != category)
+            continue;
+        if (!submenu)
+            submenu = menu.addMenu(QCoreApplication::translate("Convert", categoryNames[category]));
+        const QIcon icon = action->iconName() ? QIcon(QString("ICONS:") + action->iconName()) : QIcon();
+        submenu->addAction(icon, QCoreApplication::translate("Convert", action->name()), list,
+                           [list, chosen = action.get()] { list->addAction(chosen); });
+    }
+}
+
+// For small screens. In the form, an area would measure the boxes before they have their texts.
+void makeScrollable(QWidget* content)
+{
+    auto* const area = new QScrollArea;
+    content->parentWidget()->layout()->addWidget(area);  // first, so that the order of the Tab key stays
+    area->setFocusPolicy(Qt::NoFocus);
+    area->setFrameShape(QFrame::NoFrame);
+    area->setWidgetResizable(true);
+    area->setWidget(content);
+    content->setAutoFillBackground(false);
+    area->viewport()->setAutoFillBackground(false);
+}
+
+}  // namespace
+
+DlgConvert::DlgConvert(QWidget* parent)
+    : QWidget(parent),
+      ui(new Ui::DlgConvertClass),
+      m_actions(createActions()),
+      m_save(MySingleton<TVKSettings>::instance().save),
+      m_hotFolders(new HotFolders(this))
+{
+    ui->setupUi(this);
+    setupInput();
+    setupActions();
+    setupOutput();
+    setupRun();
+    setupStatus();
+    setupScripts();
+    setupSettings();
+    setupAbout();
+    loadDefaults();
+    connect(ui->tabWidget, &QTabWidget::currentChanged, this, &DlgConvert::onTabIndexChanged);
+    connect(ui->pbClose, &QPushButton::clicked, this, &DlgConvert::rejected);
+}
+
+// The list and the panels tell of their end, and use what the members hold.
+DlgConvert::~DlgConvert()
+{
+    m_worker.reset();
+    inputModel()->disconnect(this);
+    ui->tabWidget->disconnect(this);
+    delete ui->tabWidget;
+}
+
+void DlgConvert::create(const QString& scriptPath)
+{
+    QApplication::setWindowIcon(QIcon("ICONS:pexolt-small_rvx.svg"));
+    loadLastScript();
+    if (!scriptPath.isEmpty())
+        loadScript(scriptPath);
+    QStringList files;
+    if (ui->cbRestoreInput->isChecked())
+        files = SettingsHelper("Convert").value("inputFiles").toStringList();
+    files.removeAll({});
+    inputModel()->setFileList(files, {});
+    ui->tabWidget->setCurrentIndex(files.isEmpty() ? InputPage : ActionsPage);
+    emit titleChangeRequest("Ravinex");
+    checkForUpdates();
+    // Files may have come while a script was waited for.
+    QMetaObject::invokeMethod(this, &DlgConvert::onHotFoldersRequested, Qt::QueuedConnection);
+}
+
+void DlgConvert::setupActions()
+{
+    connect(ui->tbAdd, &QToolButton::clicked, this, &DlgConvert::onAdd);
+    connect(ui->tbClear, &QToolButton::clicked, ui->apActionList, &ConvertActionPanel::clearAll);
+    connect(ui->apActionList, &ConvertActionPanel::settingsChanged, this, &DlgConvert::onItemCountChanged);
+    connect(ui->apActionList, &ConvertActionPanel::itemCountChanged, this, &DlgConvert::onItemCountChanged);
+    onItemCountChanged();
+}
+
+void DlgConvert::onAdd()
+{
+    QMenu menu(this);
+    for (int category = ProcessBase::Image; category <= ProcessBase::Misc; ++category)
+        actionCategoryMenu(menu, m_actions, category, ui->apActionList);
+    menu.exec(ui->tbAdd->mapToGlobal(ui->tbAdd->rect().topRight()));
+}
+
+void DlgConvert::onItemCountChanged()
+{
+    const int count = ui->apActionList->count();
+    const QString caption =
+        tr("Actions") + QString(" [%1/%2]").arg(ui->apActionList->checkedCount()).arg(count);
+    ui->gbSettings->setTitle(caption);
+    ui->tabWidget->setTabText(ActionsPage, caption);
+    ui->tbClear->setEnabled(count > 0);
+}
+
+void DlgConvert::setupOutput()
+{
+    makeScrollable(ui->outputBoxes);
+    connect(ui->cbOutput, QOverload<int>::of(&QComboBox::currentIndexChanged), ui->stackedWidget,
+            &QStackedWidget::setCurrentIndex);
+    connect(ui->rbDstFolder, &QRadioButton::toggled, this, &DlgConvert::updateFolderOptions);
+    connect(ui->cbKeepFolder, &QCheckBox::toggled, this, &DlgConvert::updateFolderOptions);
+    updateFolderOptions();
+    ui->cbFilename->menuFlags |= menuWithSavedImage;
+    for (QComboBox* const box : std::initializer_list<QComboBox*>{ui->cbOutput, ui->cbFormat})
+        labelForScreenReaders(box, box);
+
+    ui->hsCore->setMaximum(QThreadPool::globalInstance()->maxThreadCount());
+    connect(ui->cbCore, &QCheckBox::toggled, ui->hsCore, &QSlider::setEnabled);
+    connect(ui->hsCore, &QSlider::valueChanged, ui->lCore, QOverload<int>::of(&QLabel::setNum));
+
+    ui->tbFormatSettings->setSettings(&m_save);
+    connect(ui->cbFormat, &MyFormatComboBox::formatChanged, ui->tbFormatSettings,
+            &MyFormatSettingsButton::setFormatIndex);
+    fillFormatCombo();
+}
+
+// The chosen format stays, if it is still offered.
+void DlgConvert::fillFormatCombo()
+{
+    const QString chosen = ui->cbFormat->currentFormatName();
+    ui->cbFormat->clear();
+    ui->cbFormat->addItem(tr("Same as original"), -1);
+    for (const auto& [label, format] : formatList(true, false))
+        ui->cbFormat->addItem(label, format);
+    ui->cbFormat->selectFormatByName(chosen);
+}
+
+void DlgConvert::updateFolderOptions()
+{
+    const bool hasFolder = ui->rbDstFolder->isChecked();
+    ui->wDstFolder->setEnabled(hasFolder);
+    ui->cbKeepFolder->setEnabled(hasFolder);
+    ui->cbKeepParent->setEnabled(hasFolder && ui->cbKeepFolder->isChecked());
+}
+
+void DlgConvert::onTabIndexChanged()
+{
+    if (std::exchange(m_isTitleFinished, false))
+        emit titleChangeRequest("Ravinex");
+}
+
+void DlgConvert::warn(const QString& title, const QString& text)
+{
+    QMessageBox box(QMessageBox::Warning, title, text, QMessageBox::Ok, this);
+    box.setTextFormat(Qt::PlainText);  // it may hold the name of a file
+    box.exec();
+}

@@ -1,0 +1,162 @@
+// The main window. Its subjects have a file each: dlgconvert.cpp the window as a whole and the actions, then
+// dlgconvertinput, -run, -status, -scripts, -settings and -about.
+#pragma once
+
+#include <QElapsedTimer>
+#include <QTimer>
+#include <QWidget>
+#include <memory>
+#include <optional>
+
+#include "app/convert/actions/registry.h"
+#include "app/convert/convertthread.h"
+#include "app/main/scripts/scriptfile.h"
+
+class HotFolders;
+class ItemModel;
+class QCheckBox;
+
+namespace Ui {
+class DlgConvertClass;
+}
+
+class DlgConvert : public QWidget {
+    Q_OBJECT
+
+public:
+    enum Page { InputPage, ActionsPage, OutputPage, StatusPage, SettingsPage, AboutPage };
+
+    explicit DlgConvert(QWidget* parent);
+    ~DlgConvert() override;
+
+    const Ui::DlgConvertClass& form() const { return *ui; }
+
+    void create(const QString& scriptPath);  // once, before the window is shown
+    void saveSettings() const;
+    // False during a run. That is stopped, and rejected() comes when it has ended. Asked again, the user may
+    // leave the run behind, which is then still running when the window has closed.
+    bool requestClose();
+
+    void argMessage(const QStringList& arguments);
+    void loadScript(const QString& path);
+    void convert(const QStringList& files);
+    bool isRunning() const { return m_run.has_value(); }
+
+signals:
+    void rejected();
+    void titleChangeRequest(const QString& title);
+    void browseRequested(const QString& folder);
+
+private:
+    // From the first question before a run to the last line of its log: dialogs in between let other requests
+    // in, which then have to wait.
+    struct Run {
+        bool isFromList = false;  // not from a hot folder
+        bool waitsForList = false, isStopped = false, closesWindow = false, isLeftBehind = false;
+        int files = 0, errors = 0;
+        qint64 inputSize = 0, outputSize = 0;
+        QStringList outputs;
+        QElapsedTimer time;
+    };
+
+    // A box whose state is kept from one start to the next.
+    struct OptionBox {
+        QCheckBox* box;
+        const char* key;
+        bool fallback;
+        const char* scriptName = nullptr;  // when scripts hold it too
+    };
+
+    void setupActions();
+    void setupOutput();
+    void fillFormatCombo();
+    void updateFolderOptions();
+    void onAdd();
+    void onItemCountChanged();
+    void onTabIndexChanged();
+    void warn(const QString& title, const QString& text);
+
+    void setupInput();
+    ItemModel* inputModel() const;
+    void dragEnterEvent(QDragEnterEvent* event) override;
+    void dragMoveEvent(QDragMoveEvent* event) override;
+    void dropEvent(QDropEvent* event) override;
+    bool acceptDrop(QDropEvent* event) const;
+    void updateListCount();
+    void onFilter(const QString& text);
+    void onDelFilter();
+    void onDelUnfilter();
+    void onHotFolders();
+    void onHotFoldersRequested();
+
+    void setupRun();
+    void onConvert();
+    bool beginRun(bool isFromList);
+    bool confirmRun();
+    QString outputFolder() const;
+    ConvertJob makeJob(const QStringList& files) const;
+    void onAddingFinished();
+    void startJob(const QStringList& files);
+    void startWorker(bool isConcurrent);
+    void onStop();
+    void offerToLeaveRun();
+    void onThreadOverwrite(const QString& path);
+    void onThreadFinished();
+    void endRun();
+    void showRunning(bool isRunning);
+
+    void setupStatus();
+    void log(const QString& text);
+    void flushLog();
+    void showErrors(int count);
+    void showFilesDone(int count);
+    void onThreadStarted();
+    void onThreadLoad(int index, const QString& path);
+    void onThreadLoaded(int index, const QString& path, const ConvertThread::MapInfo& info, int error);
+    void onThreadSaved(int index, const QString& path, const ConvertThread::MapInfo& info, int error);
+    void onThreadInfo(int index, const QString& path, const QString& text);
+    void onThreadProgress(int percent, int filesLeft, int millisecondsLeft);
+    QString summary(const ConvertThread::Counts& counts) const;
+    void onLogContextMenu(const QPoint& point);
+    void exportLog();
+    static QString getErrorString(int code);
+
+    void setupScripts();
+    void restoreScriptList(const QStringList& entries, int current);
+    void loadLastScript();
+    void onLoadScript();
+    void onSaveScript();
+    void onRemoveScript();
+    void onScriptChanged(int index);
+    std::optional<Script> applyScript(const QString& path);
+    void listScript(const QString& path);
+    Script currentScript() const;
+    NamedParams currentActions() const;
+    void importActions(const NamedParams& actions);
+    void importWriteSettings(const Script& script);
+
+    void setupSettings();
+    std::vector<OptionBox> optionBoxes() const;
+    QSize firstSize() const;
+    void loadDefaults();
+    void saveDefaults() const;
+    void onExtraSettingsChanged();
+    void onLoadSettings();
+    void onLanguageChanged();
+
+    void setupAbout();
+    void checkForUpdates();
+    void onUpdaterChecked(const QString& version);
+
+    const std::unique_ptr<Ui::DlgConvertClass> ui;
+    const ActionRegistry m_actions;
+    TVKSaveSettings m_save;  // the window's own; every job gets a copy
+    HotFolders* const m_hotFolders;
+    QString m_scriptFolder, m_inputFolder;
+    bool m_isTitleFinished = false;
+
+    std::optional<Run> m_run;
+    std::unique_ptr<ConvertThread> m_worker;  // of this run or the last; ends before the actions that it uses
+    QStringList m_unshownLog;
+    QTimer m_logTimer;
+};

@@ -1,0 +1,147 @@
+// The main window's input page: how files come in from outside, the filter, the hot folders.
+#include <QDropEvent>
+#include <QMimeData>
+#include <QShortcut>
+
+#include "app/core/background.h"
+#include "app/filelist/items/itemdata.h"
+#include "app/filelist/model/itemmodel.h"
+#include "app/filelist/model/itemselectionmodel.h"
+#include "app/filelist/settings/mythumbsettings.h"
+#include "app/filelist/views/filedrag.h"
+#include "app/filelist/views/filelistviewex.h"
+#include "app/main/filearguments.h"
+#include "app/main/hotfolders/dlghotfolder.h"
+#include "app/main/hotfolders/hotfolders.h"
+#include "app/main/window/dlgconvert.h"
+#include "ui_dlgconvert.h"
+
+void DlgConvert::setupInput()
+{
+    ui->wFilelist->layout()->setContentsMargins({});
+    MySingleton<MyThumbSettings>::instance().viewSettings.onTheFly = true;
+    connect(inputModel(), &ItemModel::rowsInserted, this, &DlgConvert::updateListCount);
+    connect(inputModel(), &ItemModel::rowsRemoved, this, &DlgConvert::updateListCount);
+    connect(inputModel(), &ItemModel::modelReset, this, &DlgConvert::updateListCount);
+    connect(new QShortcut(QKeySequence::Delete, ui->tabFileList), &QShortcut::activated, ui->wFilelist,
+            &FileListWidget::removeSelectedFiles);
+    connect(ui->filter, &QLineEdit::textChanged, this, &DlgConvert::onFilter);
+    connect(ui->pbFilter, &QPushButton::clicked, this, &DlgConvert::onDelFilter);
+    connect(ui->pbUnfilter, &QPushButton::clicked, this, &DlgConvert::onDelUnfilter);
+    connect(ui->pbHotFolders, &QPushButton::clicked, this, &DlgConvert::onHotFolders);
+    connect(m_hotFolders, &HotFolders::processNeeded, this, &DlgConvert::onHotFoldersRequested,
+            Qt::QueuedConnection);
+    updateListCount();
+}
+
+ItemModel* DlgConvert::inputModel() const
+{
+    return ui->wFilelist->view()->itemModel();
+}
+
+void DlgConvert::argMessage(const QStringList& arguments)
+{
+    if (arguments.isEmpty())
+        return;
+    inBackground(
+        this, [arguments] { return readFileArguments(arguments); },
+        [this](const FileArguments& found) {
+            if (found.pictureFolder.isEmpty())
+                inputModel()->addFileList(found.files);
+            else
+                inputModel()->addPictures(found.pictureFolder);
+        });
+    ui->tabWidget->setCurrentIndex(ActionsPage);
+    if (const QString folder = outputArgument(arguments); !folder.isEmpty()) {
+        ui->rbDstFolder->setChecked(true);
+        ui->wDstFolder->setFolder(folder);
+    }
+}
+
+// Not during a run, whose end may clear the list, and not the list's own files when they miss their place.
+bool DlgConvert::acceptDrop(QDropEvent* event) const
+{
+    event->ignore();
+    return !isRunning() && !event->source() && acceptAsCopy(event);
+}
+
+void DlgConvert::dragEnterEvent(QDragEnterEvent* event)
+{
+    event->accept();
+}
+
+void DlgConvert::dragMoveEvent(QDragMoveEvent* event)
+{
+    acceptDrop(event);
+}
+
+void DlgConvert::dropEvent(QDropEvent* event)
+{
+    if (!acceptDrop(event))
+        return;
+    QStringList paths;
+    for (const QUrl& url : event->mimeData()->urls()) {
+        if (url.isLocalFile())
+            paths += url.toLocalFile();
+    }
+    inputModel()->addFileList(paths);
+    ui->tabWidget->setCurrentIndex(InputPage);
+}
+
+void DlgConvert::updateListCount()
+{
+    const int count = inputModel()->count();
+    const bool isFiltered = !ui->filter->text().isEmpty();
+    ui->tabWidget->setTabText(InputPage, tr("Input: %n file(s)", nullptr, count));
+    ui->pbConvert->setEnabled(count > 0);
+    ui->pbFilter->setEnabled(count > 0);
+    ui->pbFilter->setVisible(isFiltered);
+    ui->pbUnfilter->setVisible(isFiltered);
+}
+
+void DlgConvert::onFilter(const QString& text)
+{
+    ui->wFilelist->view()->itemSelection()->selectNone();
+    inputModel()->setFilter(text);
+    updateListCount();
+}
+
+void DlgConvert::onDelFilter()
+{
+    ui->wFilelist->selectAll();
+    ui->wFilelist->removeSelectedFiles();
+    ui->filter->clear();
+}
+
+void DlgConvert::onDelUnfilter()
+{
+    ItemModel* const model = inputModel();
+    const QSet<ItemData*> passed(model->visibleItems().begin(), model->visibleItems().end());
+    ui->filter->clear();
+    QList<QModelIndex> others;
+    for (int row = 0; row < model->count(); ++row) {
+        if (!passed.contains(model->itemAt(row)))
+            others += model->index(row, 0);
+    }
+    model->removeIndexes(others);
+}
+
+void DlgConvert::onHotFolders()
+{
+    if (editHotFolders(this))
+        m_hotFolders->start();
+}
+
+// During a run the files stay pending: its end asks again.
+void DlgConvert::onHotFoldersRequested()
+{
+    if (isRunning() || window()->isHidden())
+        return;
+    const QStringList files = m_hotFolders->takeNewFiles();
+    if (files.isEmpty())
+        return;
+    if (ui->cbHotFolderProcess->isChecked())
+        convert(files);
+    else
+        inputModel()->addFileList(files);
+}

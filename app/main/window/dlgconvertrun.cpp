@@ -1,0 +1,299 @@
+// The main window's runs: from the questions before one to what follows its end. The interface thread waits
+// for none of the steps.
+#include <QDesktopServices>
+#include <QDir>
+#include <QFutureWatcher>
+#include <QMessageBox>
+#include <QUrl>
+
+#include "app/core/settings/generalsettings.h"
+#include "app/filelist/model/itemmodel.h"
+#include "app/main/dlgask.h"
+#include "app/main/hotfolders/hotfolders.h"
+#include "app/main/window/dlgconvert.h"
+#include "ui_dlgconvert.h"
+
+namespace {
+
+// The first "%NAME%" is replaced wherever it stands, if the environment has a value for it.
+QString withVariable(QString folder)
+{
+    const int start = folder.indexOf('%'), end = folder.indexOf('%', start + 1);
+    if (end < 0)
+        return folder;
+    const QString name = folder.mid(start + 1, end - start - 1);
+    const QString value = qEnvironmentVariable(name.toLocal8Bit());
+    return value.isEmpty() ? folder : folder.replace('%' + name + '%', value);
+}
+
+bool isPdf(const QString& path)
+{
+    return path.endsWith(".pdf", Qt::CaseInsensitive);
+}
+
+QString now()
+{
+    return QLocale::system().toString(QDateTime::currentDateTime(), QLocale::ShortFormat);
+}
+
+}  // namespace
+
+void DlgConvert::setupRun()
+{
+    connect(ui->pbConvert, &QPushButton::clicked, this, &DlgConvert::onConvert);
+    connect(ui->pbStop, &QPushButton::clicked, this, &DlgConvert::onStop);
+    connect(inputModel(), &ItemModel::addingFinished, this, &DlgConvert::onAddingFinished);
+    showRunning(false);
+}
+
+void DlgConvert::onConvert()
+{
+    if (!beginRun(true))
+        return;
+    m_run->waitsForList = true;
+    if (!inputModel()->isAdding())
+        onAddingFinished();
+}
+
+// A run of the list begins when all that was added to it is there.
+void DlgConvert::onAddingFinished()
+{
+    if (m_run && std::exchange(m_run->waitsForList, false))
+        startJob(inputModel()->shownFiles());
+}
+
+void DlgConvert::convert(const QStringList& files)
+{
+    if (beginRun(false))
+        startJob(files);
+}
+
+bool DlgConvert::beginRun(bool isFromList)
+{
+    if (isRunning())
+        return false;
+    m_run.emplace().isFromList = isFromList;
+    m_worker.reset();
+    if (!confirmRun() || m_run->isStopped) {
+        endRun();
+        return false;
+    }
+    m_run->time.start();
+    onThreadStarted();
+    showRunning(true);
+    return true;
+}
+
+bool DlgConvert::confirmRun()
+{
+    // No folder means beside the sources, where outputs may replace them.
+    if (ui->rbDstFolder->isChecked() && outputFolder().trimmed().isEmpty()) {
+        ui->tabWidget->setCurrentIndex(OutputPage);
+        ui->wDstFolder->setFocus();
+        warn(tr("Output folder"), tr("The output folder is missing. Please choose one."));
+        return false;
+    }
+    if (!ui->cbDelOrg->isChecked())
+        return true;
+    if (DlgAsk::show4(this, tr("The 'Delete original' option is enabled, do you want to continue?"),
+                      DlgAsk::DeleteOriginal) != QMessageBox::Ok)
+        return false;
+    const QString name = ui->cbFilename->currentTemplate();
+    return name.contains('#') || name.contains('{') ||
+           QMessageBox::warning(
+               this, tr("Output filename"),
+               tr("Output filename will be the same for all converted files, do you want to continue?"),
+               QMessageBox::Yes | QMessageBox::Cancel) == QMessageBox::Yes;
+}
+
+QString DlgConvert::outputFolder() const
+{
+    if (!ui->rbDstFolder->isChecked())
+        return {};
+    const QString folder = withVariable(ui->wDstFolder->folder());
+    return folder == "~" || folder.startsWith("~/") ? QDir::homePath() + folder.mid(1) : folder;
+}
+
+ConvertJob DlgConvert::makeJob(const QStringList& files) const
+{
+    ConvertJob job;
+    job.inputs = files;
+    job.load = MySingleton<TVKSettings>::instance().load;
+    job.save = m_save;
+    job.actions = ui->apActionList->getProcessList();
+    job.format = ui->cbFormat->currentFormatIndex();
+    job.folder = outputFolder();
+    job.nameTemplate = ui->cbFilename->currentTemplate();
+    job.caseMode = ui->cbCase->currentIndex();
+    job.startIndex = ui->sbStartIndex->value();
+    job.overwriteMode = ui->cbOverwrite->currentIndex();
+    job.keepDate = ui->cbOrgDate->isChecked();
+    job.keepMetadata = ui->cbKeepMeta->isChecked();
+    job.keepColorProfile = ui->cbKeepIcc->isChecked();
+    job.deleteSource = ui->cbDelOrg->isChecked();
+    job.useRecycleBin = MySingleton<GeneralSettings>::instance().useRecycleBin;
+    job.multipage = ui->cbMultipage->isChecked();
+    job.allPages = ui->cbAllPages->isChecked();
+    job.keepFolders = ui->cbKeepFolder->isChecked();
+    job.keepParentFolder = job.keepFolders && ui->cbKeepParent->isChecked();
+    job.keepExtension = ui->cbKeepExtension->isChecked();
+    return job;
+}
+
+void DlgConvert::startJob(const QStringList& files)
+{
+    m_run->files = files.size();
+    showFilesDone(0);
+    inputModel()->stopThread(false);
+
+    m_worker = std::make_unique<ConvertThread>(makeJob(files));
+    ConvertThread* const worker = m_worker.get();
+    connect(worker, &ConvertThread::load, this, &DlgConvert::onThreadLoad);
+    connect(worker, &ConvertThread::loaded, this, &DlgConvert::onThreadLoaded);
+    connect(worker, &ConvertThread::saved, this, &DlgConvert::onThreadSaved);
+    connect(worker, &ConvertThread::info, this, &DlgConvert::onThreadInfo);
+    connect(worker, &ConvertThread::progress, this, &DlgConvert::onThreadProgress);
+    connect(worker, &ConvertThread::overwriteQuestion, this, &DlgConvert::onThreadOverwrite);
+    connect(worker, &ConvertThread::finished, this, &DlgConvert::onThreadFinished);
+    connect(worker, &ConvertThread::concurrentFinished, this, &DlgConvert::onThreadFinished);
+
+    if (!ui->cbCore->isChecked() || std::any_of(files.begin(), files.end(), isPdf))
+        return startWorker(false);
+    auto* const scan = new QFutureWatcher<bool>(worker);
+    connect(scan, &QFutureWatcherBase::finished, this, [this, scan] { startWorker(scan->result()); });
+    scan->setFuture(worker->concurrentInitialize());
+}
+
+void DlgConvert::startWorker(bool isConcurrent)
+{
+    if (ui->cbCore->isChecked() && !isConcurrent && !m_run->isStopped)
+        warn(tr("CPU Core"), tr("The 'Use multiple CPU Cores' setting was disabled. This setting can't be "
+                                "combined with 'Ask' mode or multipage PDF files."));
+    log(tr("Started at: ") + now() + '\n');
+    if (isConcurrent)
+        m_worker->concurrentExecute(ui->hsCore->value());
+    else
+        m_worker->start();
+}
+
+void DlgConvert::onStop()
+{
+    m_run->isStopped = true;
+    ui->pbStop->setEnabled(false);
+    // "Close" comes back in the same place, in time for the second half of a double click.
+    ui->pbClose->setEnabled(false);
+    QTimer::singleShot(QApplication::doubleClickInterval(), this, [this] { ui->pbClose->setEnabled(true); });
+    if (m_worker)
+        m_worker->stop();
+    else if (std::exchange(m_run->waitsForList, false))
+        onThreadFinished();
+}
+
+bool DlgConvert::requestClose()
+{
+    if (!isRunning() || m_run->isLeftBehind)
+        return true;
+    if (std::exchange(m_run->closesWindow, true))
+        offerToLeaveRun();
+    else
+        onStop();
+    return false;
+}
+
+// A run in a folder that hangs never ends. Leaving it harms no picture: outputs get their names when they are
+// complete. The box has no event loop of its own, because the run may yet end and close the window.
+void DlgConvert::offerToLeaveRun()
+{
+    auto* const box = new QMessageBox(
+        QMessageBox::Question, tr("Close"),
+        tr("The conversion has not stopped yet, do you want to close without waiting for it?"),
+        QMessageBox::Yes | QMessageBox::No, this);
+    box->setDefaultButton(QMessageBox::No);
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    connect(this, &DlgConvert::rejected, box, &QWidget::hide);
+    connect(box, &QDialog::finished, this, [this](int answer) {
+        if (answer != QMessageBox::Yes || !m_run)
+            return;
+        m_run->isLeftBehind = true;
+        emit rejected();
+    });
+    box->open();
+}
+
+void DlgConvert::onThreadOverwrite(const QString& path)
+{
+    if (m_run->isStopped)
+        return;
+    QMessageBox box(QMessageBox::Warning, tr("Overwrite file?"),
+                    tr("A file called %1 already exists.Do you want to overwrite it?").arg(path),
+                    QMessageBox::NoButton, this);
+    box.setTextFormat(Qt::PlainText);
+    QHash<QAbstractButton*, OverwriteAnswer> answers;
+    const auto add = [&](const QString& text, OverwriteAnswer answer) {
+        QPushButton* const button = box.addButton(text, QMessageBox::ActionRole);
+        answers[button] = answer;
+        return button;
+    };
+    add(tr("Yes to &all"), answerYesToAll);
+    add(tr("&Yes"), answerYes);
+    box.setDefaultButton(add(tr("&No"), answerNo));
+    add(tr("&Rename"), answerRename);
+    box.setEscapeButton(add(tr("&Cancel"), answerCancel));
+    box.exec();
+    if (m_run)
+        m_worker->setOverwriteResult(answers.value(box.clickedButton(), answerCancel));
+}
+
+void DlgConvert::onThreadFinished()
+{
+    const ConvertThread::Counts counts = m_worker ? m_worker->counts() : ConvertThread::Counts();
+    if (m_worker)
+        log(summary(counts));
+    log(tr("Finished at: ") + now() + '\n');
+    flushLog();
+    showRunning(false);
+    ui->pbLog->setMaximum(qMax(1, m_run->files));  // no longer busy, and full only when all was done
+    emit titleChangeRequest("Ravinex - " + tr("[Finished]"));
+    m_isTitleFinished = true;
+
+    if (ui->cbBeep->isChecked())
+        QApplication::beep();
+    if (!counts.firstFolder.isEmpty() && ui->cbOpenExplorer->isChecked())
+        QDesktopServices::openUrl(QUrl::fromLocalFile(counts.firstFolder));
+    if (!counts.firstFolder.isEmpty() && ui->cbOpenBrowser->isChecked())
+        emit browseRequested(counts.firstFolder);
+    if (m_run->isFromList && m_worker && ui->cbClear->isChecked())
+        ui->wFilelist->clear();
+    inputModel()->startThread();
+    m_run->closesWindow |= ui->cbClose->isChecked();
+    endRun();
+}
+
+// Also of one that was refused.
+void DlgConvert::endRun()
+{
+    // Outputs in a hot folder would be converted again, without end.
+    m_hotFolders->markKnown(m_run->outputs);
+    const bool closesWindow = m_run->closesWindow;
+    m_run.reset();
+    if (closesWindow)
+        emit rejected();
+    else
+        QMetaObject::invokeMethod(this, &DlgConvert::onHotFoldersRequested, Qt::QueuedConnection);
+}
+
+void DlgConvert::showRunning(bool isRunning)
+{
+    ui->tabWidget->setTabEnabled(StatusPage, this->isRunning());  // from the first run on
+    if (isRunning)
+        ui->tabWidget->setCurrentIndex(StatusPage);
+    for (const Page page : {InputPage, ActionsPage, OutputPage})
+        ui->tabWidget->setTabEnabled(page, !isRunning);
+    ui->frame->setEnabled(!isRunning);
+    ui->pbStop->setEnabled(isRunning);
+    ui->pbStop->setVisible(isRunning);
+    ui->pbConvert->setVisible(!isRunning);
+    ui->pbClose->setVisible(!isRunning);
+    for (QLabel* const label : {ui->label_10, ui->lEndTime, ui->label_12, ui->lRemaining})
+        label->setVisible(isRunning);
+}

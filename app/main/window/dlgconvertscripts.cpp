@@ -1,0 +1,219 @@
+// The main window's scripts: the whole set-up in a file, and the list of those that were used.
+#include <QFileDialog>
+
+#include "app/core/background.h"
+#include "app/core/settings/storedoption.h"
+#include "app/main/diskwait.h"
+#include "app/main/scripts/savename.h"
+#include "app/main/window/dlgconvert.h"
+#include "app/meta/path.h"
+#include "ui_dlgconvert.h"
+
+namespace {
+
+QString fileNameOf(const QString& path)
+{
+    QString name;
+    splitPath(path, nullptr, &name);
+    return name;
+}
+
+// What is no entry leaves the choice as it is: nonsense must not come out as "Replace".
+void choose(QComboBox* box, const QVariant& value)
+{
+    int index;
+    if (takeValue(value, {0, box->count() - 1.0}, index))
+        box->setCurrentIndex(index);
+}
+
+// One that is no folder, and that the window does not offer.
+bool hasOtherTarget(const Script& script)
+{
+    const auto targets = {"archive", "email", "ftp", "picasa", "flickr"};
+    return std::any_of(targets.begin(), targets.end(),
+                       [&](const char* name) { return script.output.find(name); });
+}
+
+}  // namespace
+
+void DlgConvert::setupScripts()
+{
+    connect(ui->tbScriptLoad, &QToolButton::clicked, this, &DlgConvert::onLoadScript);
+    connect(ui->tbScriptSave, &QToolButton::clicked, this, &DlgConvert::onSaveScript);
+    connect(ui->tbScriptDel, &QToolButton::clicked, this, &DlgConvert::onRemoveScript);
+    connect(ui->cbScript, QOverload<int>::of(&QComboBox::activated), this, &DlgConvert::onScriptChanged);
+    connect(ui->cbScript, QOverload<int>::of(&QComboBox::currentIndexChanged), ui->tbScriptDel,
+            [this](int index) { ui->tbScriptDel->setEnabled(index >= 0); });
+}
+
+// The entries are pairs of name and path. Those whose files have gone leave the list as soon as that is
+// known.
+void DlgConvert::restoreScriptList(const QStringList& entries, int current)
+{
+    for (int i = 1; i < entries.size(); i += 2) {
+        const QString path = entries[i];
+        ui->cbScript->addItem(fileNameOf(path), path);
+        inBackground(
+            this, [path] { return QFile::exists(path); },
+            [this, path](bool exists) {
+                const int index = exists ? -1 : ui->cbScript->findData(path);
+                if (index == ui->cbScript->currentIndex())
+                    ui->cbScript->setCurrentIndex(-1);
+                ui->cbScript->removeItem(index);
+            });
+    }
+    ui->cbScript->setCurrentIndex(current);
+}
+
+// One that has gone is worth no warning.
+void DlgConvert::loadLastScript()
+{
+    const QString path = ui->cbScript->currentData().toString();
+    if (!path.isEmpty() && waitForDisk(this, path, [path] { return QFile::exists(path); }).value_or(false))
+        onScriptChanged(ui->cbScript->currentIndex());
+}
+
+void DlgConvert::onLoadScript()
+{
+    const QString path = QFileDialog::getOpenFileName(this, tr("Load script"), m_scriptFolder, "*.xbs");
+    if (!path.isEmpty())
+        loadScript(path);
+}
+
+void DlgConvert::loadScript(const QString& path)
+{
+    splitPath(path, &m_scriptFolder, nullptr);
+    if (const std::optional<Script> script = applyScript(path); script && !script->actions.isEmpty())
+        listScript(path);
+}
+
+// An entry that cannot be read stays chosen: only so can it be removed.
+void DlgConvert::onScriptChanged(int index)
+{
+    const QString path = ui->cbScript->itemData(index).toString();
+    if (applyScript(path))
+        listScript(path);
+}
+
+// A file that is no script costs nothing of what the user has set up.
+std::optional<Script> DlgConvert::applyScript(const QString& path)
+{
+    const auto answer = waitForDisk(this, path, [path] { return ::loadScript(path); });
+    if (!answer)
+        return {};
+    const std::optional<Script>& script = *answer;
+    if (!script) {
+        warn(tr("Load script"), tr("%1 could not be read as a script.").arg(path));
+        return {};
+    }
+    importActions(script->actions);
+    importWriteSettings(*script);
+    return script;
+}
+
+void DlgConvert::onSaveScript()
+{
+    const QString title = tr("Save script");
+    const QString chosen =
+        QFileDialog::getSaveFileName(this, title, m_scriptFolder + ui->cbScript->currentText(), "*.xbs");
+    const QString path = withSuffix(this, chosen, ".xbs");
+    if (path.isEmpty())
+        return;
+    Script script = currentScript();
+    splitPathname(chosen, &m_scriptFolder, &script.name, nullptr);
+    if (saveScript(path, script))
+        listScript(path);
+    else
+        warn(title, tr("%1 could not be written.").arg(path));
+}
+
+void DlgConvert::onRemoveScript()
+{
+    const int index = ui->cbScript->currentIndex();
+    ui->cbScript->setCurrentIndex(-1);
+    ui->cbScript->removeItem(index);
+}
+
+// At the top, as the one in use.
+void DlgConvert::listScript(const QString& path)
+{
+    ui->cbScript->removeItem(ui->cbScript->findData(path));
+    ui->cbScript->insertItem(0, fileNameOf(path), path);
+    ui->cbScript->setCurrentIndex(0);
+}
+
+NamedParams DlgConvert::currentActions() const
+{
+    NamedParams actions;
+    for (const auto& [name, params] : ui->apActionList->getScript())
+        actions.append({name, params});
+    return actions;
+}
+
+Script DlgConvert::currentScript() const
+{
+    Script script;
+    script.actions = currentActions();
+    const int format = ui->cbFormat->currentFormatIndex();
+    script.formats = format < 0 ? m_save.exportAll() : NamedParams{m_save.exportFormat(format)};
+
+    script.output["folder"] = ui->rbSrcFolder->isChecked() ? QString() : ui->wDstFolder->folder();
+    script.output["filename"] = ui->cbFilename->currentTemplate();
+    script.output["case"] = ui->cbCase->currentIndex();
+    script.output["startIndex"] = ui->sbStartIndex->value();
+    script.output["format"] = ui->cbFormat->currentFormatName().toUpper();
+
+    script.options["overwrite"] = ui->cbOverwrite->currentIndex();
+    for (const OptionBox& option : optionBoxes()) {
+        if (option.scriptName)
+            script.options[option.scriptName] = option.box->isChecked();
+    }
+    return script;
+}
+
+void DlgConvert::importActions(const NamedParams& actions)
+{
+    ActionList known;
+    for (const auto& [name, params] : actions) {
+        if (const ProcessBase* const action = findAction(m_actions, name))
+            known.append({action, params});
+    }
+    ui->apActionList->clearAll();
+    ui->apActionList->addActions(known);
+}
+
+// What the script does not name stays as it is.
+void DlgConvert::importWriteSettings(const Script& script)
+{
+    for (const auto& [name, options] : script.formats)
+        m_save.importFormat(name.toLower(), options);
+
+    for (const auto& [name, value] : script.output) {
+        const QString text = value.toString();
+        if (name == "folder") {
+            (text.isEmpty() ? ui->rbSrcFolder : ui->rbDstFolder)->setChecked(true);
+            ui->wDstFolder->setFolder(text);
+        } else if (name == "filename") {
+            ui->cbFilename->setTemplate(text);
+        } else if (name == "case") {
+            choose(ui->cbCase, value);
+        } else if (name == "startIndex") {
+            ui->sbStartIndex->setValue(value.toInt());
+        } else if (name == "format" && text.isEmpty()) {
+            ui->cbFormat->setCurrentIndex(0);
+        } else if (name == "format") {
+            ui->cbFormat->selectFormatByName(text.toLower());
+        }
+    }
+
+    if (const QVariant* const mode = script.options.find("overwrite"))
+        choose(ui->cbOverwrite, *mode);
+    // Its names were meant for an archive, a mail or a server. In a folder they may be those of the sources.
+    if (hasOtherTarget(script) && ui->cbOverwrite->currentIndex() == overwriteReplace)
+        ui->cbOverwrite->setCurrentIndex(overwriteRename);
+    for (const OptionBox& option : optionBoxes()) {
+        const QVariant* const value = option.scriptName ? script.options.find(option.scriptName) : nullptr;
+        if (bool isOn; value && takeValue(*value, {}, isOn))
+            option.box->setChecked(isOn);
+    }
+}

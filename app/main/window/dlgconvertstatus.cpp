@@ -1,0 +1,222 @@
+// The main window's status page: the log of a run, its progress and its summary.
+#include <QDir>
+#include <QFileDialog>
+#include <QMenu>
+#include <QSaveFile>
+
+#include "app/main/scripts/savename.h"
+#include "app/main/window/dlgconvert.h"
+#include "app/meta/path.h"
+#include "ui_dlgconvert.h"
+
+namespace {
+
+// Thousands of lines may come in a second, and the view takes them much faster in one piece.
+const int logDelay = 100;  // milliseconds
+
+QString sizeText(qint64 size)
+{
+    QString number, unit;
+    formatFileSize(size, number, unit);
+    return number + ' ' + unit;
+}
+
+qint64 changeInPercent(qint64 before, qint64 after)
+{
+    return before > 0 ? (after - before) * 100 / before : 0;
+}
+
+QString wholeHours(int seconds)
+{
+    return seconds < 3600 ? QString() : DlgConvert::tr("%n hour(s) and ", nullptr, seconds / 3600);
+}
+
+QString durationText(int seconds)
+{
+    return seconds < 60 ? DlgConvert::tr("%n second(s)", nullptr, seconds)
+                        : wholeHours(seconds) + DlgConvert::tr("%n minute(s)", nullptr, seconds % 3600 / 60);
+}
+
+QString remainingText(int seconds)
+{
+    return seconds < 60
+               ? DlgConvert::tr("%n second(s) remaining", nullptr, seconds)
+               : wholeHours(seconds) + DlgConvert::tr("%n minute(s) remaining", nullptr, seconds % 3600 / 60);
+}
+
+}  // namespace
+
+void DlgConvert::setupStatus()
+{
+    connect(ui->teLog, &QWidget::customContextMenuRequested, this, &DlgConvert::onLogContextMenu);
+    m_logTimer.setSingleShot(true);
+    connect(&m_logTimer, &QTimer::timeout, this, &DlgConvert::flushLog);
+}
+
+void DlgConvert::log(const QString& text)
+{
+    m_unshownLog += text;
+    if (!m_logTimer.isActive())
+        m_logTimer.start(logDelay);
+}
+
+void DlgConvert::flushLog()
+{
+    if (!m_unshownLog.isEmpty())
+        ui->teLog->appendPlainText(std::exchange(m_unshownLog, {}).join('\n'));
+}
+
+void DlgConvert::showErrors(int count)
+{
+    const bool isDark = palette().window().color().lightness() < 128;
+    QPalette red;
+    red.setColor(QPalette::WindowText, isDark ? QColor(255, 140, 130) : Qt::red);
+    red.setColor(QPalette::Disabled, QPalette::WindowText, QColor(120, 120, 120));
+    ui->lError->setNum(count);
+    for (QLabel* const label : {ui->lError2, ui->lError}) {
+        label->setPalette(red);
+        label->setVisible(count > 0);
+    }
+}
+
+void DlgConvert::showFilesDone(int count)
+{
+    ui->lFiles->setText(tr("%1 of %2 files").arg(count).arg(m_run->files));
+    ui->pbLog->setRange(0, m_run->files);  // the bar shows that it is busy while there are none
+    ui->pbLog->setValue(count);
+}
+
+QString DlgConvert::getErrorString(int code)
+{
+    switch (code) {
+        case tvkNotRecognised:
+            return tr("not a picture");
+        case tvkCannotOpen:
+            return tr("open error");
+        case tvkCannotCreate:
+            return tr("create error");
+        case outputExists:
+            return tr("skipped, file already exists!");
+        case outputReadOnly:
+            return tr("has read-only attribute, and can't be overwritten!");
+        default:
+            return tr("failed");
+    }
+}
+
+void DlgConvert::onThreadStarted()
+{
+    if (m_run->isFromList)
+        ui->teLog->clear();
+    ui->lEndTime->clear();
+    ui->lRemaining->clear();
+    showErrors(0);
+    showFilesDone(0);
+}
+
+void DlgConvert::onThreadLoad(int, const QString& path)
+{
+    log(path + " : " + tr("loading"));
+}
+
+void DlgConvert::onThreadLoaded(int, const QString& path, const ConvertThread::MapInfo& info, int error)
+{
+    QString line = path;
+    if (info["page"] > 0)
+        line += QString(" (%1)").arg(info["page"]);
+    line += QString(" %1x%2x%3").arg(info["width"]).arg(info["height"]).arg(info["bpp"]);
+    log(line + " : " + (error ? getErrorString(error) : tr("loaded")));
+    if (error)
+        showErrors(++m_run->errors);
+}
+
+void DlgConvert::onThreadSaved(int index, const QString& path, const ConvertThread::MapInfo& info, int error)
+{
+    log(path + " : " + (error ? getErrorString(error) : tr("saved")));
+    if (error) {
+        showErrors(++m_run->errors);
+    } else {
+        const int before = info["isize"], after = info["osize"];
+        log(QString("\t\t%1 -> %2 (%3%)")
+                .arg(sizeText(before), sizeText(after), QString::number(changeInPercent(before, after))));
+        m_run->inputSize += before;
+        m_run->outputSize += after;
+        m_run->outputs += path;
+    }
+    if (index != -1)
+        log({});
+}
+
+void DlgConvert::onThreadInfo(int, const QString& path, const QString& text)
+{
+    log(path + '\n' + text + '\n');
+}
+
+void DlgConvert::onThreadProgress(int percent, int filesLeft, int millisecondsLeft)
+{
+    const int done = m_run->files - filesLeft;
+    if (done < ui->pbLog->value())  // another thread has overtaken this one
+        return;
+    showFilesDone(done);
+    ui->lEndTime->setText(
+        QLocale::system().toString(QTime::currentTime().addMSecs(millisecondsLeft), QLocale::ShortFormat));
+    const QString remaining = remainingText(qMax(0, millisecondsLeft / 1000));
+    emit titleChangeRequest(QString("Ravinex - %1% - %2").arg(percent).arg(remaining));
+    ui->lRemaining->setText(QCoreApplication::translate("Convert", "%1 file(s) - %2% - %3")
+                                .arg(filesLeft)
+                                .arg(100 - percent)
+                                .arg(remaining));
+}
+
+QString DlgConvert::summary(const ConvertThread::Counts& counts) const
+{
+    QString text = "\n";
+    const auto add = [&](const QString& caption, const QString& value) {
+        text += caption + ' ' + value + '\n';
+    };
+    add(tr("Input files:"), QString::number(m_run->files));
+    add(tr("Extracted pages:"), QString::number(counts.extractedPages));
+    if (counts.saves > counts.overwritten)
+        add(tr("New files:"), QString::number(counts.saves - counts.overwritten));
+    if (counts.overwritten)
+        add(tr("Overwritten:"), QString::number(counts.overwritten));
+    if (counts.skipped)
+        add(tr("Skipped:"), QString::number(counts.skipped));
+    if (m_run->inputSize > 0) {
+        text += '\n';
+        add(tr("Total input file size:"), sizeText(m_run->inputSize));
+        add(tr("Total output file size:"), sizeText(m_run->outputSize));
+        add(tr("File size ratio:"),
+            QString::number(changeInPercent(m_run->inputSize, m_run->outputSize)) + '%');
+    }
+    text += '\n';
+    add(tr("Total Duration:"), durationText(int(m_run->time.elapsed() / 1000)));
+    return text;
+}
+
+void DlgConvert::onLogContextMenu(const QPoint& point)
+{
+    QMenu menu(this);
+    menu.addAction(tr("Save log as..."));
+    if (menu.exec(ui->teLog->mapToGlobal(point)))
+        exportLog();
+}
+
+void DlgConvert::exportLog()
+{
+    const QString title = tr("Export log");
+    const QString path = withSuffix(
+        this, QFileDialog::getSaveFileName(parentWidget(), title, m_scriptFolder, "*.txt"), ".txt");
+    if (path.isEmpty())
+        return;
+    flushLog();
+    QString text = ui->teLog->toPlainText() + '\n' + QString(46, '-') + '\n';
+    for (const auto& [action, params] : ui->apActionList->getScript()) {
+        text += action + '\n';
+        for (const auto& [name, value] : params)
+            text += '\t' + name + ": " + value.toString() + '\n';
+    }
+    QSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly) || file.write(text.toUtf8()) < 0 || !file.commit())
+        warn(title, tr("%1 could not be written.").arg(path));
+}

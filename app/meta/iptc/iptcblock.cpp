@@ -1,0 +1,303 @@
+// IPTC records inside a block of image resources. A dataset is a marker, the numbers of its record and of
+// itself, a length and the value.
+#include <QByteArrayList>
+#include <QCryptographicHash>
+#include <QVector>
+#include <QtEndian>
+
+#include "app/meta/codepages.h"
+#include "app/meta/iptc/imageresources.h"
+#include "app/meta/iptc/iptc.h"
+#include "app/meta/options.h"
+
+namespace {
+
+const char marker = 0x1c;
+const int longValue = 0x8000;
+const int mostDatasets = 10000;  // what follows is kept, but not understood
+
+struct Dataset {
+    int record, number;
+    QByteArray value, bytes;  // the bytes with the head
+    bool isCut;               // claims more than there is, and would take in what is put behind it
+
+    bool isCharset() const { return record == 1 && number == 90; }
+    bool isVersion() const { return number == 0; }
+    // The others of record 2 are a version, a drawn caption and a preview.
+    bool isText() const
+    {
+        return record == 2 && number != 0 && number != 125 && (number < 200 || number > 202);
+    }
+    QByteArray text() const { return QByteArray(value.constData()); }
+};
+
+struct Datasets {
+    QByteArray data;
+    QVector<Dataset> all;
+    QByteArray rest;  // behind the last dataset
+    bool utf8 = false;
+};
+
+// False when the dataset's head is damaged.
+bool readDataset(const QByteArray& data, int at, Dataset* set)
+{
+    if (data.size() - at < 5 || data[at] != marker)
+        return false;
+    int head = 5;
+    quint32 length = qFromBigEndian<quint16>(data.constData() + at + 3);
+    if (length >= longValue) {
+        const int lengthBytes = int(length) - longValue;
+        head += lengthBytes;
+        if (lengthBytes > 4 || data.size() - at < head)
+            return false;
+        length = 0;
+        for (int i = at + 5; i < at + head; ++i)
+            length = length << 8 | uchar(data[i]);
+    }
+    const int left = data.size() - at - head;
+    set->isCut = length > quint32(left);
+    const int size = set->isCut ? left : int(length);
+    set->record = uchar(data[at + 1]);
+    set->number = uchar(data[at + 2]);
+    set->value = data.mid(at + head, size);
+    set->bytes = data.mid(at, head + size);
+    return true;
+}
+
+Datasets split(const QByteArray& data)
+{
+    Datasets sets;
+    sets.data = data;
+    int at = 0;
+    Dataset set;
+    while (sets.all.size() < mostDatasets && readDataset(data, at, &set)) {
+        if (set.isCharset())
+            sets.utf8 = set.value.startsWith("\x1b%G") || set.value.startsWith("\x1b%/");
+        sets.all.append(set);
+        at += set.bytes.size();
+    }
+    sets.rest = data.mid(at);
+    return sets;
+}
+
+QByteArray compose(int record, int number, const QByteArray& value)
+{
+    QByteArray head(5, marker);
+    head[1] = char(record);
+    head[2] = char(number);
+    if (value.size() < longValue) {
+        qToBigEndian<quint16>(quint16(value.size()), head.data() + 3);
+    } else {
+        head.resize(9);
+        qToBigEndian<quint16>(longValue + 4, head.data() + 3);
+        qToBigEndian<quint32>(quint32(value.size()), head.data() + 5);
+    }
+    return head + value;
+}
+
+QByteArray blockOf(const _tvk_metadatentry* entry)
+{
+    return QByteArray::fromRawData(reinterpret_cast<const char*>(entry->Data), entry->Size);
+}
+
+// The first block with IPTC; a file may hold several blocks.
+const _tvk_metadatentry* findIptc(const _tvk_metadatentry* list, ResourcePlace* place)
+{
+    for (; list; list = list->Next)
+        if (list->Type == tvkMetaIptc && isResourceBlock(blockOf(list)) &&
+            findResource(blockOf(list), iptcResource, place))
+            return list;
+    return nullptr;
+}
+
+const _tvk_metadatentry* findBlock(const _tvk_metadatentry* list)
+{
+    while (list && (list->Type != tvkMetaIptc || !isResourceBlock(blockOf(list))))
+        list = list->Next;
+    return list;
+}
+
+QByteArrayList valuesOf(const IPTC_DATA& record, int number)
+{
+    QByteArrayList texts;
+    if (const IPTC_LIST* list = IPTCGetList(&record, number))
+        for (int i = 0; i < list->Count; ++i)
+            texts.append(list->Texts[i]);
+    else if (record.Texts[number])
+        texts.append(record.Texts[number]);
+    return texts;
+}
+
+// Builds the new IPTC data from the old ones and a record.
+class Rewriter {
+public:
+    Rewriter(const Datasets& old, const IPTC_DATA& record)
+        : m_old(old), m_toUtf8(record.Utf8 && !old.utf8), m_fromUtf8(old.utf8 && !record.Utf8)
+    {
+        QByteArrayList before[256];
+        for (const Dataset& set : old.all)
+            if (set.isText() && !set.text().isEmpty())
+                before[set.number].append(recoded(set.text()));
+        for (int number = 0; number < 256; ++number) {
+            m_values[number] = valuesOf(record, number);
+            m_same[number] = IPTCGetList(&record, number)
+                                 ? m_values[number] == before[number]
+                                 : m_values[number].join() == before[number].join(';');
+        }
+    }
+
+    // Empty when nothing but the frame is left.
+    QByteArray run()
+    {
+        for (const Dataset& set : m_old.all)
+            take(set);
+        QByteArray added;
+        for (int number = 1; number < 256; ++number)
+            added += composed(number);
+        if (!added.isEmpty() && m_textEnd == m_frontEnd)
+            added.prepend(compose(2, 0, QByteArray("\0\4", 2)));
+        m_out.insert(m_textEnd, added);
+        if (!m_hasContent && added.isEmpty() && m_old.rest.count('\0') == m_old.rest.size())
+            return {};
+        if (m_toUtf8)
+            m_out.insert(m_frontEnd, compose(1, 90, "\x1b%G"));
+        return m_out + m_old.rest;
+    }
+
+private:
+    void take(const Dataset& set)
+    {
+        if (set.isCharset() && (m_toUtf8 || m_fromUtf8))
+            return;
+        const int before = m_out.size();
+        if (!set.isText())
+            m_out += set.bytes;
+        else if (!m_same[set.number])
+            m_out += composed(set.number);
+        else
+            m_out += m_toUtf8 || m_fromUtf8 ? compose(2, set.number, recoded(set.value)) : set.bytes;
+        m_done[set.number] |= set.isText();
+        m_hasContent |= m_out.size() > before && !set.isCharset() && !set.isVersion();
+        if (set.record < 2 && !set.isCut)
+            m_frontEnd = m_out.size();
+        if (set.record <= 2 && !set.isCut)
+            m_textEnd = m_out.size();
+    }
+
+    QByteArray recoded(const QByteArray& text) const
+    {
+        if (m_toUtf8)
+            return fromCodePage(text, metaOptions.iptcCodePage).toUtf8();
+        return m_fromUtf8 ? toCodePage(QString::fromUtf8(text), metaOptions.iptcCodePage) : text;
+    }
+
+    // All values of a dataset, where its first one stood.
+    QByteArray composed(int number)
+    {
+        QByteArray sets;
+        if (!m_done[number])
+            for (const QByteArray& value : m_values[number])
+                sets += compose(2, number, value);
+        return sets;
+    }
+
+    const Datasets& m_old;
+    const bool m_toUtf8, m_fromUtf8;
+    QByteArrayList m_values[256];
+    bool m_same[256];
+    bool m_done[256] = {};
+    bool m_hasContent = false;
+    QByteArray m_out;
+    int m_frontEnd = 0, m_textEnd = 0;  // where new datasets of the records 1 and 2 belong
+};
+
+void removeEntry(_tvk_metadatentry** list, const _tvk_metadatentry* entry)
+{
+    while (*list != entry)
+        list = &(*list)->Next;
+    _tvk_metadatentry* alone = *list;
+    *list = alone->Next;
+    alone->Next = nullptr;
+    tvkFreeMetadata(&alone);
+}
+
+// Behind the others: an entry of the same type may be no block of image resources.
+_tvk_metadatentry* addEntry(_tvk_metadatentry** list)
+{
+    while (*list)
+        list = &(*list)->Next;
+    return tvkMetadataGet(list, tvkMetaIptc, true);
+}
+
+// The stored digest of the IPTC data, or null, and the one that they have now.
+unsigned char* findDigest(const _tvk_metadatentry* list, QByteArray* due)
+{
+    ResourcePlace iptc, digest;
+    const _tvk_metadatentry* const entry = findIptc(list, &iptc);
+    if (!entry || !findResource(blockOf(entry), iptcDigestResource, &digest))
+        return nullptr;
+    *due = QCryptographicHash::hash(blockOf(entry).mid(iptc.data, iptc.size), QCryptographicHash::Md5);
+    return digest.size == due->size() ? entry->Data + digest.data : nullptr;
+}
+
+}  // namespace
+
+bool IPTCExist(const _tvk_metadatentry* list)
+{
+    ResourcePlace place;
+    return findIptc(list, &place);
+}
+
+void IPTCRead(const _tvk_metadatentry* list, IPTC_DATA* record)
+{
+    ResourcePlace place;
+    const _tvk_metadatentry* const entry = findIptc(list, &place);
+    const Datasets sets = split(entry ? blockOf(entry).mid(place.data, place.size) : QByteArray());
+    QByteArrayList texts[256];
+    for (const Dataset& set : sets.all) {
+        if (!set.isText() || set.text().isEmpty())
+            continue;
+        if (IPTC_LIST* values = IPTCGetList(record, set.number))
+            IPTCAddList(&values->Texts, &values->Count, set.text());
+        else
+            texts[set.number].append(set.text());
+    }
+    for (int number = 0; number < 256; ++number)
+        IPTCSetText(record, number, texts[number].join(';'));
+    record->Utf8 = sets.utf8;
+}
+
+short IPTCCreate(_tvk_metadatentry** list, const IPTC_DATA* record)
+{
+    ResourcePlace place;
+    const _tvk_metadatentry* old = findIptc(*list, &place);
+    const Datasets before = split(old ? blockOf(old).mid(place.data, place.size) : QByteArray());
+    const QByteArray after = Rewriter(before, *record).run();
+    if (after == before.data)
+        return tvkOk;
+    if (!old)
+        old = findBlock(*list);
+    QByteArray block = old ? blockOf(old) : emptyResourceBlock();
+    setResource(&block, iptcResource, after);
+    if (block == emptyResourceBlock()) {
+        if (old)
+            removeEntry(list, old);
+        return tvkOk;
+    }
+    _tvk_metadatentry* const entry = old ? const_cast<_tvk_metadatentry*>(old) : addEntry(list);
+    return entry && tvkMetadataSet(entry, block.constData(), block.size()) ? tvkOk : tvkNoMemory;
+}
+
+void IPTCMarkSynchronized(_tvk_metadatentry* list)
+{
+    QByteArray due;
+    if (unsigned char* const digest = findDigest(list, &due))
+        memcpy(digest, due.constData(), size_t(due.size()));
+}
+
+bool IPTCIsSynchronized(const _tvk_metadatentry* list)
+{
+    QByteArray due;
+    const unsigned char* const digest = findDigest(list, &due);
+    return digest && !memcmp(digest, due.constData(), size_t(due.size()));
+}

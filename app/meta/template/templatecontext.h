@@ -1,0 +1,40 @@
+// What one evaluation of a template knows of its file, read when a token first asks for it.
+#pragma once
+
+#include <QDateTime>
+#include <memory>
+
+#include "app/meta/iptc/iptc.h"
+#include "app/meta/template/template.h"
+#include "app/meta/xmp/xmpmeta.h"
+#include "libtvk/core/exif/exif.h"
+
+class TemplateContext {
+public:
+    TemplateContext(const QString& path, const TemplateData& data);
+    ~TemplateContext();
+    TemplateContext(const TemplateContext&) = delete;
+    TemplateContext& operator=(const TemplateContext&) = delete;
+
+    const TemplateData& data;
+    QString folder, name, base, extension;
+
+    const TemplateFile& file();
+    const TVK_FILEINFO* info();  // of the source, may be null
+    const _tvk_metadatentry* metadata();
+    const XmpMeta& xmp();
+    QString iptcText(int dataset);
+    QString annotation();
+    QString comment();
+
+    QString exifText(int tag, int groups = tvkExifIfd0 | tvkExifPhoto);
+
+    // In the format's strftime letters, else as the data's date style asks. A date may come without a time.
+    QString dateText(const QDate& date, const QTime& time, const QString& format) const;
+
+private:
+    QString m_path;
+    std::unique_ptr<TemplateFile> m_file;
+    std::unique_ptr<IPTC_DATA> m_iptc;
+    std::unique_ptr<XmpMeta> m_xmp;
+};

@@ -1,0 +1,104 @@
+// IPTC fields and their counterparts in XMP.
+#include <QSet>
+
+#include "app/meta/iptc/iptcfields.h"
+#include "app/meta/iptc/iptchelper.h"
+#include "app/meta/xmp/xmpmeta.h"
+
+namespace {
+
+// "2024-01-31T10:00" and "20240131"; what is unknown is 0 in IPTC and missing in XMP.
+QString iptcDate(const QString& xmpDate)
+{
+    const QString digits = xmpDate.left(10).remove('-');
+    return digits.isEmpty() ? digits : digits.leftJustified(8, '0');
+}
+
+QString xmpDate(const QString& iptcDate)
+{
+    QString date = iptcDate.left(4);
+    for (const QString& part : {iptcDate.mid(4, 2), iptcDate.mid(6, 2)}) {
+        if (part.isEmpty() || part == "00")
+            break;
+        date += '-' + part;
+    }
+    return date;
+}
+
+// What a dataset holds, as values of its XMP property.
+QStringList xmpValues(const IPTC_DATA& record, const IptcField& field)
+{
+    const QStringList values = IptcHelper::getValues(record, field.dataset);
+    if (values.isEmpty() || IPTCGetList(&record, field.dataset))
+        return values;
+    if (field.form == XmpForm::Date)
+        return {xmpDate(values.first())};
+    const bool isList = field.form == XmpForm::Ordered || field.form == XmpForm::Unordered;
+    return isList ? values.first().split(';') : values;
+}
+
+// "a|b" goes with the keyword "b".
+QStringList withoutRemoved(const QStringList& hierarchical, const QStringList& before,
+                           const QStringList& after)
+{
+    const QSet<QString> removed =
+        QSet<QString>(before.begin(), before.end()) - QSet<QString>(after.begin(), after.end());
+    QStringList kept;
+    for (const QString& path : hierarchical)
+        if (!removed.contains(path) && !removed.contains(path.section('|', -1)))
+            kept.append(path);
+    return kept;
+}
+
+}  // namespace
+
+bool XmpMeta::isSupported(int dataset)
+{
+    const IptcField* const field = iptcField(dataset);
+    return field && field->property;
+}
+
+bool XmpMeta::toIPTC(const _tvk_metadatentry* list, IPTC_DATA* record, bool keep)
+{
+    if (!keep)
+        IPTCFree(record);
+    IptcHelper::convert(*record, 1);
+    const XmpMeta xmp(list);
+    if (!xmp.m_packet || xmp.m_damaged || !tvkMetadataGetConst(list, tvkMetaXmp))
+        return false;
+    for (const IptcField& field : iptcFields()) {
+        if (!field.property)
+            continue;
+        QStringList values = xmp.values(field.property);
+        if (field.form == XmpForm::Date && !values.isEmpty())
+            values = QStringList(iptcDate(values.first()));
+        if (!values.isEmpty())
+            IptcHelper::setValues(*record, field.dataset, values);
+    }
+    return true;
+}
+
+bool XmpMeta::fromIPTC(_tvk_metadatentry*& list, const IPTC_DATA& record, bool replaceLists)
+{
+    IPTC_DATA before = {};
+    toIPTC(list, &before, false);
+    XmpMeta xmp(list);
+    bool changed = false;
+    for (const IptcField& field : iptcFields()) {
+        QStringList values = xmpValues(record, field);
+        if (!field.property || values == xmpValues(before, field))
+            continue;
+        const QStringList old = xmp.values(field.property);
+        if (IPTCGetList(&record, field.dataset) && !replaceLists) {
+            values = old + values;
+            values.removeDuplicates();
+        }
+        xmp.setValues(field.property, values);
+        if (field.dataset == iptcKeywords)
+            xmp.setValues("lr.hierarchicalSubject",
+                          withoutRemoved(xmp.values("lr.hierarchicalSubject"), old, values));
+        changed = true;
+    }
+    IPTCFree(&before);
+    return changed ? xmp.toData(list) : xmp.m_packet && !xmp.m_damaged;
+}

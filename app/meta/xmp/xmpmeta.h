@@ -1,0 +1,57 @@
+// One XMP packet of a picture. The toolkit that reads and writes it may be missing: then there is no XMP.
+#pragma once
+
+#include <QStringList>
+#include <string>
+
+#include "app/meta/iptc/iptc.h"
+
+struct _Xmp;
+
+class XmpMeta {
+public:
+    // Once for the program, before and after all threads that use XMP.
+    static bool initStatic();
+    static void exitStatic();
+
+    XmpMeta();
+    explicit XmpMeta(const _tvk_metadatentry* list);  // its first packet, or an empty one
+    ~XmpMeta();
+    XmpMeta(const XmpMeta&) = delete;
+    XmpMeta& operator=(const XmpMeta&) = delete;
+
+    // Writes the packet into the list's first XMP entry. False, and the entry stays, when it held a packet
+    // that could not be read. Plain values become attributes, or else elements.
+    bool toData(_tvk_metadatentry*& list, bool asAttributes = true) const;
+
+    // A path is a namespace prefix, a point and the property: "xmp.Label". Lists are joined with ";", of
+    // texts in several languages the default one counts. An empty value removes the property.
+    std::string getTag(const std::string& path) const;
+    void setTag(const std::string& path, const char* value);
+    QStringList getTagsList() const;  // all texts
+
+    int getRating() const;
+    void setRating(int rating);
+    void setColourLabel(const QString& label);
+
+    // Appends to the lists; hierarchical keywords have their levels separated by "|". Lists may be null.
+    void getKeywords(QStringList* flat, QStringList* hierarchical) const;
+    static bool getKeywords(const _tvk_metadatentry* list, QStringList* flat, QStringList* hierarchical);
+    void setKeywords(const QStringList& flat);
+    void setKeywords(const QStringList& flat, const QStringList& hierarchical);
+
+    // IPTC datasets and their counterparts in XMP.
+    static bool isSupported(int dataset);
+    // False without XMP. The record is emptied first, unless keep is set.
+    static bool toIPTC(const _tvk_metadatentry* list, IPTC_DATA* record, bool keep);
+    // What the record does not hold is removed; lists only grow unless replaceLists is set.
+    static bool fromIPTC(_tvk_metadatentry*& list, const IPTC_DATA& record, bool replaceLists);
+
+private:
+    bool parse(QByteArray packet);
+    QStringList values(const std::string& path) const;
+    void setValues(const std::string& path, const QStringList& values);
+
+    _Xmp* m_packet = nullptr;
+    bool m_damaged = false;
+};

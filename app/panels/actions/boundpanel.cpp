@@ -1,0 +1,167 @@
+#include "app/panels/actions/boundpanel.h"
+
+#include <QAbstractButton>
+#include <QComboBox>
+#include <QCoreApplication>
+#include <QDoubleSpinBox>
+#include <QEvent>
+#include <QIcon>
+#include <QLabel>
+#include <QSlider>
+#include <QSpinBox>
+#include <QToolButton>
+
+#include "app/panels/widgets/combolabel.h"
+#include "app/panels/widgets/widgetvalue.h"
+
+namespace {
+
+const int stepsPerUnit = 100;  // of a slider that stands for a real number
+
+}  // namespace
+
+ParamList BoundPanel::getParams() const
+{
+    ParamList params;
+    for (const Binding& binding : m_bindings)
+        binding.read(params);
+    return params;
+}
+
+void BoundPanel::setParams(const ParamList& params)
+{
+    for (const Binding& binding : m_bindings)
+        binding.write(params);
+}
+
+void BoundPanel::bind(const char* key, QWidget* widget)
+{
+    const QMetaProperty property = mainProperty(widget);
+    Q_ASSERT(property.isValid());
+    const auto read = [=](ParamList& params) { params[key] = property.read(widget); };
+    const auto write = [=](const ParamList& params) { setMainValue(widget, params[key]); };
+    bind(read, write);
+    report({widget});
+}
+
+void BoundPanel::bind(const char* key, const std::vector<QAbstractButton*>& buttons)
+{
+    const int last = int(buttons.size()) - 1;
+    const auto read = [=](ParamList& params) {
+        int number = 0;
+        while (number < last && !buttons[number]->isChecked())
+            ++number;
+        params[key] = number;
+    };
+    const auto write = [=](const ParamList& params) {
+        const int number = params[key].toInt();
+        buttons[number >= 0 && number < last ? number : last]->setChecked(true);
+    };
+    bind(read, write);
+    reportSwitch(buttons);
+}
+
+void BoundPanel::bind(const char* key, QAbstractButton* yes, QAbstractButton* no)
+{
+    bind([=](ParamList& params) { params[key] = yes->isChecked(); },
+         [=](const ParamList& params) { (params[key].toBool() ? yes : no)->setChecked(true); });
+    reportSwitch({yes, no});
+}
+
+void BoundPanel::bind(const Read& read, const Write& write)
+{
+    m_bindings.push_back({read, write});
+}
+
+void BoundPanel::report(const std::vector<QWidget*>& widgets)
+{
+    for (QWidget* const widget : widgets) {
+        if (m_reports == everyChange)
+            connect(widget, mainProperty(widget).notifySignal(), this,
+                    QMetaMethod::fromSignal(&DlgConvertPanel::settingsChanged));
+    }
+}
+
+// A switch changes two buttons. It is told once, when its result stands.
+void BoundPanel::reportSwitch(const std::vector<QAbstractButton*>& buttons)
+{
+    if (m_reports == nothing)
+        return;
+    for (const QAbstractButton* const button : buttons)
+        connect(button, &QAbstractButton::toggled, this, [this](bool isOn) {
+            if (isOn)
+                emit settingsChanged();
+        });
+}
+
+void BoundPanel::select(QComboBox* combo, const QVariant& number)
+{
+    setMainValue(combo, number);
+}
+
+void BoundPanel::pair(QSlider* slider, QSpinBox* box, QToolButton* reset, int neutral)
+{
+    connect(slider, &QSlider::valueChanged, box, &QSpinBox::setValue);
+    connect(box, QOverload<int>::of(&QSpinBox::valueChanged), slider, &QSlider::setValue);
+    connect(reset, &QToolButton::clicked, box, [=] { box->setValue(neutral); });
+    name(slider, box, reset);
+}
+
+void BoundPanel::pair(QSlider* slider, QDoubleSpinBox* box, QToolButton* reset, double neutral)
+{
+    connect(slider, &QSlider::valueChanged, box, [=](int position) {
+        const double value = double(position) / stepsPerUnit;
+        if (box->value() != value)  // setting it anew would add zeros to what is being typed
+            box->setValue(value);
+    });
+    connect(box, QOverload<double>::of(&QDoubleSpinBox::valueChanged), slider,
+            [=](double value) { slider->setValue(int(value * stepsPerUnit)); });
+    connect(reset, &QToolButton::clicked, box, [=] { box->setValue(neutral); });
+    name(slider, box, reset);
+}
+
+bool BoundPanel::event(QEvent* event)
+{
+    if (event->type() == QEvent::Polish) {  // once, before it is first shown
+        fitIntoList();
+        for (QComboBox* const combo : findChildren<QComboBox*>()) {
+            if (!combo->accessibleName().isEmpty())
+                labelForScreenReaders(combo, combo);
+        }
+    }
+    return DlgConvertPanel::event(event);
+}
+
+// The panels stand in a long list. Turning the wheel scrolls it, and must not change what passes below; long
+// entries must not make it wider than its window.
+void BoundPanel::fitIntoList()
+{
+    const int shortestText = 12;
+    for (QWidget* const widget : findChildren<QWidget*>()) {
+        if (qobject_cast<QComboBox*>(widget))
+            widget->setMinimumWidth(shortestText * widget->fontMetrics().averageCharWidth());
+        else if (!qobject_cast<QAbstractSpinBox*>(widget) && !qobject_cast<QSlider*>(widget))
+            continue;
+        widget->setFocusPolicy(Qt::StrongFocus);  // which the wheel does not give
+        widget->installEventFilter(this);
+    }
+}
+
+bool BoundPanel::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() != QEvent::Wheel || static_cast<QWidget*>(watched)->hasFocus())
+        return DlgConvertPanel::eventFilter(watched, event);
+    event->ignore();
+    return true;
+}
+
+void BoundPanel::name(QSlider* slider, const QAbstractSpinBox* box, QToolButton* reset)
+{
+    reset->setIcon(QIcon(":/pexolt/Resources/cmd_reset.svg"));
+    reset->setToolTip(QCoreApplication::translate("Convert", "Reset"));
+    reset->setAccessibleName(reset->toolTip());
+    for (const QLabel* const label : findChildren<QLabel*>()) {
+        if (label->buddy() == box)
+            slider->setAccessibleName(label->text().remove('&'));
+    }
+}

@@ -1,0 +1,24 @@
+#include "app/panels/actions/boundpanel.h"
+#include "app/panels/actions/panels.h"
+#include "ui_dpi.h"
+
+namespace {
+
+class DlgConvertDpi : public BoundPanel {
+public:
+    DlgConvertDpi() : BoundPanel(nothing)  // that a preview could show
+    {
+        Ui::DlgConvertDpiClass ui;
+        ui.setupUi(this);
+        bind("x", ui.sbX);
+        bind("y", ui.sbY);
+        bind("keep", ui.cbSize);
+    }
+};
+
+}  // namespace
+
+QWidget* createDpiPanel()
+{
+    return new DlgConvertDpi;
+}

@@ -1,0 +1,97 @@
+#include "libtvk/core/bitmap/memory.h"
+
+#include <malloc.h>
+
+#include <cstdlib>
+#include <utility>
+
+#include "libtvk/tvk.h"
+
+int64_t tvkMemoryLimit = int64_t(2) << 30;
+
+namespace {
+
+// The address sanitizer must see every release.
+#if defined(__SANITIZE_ADDRESS__)
+const int keptBlocks = 0;
+#else
+const int keptBlocks = 4;  // the picture, its smaller copy, and two that a packing writer needs
+#endif
+const size_t smallestKept = 1 << 20;   // below, malloc itself keeps the memory
+const size_t largestKept = 160 << 20;  // a photo of 50 megapixels; more would be missing elsewhere
+
+// The blocks that a thread has released last. They go with the thread.
+struct KeptBlocks {
+    unsigned char* blocks[keptBlocks + 1] = {};
+
+    ~KeptBlocks()
+    {
+        for (unsigned char*& block : blocks)
+            free(std::exchange(block, nullptr));  // pictures of the main thread may be released later still
+    }
+
+    // The smallest block that fits, unless it wastes more than half of itself. When there is none, the
+    // largest of those that are too small makes room for its successor.
+    unsigned char* take(size_t size)
+    {
+        unsigned char **fitting = nullptr, **tooSmall = nullptr;
+        size_t leastFitting = 2 * size, mostTooSmall = 0;
+        for (unsigned char*& block : blocks) {
+            const size_t there = block ? malloc_usable_size(block) : 0;
+            if (there >= size && there <= leastFitting) {
+                fitting = &block;
+                leastFitting = there;
+            } else if (there < size && there > mostTooSmall) {
+                tooSmall = &block;
+                mostTooSmall = there;
+            }
+        }
+        if (fitting)
+            return std::exchange(*fitting, nullptr);
+        if (tooSmall)
+            free(std::exchange(*tooSmall, nullptr));
+        return nullptr;
+    }
+
+    void keep(unsigned char* released)
+    {
+        for (int i = keptBlocks; i > 0; --i)
+            blocks[i] = blocks[i - 1];
+        blocks[0] = released;
+        free(blocks[keptBlocks]);
+        blocks[keptBlocks] = nullptr;
+    }
+};
+
+thread_local KeptBlocks kept;
+
+}  // namespace
+
+unsigned char* tvkPixelsAllock(int64_t size)
+{
+    if (size < 0 || size > tvkMemoryLimit)
+        return nullptr;
+    if (size_t(size) >= smallestKept)
+        if (unsigned char* block = kept.take(size_t(size)))
+            return block;
+    return static_cast<unsigned char*>(malloc(size ? size_t(size) : 1));
+}
+
+void tvkPixelsFree(unsigned char* pixels)
+{
+    const size_t size = keptBlocks && pixels ? malloc_usable_size(pixels) : 0;
+    if (size >= smallestKept && size <= largestKept)
+        kept.keep(pixels);
+    else
+        free(pixels);
+}
+
+void* tvkMemoryAlloc(size_t size)
+{
+    return malloc(size ? size : 1);
+}
+
+void tvkMemoryFree(void* memory)
+{
+    free(memory);
+}

@@ -1,0 +1,55 @@
+// EXIF blocks: "Exif", two zero bytes, then a TIFF structure.
+//
+// These functions work on metadata lists. They take the first entry of type tvkMetaExif that begins with
+// "Exif" and two zero bytes, from the given node on; a list's head and a single node both do. They answer 1
+// when done, else 0, and never trust an offset or a count of the block: a damaged one is left as it is.
+//
+// Only EXIFRebuildThumbnail replaces an entry's data. The other changes happen inside its Size bytes, which
+// may belong to something else, like a marker that libjpeg keeps.
+#pragma once
+
+#include <ctime>
+
+#include "libtvk/tvk.h"
+
+// Of the first block that has one.
+int EXIFGetOrientation(const _tvk_metadatentry* list, int* value);
+int EXIFSetOrientation(_tvk_metadatentry* list, int value);
+int EXIFGetDPI(const _tvk_metadatentry* list, int* x, int* y);
+int EXIFSetDPI(_tvk_metadatentry* list, int x, int y);
+int EXIFSetImageSize(_tvk_metadatentry* list, int width, int height);
+
+// Answers which dates there are: 1 taken, 2 digitized, 4 modified. Years count from 1900, months from 0.
+int EXIFGetDate(const _tvk_metadatentry* list, tm* taken, tm* digitized, tm* modified);
+// Texts "YYYY:MM:DD HH:MM:SS"; null leaves a date as it is. 0 when the block has no place for one of them.
+int EXIFSetDate(_tvk_metadatentry* list, const char* taken, const char* digitized, const char* modified);
+
+int EXIFGetGPS(const _tvk_metadatentry* list, double* latitude,
+               double* longitude);  // south and west negative
+int EXIFGetISO(const _tvk_metadatentry* list, unsigned* value);
+int EXIFGetMaker(const _tvk_metadatentry* list, char** text);  // to be released with free
+// What a person reads for a tag, in UTF-8, to be released with free; null when absent. Groups: tvkExifGroup
+// bits.
+char* EXIFSearch(const _tvk_metadatentry* list, int groupMask, int tag);
+void EXIFLangCheck();
+
+int EXIFGetThumbSize(const _tvk_metadatentry* list, int* width, int* height);
+// Makes an EXIF entry when there is none; keeps the old thumbnail when the block would not fit into a JPEG
+// marker.
+void EXIFRebuildThumbnail(_tvk_metadatentry** list, const void* jpeg, int size);
+// With a mode also the maker note and the interoperability data.
+void EXIFRemoveThumbnail(_tvk_metadatentry* entry, int mode);
+// From all blocks: 1 thumbnail, 2 GPS, 4 interoperability, 8 maker note.
+void EXIFRemove(_tvk_metadatentry* list, int mode);
+
+// The first EXIF entry as a table, 1 for little-endian; null without one. The table has neither thumbnail nor
+// offsets. All its memory comes from malloc.
+_tvk_exiftable* EXIFExtract(const _tvk_metadatentry* list, int byteOrder);
+void EXIFFree(_tvk_exiftable* table);
+// A new zeroed entry, valid until the next one; null without memory.
+_tvk_exifentry* MetadataExifEntryNew(_tvk_exiftable* table);
+// The table as a new EXIF metadata entry; null without entries or memory.
+_tvk_metadatentry* ExifBuild(const _tvk_exiftable* table);
+// One group's directory with its data. Offsets count as base + 8 + the position in the answer; released with
+// free. Null, and length 0, without entries or memory.
+unsigned char* ExifBuildIFD(const _tvk_exiftable* table, int group, int64_t base, int* length);

@@ -1,0 +1,97 @@
+// Takes whole parts out of an EXIF block, in place.
+#include <algorithm>
+#include <cstring>
+
+#include "libtvk/core/exif/room.h"
+
+namespace {
+
+enum Part { Thumbnail = 1, Gps = 2, Interop = 4, MakerNote = 8 };
+
+int partOf(int tag)
+{
+    switch (tag) {
+        case ExifThumbnailOffset:
+        case ExifThumbnailLength:
+            return Thumbnail;
+        case ExifGpsDirectory:
+            return Gps;
+        case ExifInteropDirectory:
+            return Interop;
+        case ExifMakerNote:
+            return MakerNote;
+        default:
+            return 0;
+    }
+}
+
+class Remover {
+public:
+    Remover(const ExifBlock& block, int parts) : block_(block), parts_(parts) {}
+
+    void run()
+    {
+        // The last ones first: a directory goes when nothing is left in it, and then also what leads to it.
+        for (size_t i = block_.directories().size(); i-- > 0;) {
+            const ExifDirectory& directory = block_.directories()[i];
+            // The directories behind the first one describe reduced pictures, so they go as a whole.
+            if ((directory.group == ExifReduced && parts_ & Thumbnail) || !shorten(directory))
+                gone_.push_back(directory.place);
+        }
+    }
+
+private:
+    bool isGone(uint32_t link) const
+    {
+        const uint32_t place = block_.order().get(block_.at(link), 4);
+        return std::find(gone_.begin(), gone_.end(), place) != gone_.end();
+    }
+
+    // Answers how many entries are left.
+    uint32_t shorten(const ExifDirectory& directory)
+    {
+        uint32_t next = 0;
+        const std::vector<uint32_t>& links = block_.links();
+        const bool leadsOn = std::find(links.begin(), links.end(), directory.end()) != links.end();
+        if (leadsOn && !isGone(directory.end()))
+            next = block_.order().get(block_.at(directory.end()), 4);
+
+        uint32_t left = 0;
+        for (size_t i = directory.first; i < directory.first + directory.count; ++i) {
+            const ExifField& field = block_.fields()[i];
+            if (partOf(field.tag) & parts_ || (field.pointedGroup() && isGone(field.entry + 8)))
+                continue;
+            memmove(block_.at(directory.place + 2 + 12 * left++), block_.at(field.entry), 12);
+        }
+        if (left < directory.count || leadsOn)
+            block_.order().put(block_.at(directory.place + 2 + 12 * left), 4, next);
+        block_.order().put(block_.at(directory.place), 2, left);
+        return left;
+    }
+
+    const ExifBlock& block_;
+    const int parts_;
+    std::vector<uint32_t> gone_;
+};
+
+void remove(_tvk_metadatentry* entry, int parts)
+{
+    const ExifBlock block(entry);
+    ExifRoom room(block);
+    Remover(block, parts).run();
+    room.close(entry);
+}
+
+}  // namespace
+
+void EXIFRemove(_tvk_metadatentry* list, int mode)
+{
+    for (; (list = firstExif(list)); list = list->Next)
+        remove(list, mode);
+}
+
+void EXIFRemoveThumbnail(_tvk_metadatentry* entry, int mode)
+{
+    if ((entry = firstExif(entry)))
+        remove(entry, mode ? Thumbnail | Interop | MakerNote : Thumbnail);
+}

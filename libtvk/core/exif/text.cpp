@@ -1,0 +1,126 @@
+// EXIF values as a person reads them.
+#include <cfloat>
+#include <charconv>
+#include <climits>
+#include <cmath>
+
+#include "libtvk/core/exif/walk.h"
+#include "libtvk/core/module.h"
+
+namespace {
+
+const uint32_t mostShown = 16;  // values of one field
+
+// As printf with "%.*f", but with a point in every language.
+std::string fixed(double value, int decimals)
+{
+    char text[DBL_MAX_10_EXP + 16];
+    return std::string(
+        text, std::to_chars(text, text + sizeof text, value, std::chars_format::fixed, decimals).ptr);
+}
+
+std::string shortNumber(double value)
+{
+    std::string text = fixed(value, 1);
+    if (text.compare(text.size() - 2, 2, ".0") == 0)
+        text.resize(text.size() - 2);
+    return text;
+}
+
+// "1/125" for the times that are given so, else nothing.
+std::string fraction(double seconds)
+{
+    const double part = 1 / seconds + 0.5;
+    return seconds > 0 && seconds < 0.25001 && part < INT_MAX ? "1/" + std::to_string(int(part))
+                                                              : std::string();
+}
+
+std::string shutterSpeed(double apex)
+{
+    if (apex <= INT_MIN)
+        return "0";
+    if (std::fabs(apex) >= 100)
+        return "0.00";
+    const double seconds = std::exp2(-apex);
+    const std::string text = fraction(seconds);
+    return text.empty() ? fixed(seconds, 2) : text;
+}
+
+std::string exposureTime(double seconds)
+{
+    const std::string text = fraction(seconds);
+    return text.empty() ? shortNumber(seconds) : text;
+}
+
+std::string numbers(const ExifBlock& block, const ExifField& field)
+{
+    std::string text;
+    for (uint32_t i = 0; i < field.count && i < mostShown; ++i) {
+        const double value = block.number(field, i);
+        if (!std::isfinite(value))
+            return std::string();
+        text += (i ? " " : "") + shortNumber(value);
+    }
+    return text;
+}
+
+bool isUtf8(const std::string& text)
+{
+    int following = 0;
+    for (const unsigned char c : text) {
+        if (following ? c >> 6 != 2 : c >= 0x80 && (c < 0xC2 || c > 0xF4))
+            return false;
+        following = following ? following - 1 : (c >= 0xC2) + (c >= 0xE0) + (c >= 0xF0);
+    }
+    return !following;
+}
+
+// Texts should be ASCII. Telephones write UTF-8, older programs Latin-1.
+std::string toUtf8(const std::string& text)
+{
+    if (isUtf8(text))
+        return text;
+    std::string converted;
+    for (const unsigned char c : text) {
+        if (c >= 0x80)
+            converted += char(0xC0 | c >> 6);
+        converted += char(c >= 0x80 ? 0x80 | (c & 0x3F) : c);
+    }
+    return converted;
+}
+
+std::string displayText(const ExifBlock& block, const ExifField& field)
+{
+    if (field.type == ExifAscii)
+        return toUtf8(block.text(field));
+    const double value = block.number(field);
+    if (!std::isfinite(value))
+        return std::string();
+    switch (field.tag) {
+        case ExifShutterSpeed:
+            return shutterSpeed(value);
+        case ExifAperture: {
+            const double stop = std::exp2(value / 2);
+            return std::isfinite(stop) ? "F" + fixed(stop, 1) : std::string();
+        }
+        case ExifExposureTime:
+            return exposureTime(value);
+        default:
+            return numbers(block, field);
+    }
+}
+
+}  // namespace
+
+char* EXIFSearch(const _tvk_metadatentry* list, int groupMask, int tag)
+{
+    if (!(list = firstExif(list)))
+        return nullptr;
+    const ExifBlock block(list);
+    const ExifField* const field = block.find(groupMask, tag);
+    const std::string text = field ? displayText(block, *field) : std::string();
+    return text.empty() ? nullptr : MyStrdup(text.c_str());
+}
+
+// Tag names are shown nowhere, so there is no language file to load.
+void EXIFLangCheck() {}

@@ -1,0 +1,238 @@
+#include "libtvk/core/exif/walk.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+namespace {
+
+const int signatureSize = 6;
+const char signature[] = "Exif\0";  // and the zero byte that ends the literal
+
+// A JPEG holds 64 KB at most, other files a few megabytes of previews. Changing a block takes several times
+// its size.
+const int largestBlock = 16 << 20;
+
+const int mostOffsets = 32;  // of directories. Cameras write four or five
+
+}  // namespace
+
+int exifTypeSize(int type)
+{
+    static const int sizes[] = {0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8, 4};
+    return type >= 0 && type <= ExifDirectoryOffset ? sizes[type] : 0;
+}
+
+int ExifField::pointedGroup() const
+{
+    if (count != 1 || (type != ExifLong && type != ExifDirectoryOffset))
+        return 0;
+    switch (tag) {
+        case ExifPhotoDirectory:
+            return tvkExifPhoto;
+        case ExifGpsDirectory:
+            return tvkExifGps;
+        case ExifInteropDirectory:
+            return ExifInterop;
+        default:
+            return 0;
+    }
+}
+
+bool isExif(const _tvk_metadatentry* entry)
+{
+    return entry->Type == tvkMetaExif && entry->Size >= signatureSize &&
+           !memcmp(entry->Data, signature, signatureSize);
+}
+
+ExifBlock::ExifBlock(const _tvk_metadatentry* entry)
+{
+    if (!isExif(entry) || entry->Size > largestBlock)
+        return;
+    tiff_ = entry->Data + signatureSize;
+    size_ = uint32_t(entry->Size - signatureSize);
+    if (size_ < 8 || (memcmp(tiff_, "II", 2) && memcmp(tiff_, "MM", 2)))
+        return;
+    order_.bigEndian = *tiff_ == 'M';
+    if (order_.get(tiff_ + 2, 2) != 42)
+        return;
+    addDirectory(4, tvkExifIfd0);
+    for (size_t i = 0; i < directories_.size(); ++i)
+        readDirectory(i);
+}
+
+// A directory that shares bytes with a known one is left out, and so every chain comes to an end.
+void ExifBlock::addDirectory(uint32_t link, int group)
+{
+    ExifDirectory added = {group, order_.get(at(link), 4), 0, 0};
+    if (++offsets_ > mostOffsets || added.place < 8 || added.place > size_ - 2)
+        return;
+    added.count = order_.get(at(added.place), 2);
+    if (added.count > (size_ - added.place - 2) / 12 || !looksLikeDirectory(added))
+        return;
+    for (const ExifDirectory& known : directories_) {
+        if (added.place == known.place)
+            links_.push_back(link);
+        if (added.place < known.end() && known.place < added.end())
+            return;
+    }
+    links_.push_back(link);
+    directories_.push_back(added);
+}
+
+// A damaged offset leads anywhere, and a damaged count too far.
+bool ExifBlock::looksLikeDirectory(const ExifDirectory& directory) const
+{
+    if (!directory.count)
+        return directory.group == tvkExifIfd0;
+    uint32_t known = 0;
+    for (uint32_t entry = directory.place + 2; entry < directory.end(); entry += 12)
+        known += exifTypeSize(int(order_.get(at(entry + 2), 2))) > 0;
+    return known * 2 >= directory.count;
+}
+
+void ExifBlock::readDirectory(size_t index)
+{
+    directories_[index].first = fields_.size();
+    const ExifDirectory directory = directories_[index];
+    for (uint32_t entry = directory.place + 2; entry < directory.end(); entry += 12) {
+        fields_.push_back(readField(entry, directory.group));
+        if (const int group = fields_.back().pointedGroup())
+            addDirectory(entry + 8, group);
+    }
+    // Behind the other directories the offset means nothing.
+    if ((directory.group == tvkExifIfd0 || directory.group == ExifReduced) && hasNext(directory))
+        addDirectory(directory.end(), ExifReduced);
+}
+
+// Where a value begins instead, the writer has left the offset out.
+bool ExifBlock::hasNext(const ExifDirectory& directory) const
+{
+    const uint32_t place = directory.end();
+    if (place + 4 > size_)
+        return false;
+    for (size_t i = directory.first; i < directory.first + directory.count; ++i)
+        if (fields_[i].data >= place && fields_[i].data < place + 4)
+            return false;
+    return true;
+}
+
+ExifField ExifBlock::readField(uint32_t entry, int group) const
+{
+    ExifField field = {};
+    field.group = group;
+    field.tag = uint16_t(order_.get(at(entry), 2));
+    field.type = uint16_t(order_.get(at(entry + 2), 2));
+    field.count = order_.get(at(entry + 4), 4);
+    field.entry = entry;
+    const uint64_t size = uint64_t(field.count) * exifTypeSize(field.type);
+    field.data = size > 4 ? std::min(order_.get(at(entry + 8), 4), size_) : entry + 8;
+    field.size = uint32_t(std::min<uint64_t>(size, size_ - field.data));
+    field.whole = size && field.size == size;
+    return field;
+}
+
+const ExifField* ExifBlock::find(int groups, int tag) const
+{
+    for (const ExifField& field : fields_)
+        if (field.group & groups && field.tag == tag && field.whole)
+            return &field;
+    return nullptr;
+}
+
+const ExifField* ExifBlock::find(const ExifDirectory& directory, int tag) const
+{
+    for (size_t i = directory.first; i < directory.first + directory.count; ++i)
+        if (fields_[i].tag == tag && fields_[i].whole)
+            return &fields_[i];
+    return nullptr;
+}
+
+const ExifDirectory* ExifBlock::thumbnail() const
+{
+    for (const ExifDirectory& directory : directories_) {
+        const ExifField* const offset = find(directory, ExifThumbnailOffset);
+        const ExifField* const length = find(directory, ExifThumbnailLength);
+        if (directory.group == tvkExifIfd0 || !offset || !length || offset->type != ExifLong ||
+            length->type != ExifLong || offset->count != 1 || length->count != 1)
+            continue;
+        const uint32_t place = order_.get(at(offset->data), 4);
+        const uint32_t size = order_.get(at(length->data), 4);
+        if (place && size && place <= size_ && size <= size_ - place)
+            return &directory;
+    }
+    return nullptr;
+}
+
+double ExifBlock::number(const ExifField& field, uint32_t index) const
+{
+    if (!field.whole || index >= field.count)
+        return NAN;
+    const int width = exifTypeSize(field.type);
+    const unsigned char* const from = at(field.data + index * width);
+    const uint32_t first = order_.get(from, std::min(width, 4));
+    const uint32_t second = width == 8 ? order_.get(from + 4, 4) : 0;
+    switch (field.type) {
+        case ExifByte:
+        case ExifShort:
+        case ExifLong:
+        case ExifDirectoryOffset:
+            return first;
+        case ExifSignedByte:
+            return int8_t(first);
+        case ExifSignedShort:
+            return int16_t(first);
+        case ExifSignedLong:
+            return int32_t(first);
+        case ExifRational:
+            return second ? double(first) / second : NAN;
+        case ExifSignedRational:
+            return second ? double(int32_t(first)) / int32_t(second) : NAN;
+        case ExifFloat: {
+            float value;
+            memcpy(&value, &first, sizeof value);
+            return value;
+        }
+        case ExifDouble: {
+            const uint64_t bits =
+                order_.bigEndian ? uint64_t(first) << 32 | second : uint64_t(second) << 32 | first;
+            double value;
+            memcpy(&value, &bits, sizeof value);
+            return value;
+        }
+        default:
+            return NAN;
+    }
+}
+
+std::string ExifBlock::text(const ExifField& field) const
+{
+    const char* const from = reinterpret_cast<const char*>(at(field.data));
+    return std::string(from, strnlen(from, field.size));
+}
+
+bool ExifBlock::setNumber(const ExifField& field, uint32_t value) const
+{
+    unsigned char* const to = at(field.data);
+    switch (field.type) {
+        case ExifShort:
+            if (value <= 0xFFFF) {
+                order_.put(to, 2, value);
+                return true;
+            }
+            if (field.count != 1)
+                return false;
+            order_.put(at(field.entry + 2), 2, ExifLong);
+            order_.put(to, 4, value);
+            return true;
+        case ExifLong:
+            order_.put(to, 4, value);
+            return true;
+        case ExifRational:
+            order_.put(to, 4, value);
+            order_.put(to + 4, 4, 1);
+            return true;
+        default:
+            return false;
+    }
+}

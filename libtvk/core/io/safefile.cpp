@@ -1,0 +1,243 @@
+#include "libtvk/core/io/safefile.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <sys/xattr.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <mutex>
+#include <set>
+#include <vector>
+
+#include "libtvk/tvk.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+const char folderPrefix[] = ".ravinex-";
+const int mostLinks = 40;  // as many as the system follows
+
+fs::path withoutLinks(fs::path path)
+{
+    std::error_code none;
+    for (int i = 0; i < mostLinks && fs::is_symlink(fs::symlink_status(path, none)); ++i)
+        path = path.parent_path() / fs::read_symlink(path, none);
+    return path;
+}
+
+// Moving a file over another one asks only for the folder's permission.
+bool mayReplace(const fs::path& path)
+{
+    struct stat facts;
+    if (stat(path.c_str(), &facts))
+        return errno == ENOENT;
+    return S_ISREG(facts.st_mode) && !access(path.c_str(), W_OK);
+}
+
+// Lists of who may use the file, and what the desktop notes about it, such as tags.
+void copyExtendedAttributes(const char* from, const char* to)
+{
+    const ssize_t size = listxattr(from, nullptr, 0);
+    std::vector<char> names(size > 0 ? size_t(size) : 0);
+    if (names.empty() || listxattr(from, names.data(), names.size()) != size)
+        return;
+    for (const char* name = names.data(); name < names.data() + size; name += strlen(name) + 1) {
+        if (strncmp(name, "user.", 5) && strcmp(name, "system.posix_acl_access"))
+            continue;
+        const ssize_t length = getxattr(from, name, nullptr, 0);
+        std::vector<char> value(length > 0 ? size_t(length) : 0);
+        if (getxattr(from, name, value.data(), value.size()) == length)
+            setxattr(to, name, value.data(), value.size(), 0);
+    }
+}
+
+void copyPermissions(const char* from, const char* to)
+{
+    struct stat facts;
+    if (stat(from, &facts))
+        return;
+    mode_t mode = facts.st_mode & 0777;
+    // When the file cannot stay with its group, the new one must not get that group's rights.
+    if (chown(to, facts.st_uid, facts.st_gid) && chown(to, uid_t(-1), facts.st_gid))
+        mode = (mode & 0707) | (mode & 07) << 3;
+    chmod(to, mode);
+    copyExtendedAttributes(from, to);
+}
+
+bool flushToDisk(const char* path)
+{
+    const int file = open(path, O_RDONLY | O_CLOEXEC);
+    if (file < 0)
+        return false;
+    const bool good = !fsync(file);
+    close(file);
+    return good;
+}
+
+short moveToFreeName(const char* from, const char* to)
+{
+    if (!renameat2(AT_FDCWD, from, AT_FDCWD, to, RENAME_NOREPLACE))
+        return tvkOk;
+    if (errno == EINVAL || errno == ENOSYS) {
+        // Some network file systems: there an empty file reserves the name for a moment.
+        const int reserved = open(to, O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0600);
+        if (reserved >= 0) {
+            close(reserved);
+            if (!rename(from, to))
+                return tvkOk;
+            unlink(to);
+            return tvkCannotCreate;
+        }
+    }
+    return errno == EEXIST ? outputExists : short(tvkCannotCreate);
+}
+
+short moveIntoPlace(const char* from, const char* to, SafeFile::IfExists ifExists, bool toDisk)
+{
+    const bool replaces = ifExists == SafeFile::Replace && !access(to, F_OK);
+    if (replaces && !mayReplace(to))
+        return tvkCannotCreate;
+    if (replaces)
+        copyPermissions(to, from);
+    if ((replaces || toDisk) && !flushToDisk(from))
+        return tvkWriteError;
+    if (ifExists == SafeFile::Keep)
+        return moveToFreeName(from, to);
+    return rename(from, to) ? tvkCannotCreate : tvkOk;
+}
+
+// Of a program that was killed: the others lock theirs. The age is for disks that share no locks.
+bool isAbandoned(const fs::path& folder)
+{
+    const time_t hour = 3600;
+    const int file = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+    struct stat facts;
+    const bool isOwn = file >= 0 && !fstat(file, &facts) && facts.st_uid == geteuid();
+    const bool result = isOwn && facts.st_mtime < time(nullptr) - hour && !flock(file, LOCK_EX | LOCK_NB);
+    if (file >= 0)
+        close(file);
+    return result;
+}
+
+void removeAbandoned(const fs::path& parent)
+{
+    static std::mutex guard;
+    static std::set<fs::path> known;  // once is enough for large folders
+    const std::lock_guard<std::mutex> lock(guard);
+    if (!known.insert(parent).second)
+        return;
+    std::error_code none;
+    for (fs::directory_iterator entry(parent, none), end; entry != end; entry.increment(none)) {
+        const fs::path& path = entry->path();
+        if (!path.filename().native().compare(0, strlen(folderPrefix), folderPrefix) && isAbandoned(path))
+            fs::remove_all(path, none);
+    }
+}
+
+// The picture itself comes last: when it is there, so is everything that belongs to it.
+std::vector<fs::path> filesIn(const fs::path& folder, const std::string& picture)
+{
+    std::vector<fs::path> names;
+    std::error_code failure;
+    for (fs::directory_iterator file(folder, failure), end; file != end; file.increment(failure))
+        names.push_back(file->path().filename());
+    std::partition(names.begin(), names.end(), [&](const fs::path& name) { return name != picture; });
+    return names;
+}
+
+}  // namespace
+
+SafeFile::~SafeFile()
+{
+    discard();
+}
+
+bool SafeFile::begin(const std::string& target)
+{
+    std::error_code none;
+    const fs::path place = withoutLinks(fs::absolute(target, none));
+    const bool isBeside = !folder_.empty() && fs::path(folder_).parent_path() == place.parent_path();
+    if (isPending_ || !isBeside || access(folder_.c_str(), W_OK))
+        discard();
+
+    name_ = place.filename();
+    isPending_ = !name_.empty() && mayReplace(place) && (!folder_.empty() || makeFolder(place));
+    return isPending_;
+}
+
+bool SafeFile::makeFolder(const std::string& besideFile)
+{
+    const fs::path parent = fs::path(besideFile).parent_path();
+    removeAbandoned(parent);
+    std::string name = parent / (std::string(folderPrefix) + "XXXXXX");
+    if (!mkdtemp(&name[0]))
+        return false;
+    folder_ = name;
+    lock_ = open(name.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    flock(lock_, LOCK_EX | LOCK_NB);
+    return true;
+}
+
+std::string SafeFile::path() const
+{
+    return isPending_ ? folder_ + '/' + name_ : std::string();
+}
+
+short SafeFile::commit(IfExists ifExists, bool toDisk)
+{
+    if (!isPending_)
+        return tvkCannotCreate;
+    const fs::path from(folder_), to = from.parent_path();
+    const std::vector<fs::path> names = filesIn(from, name_);
+    const bool isTaken =
+        ifExists == Keep && std::any_of(names.begin(), names.end(), [&](const fs::path& name) {
+            return !access((to / name).c_str(), F_OK);
+        });
+    short result = names.empty() ? short(tvkCannotCreate) : isTaken ? outputExists : short(tvkOk);
+    for (size_t i = 0; i < names.size() && !result; ++i)
+        result =
+            moveIntoPlace((from / names[i]).c_str(), withoutLinks(to / names[i]).c_str(), ifExists, toDisk);
+
+    if (result == outputExists)
+        return result;
+    if (result)
+        discard();
+    else if (toDisk)
+        flushToDisk(to.c_str());  // the new name too
+    isPending_ = false;
+    return result;
+}
+
+bool SafeFile::rename(const std::string& target)
+{
+    std::error_code failure;
+    const fs::path place = fs::absolute(target, failure);
+    const fs::path folder(folder_), name = place.filename();
+    if (!isPending_ || !fs::equivalent(place.parent_path(), folder.parent_path(), failure))
+        return false;
+    fs::rename(folder / name_, folder / name, failure);
+    if (failure)
+        return false;
+    name_ = name;
+    return true;
+}
+
+void SafeFile::discard()
+{
+    std::error_code none;
+    if (!folder_.empty())
+        fs::remove_all(folder_, none);
+    if (lock_ >= 0)
+        close(lock_);
+    lock_ = -1;
+    folder_.clear();
+    isPending_ = false;
+}

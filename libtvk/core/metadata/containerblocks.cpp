@@ -1,0 +1,43 @@
+#include "libtvk/core/metadata/containerblocks.h"
+
+#include <string>
+
+namespace {
+
+const char exifName[] = "Exif\0";
+const size_t exifNameSize = sizeof exifName;
+
+bool isKept(const TVK_SAVE_PARAMS& params, int type)
+{
+    switch (type) {
+        case tvkMetaExif:
+            return params.KeepExif;
+        case tvkMetaXmp:
+            return params.KeepXmp;
+        case tvkMetaIcc:
+            return params.Flags & tvkSaveKeepIcc;
+        default:
+            return false;
+    }
+}
+
+}  // namespace
+
+void tvkAddTiffAsExif(_ld_fileio* context, const void* data, size_t size)
+{
+    if (!(context->Params.Flags & tvkLoadMetadata) || size < 8 || size > size_t(tvkMaxMetadataSize))
+        return;
+    const bool named = !memcmp(data, exifName, exifNameSize);
+    std::string block(exifName, named ? 0 : exifNameSize);
+    block.append(static_cast<const char*>(data), size);
+    AddMetadata(context, tvkMetaExif, block.data(), int(block.size()));
+}
+
+tvkBlock tvkBlockToWrite(const _sv_fileio& context, int type)
+{
+    const _tvk_metadatentry* const entry = tvkMetadataGetConst(context.Metadata, type);
+    const int skipped = type == tvkMetaExif ? int(exifNameSize) : 0;
+    if (!entry || entry->Size <= skipped || !isKept(context.Params, type))
+        return {nullptr, 0};
+    return {entry->Data + skipped, size_t(entry->Size - skipped)};
+}

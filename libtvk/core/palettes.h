@@ -1,9 +1,0 @@
-// Colour tables of files, in the layouts of tvkPaletteKind, and the colour map of a bitmap.
-#pragma once
-
-#include "module.h"
-
-// Fills a map of tvkColorMapSize bytes from `count` colours of so many bits a value.
-void tvkReadPalette(int kind, int bits, const unsigned char* palette, int count, unsigned char* map);
-// The other way. The room takes 4 values of 2 bytes for each colour.
-void tvkWritePalette(int kind, int bits, const unsigned char* map, int count, unsigned char* palette);

@@ -1,0 +1,167 @@
+#include "libtvk/core/process/process.h"
+
+#include <fcntl.h>
+#include <poll.h>
+#include <sys/prctl.h>
+#include <sys/resource.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <csignal>
+#include <cstring>
+#include <utility>
+
+#include "libtvk/core/process/confinement.h"
+
+namespace {
+
+const int notStarted = 127;  // as shells say it
+
+std::vector<char*> pointersTo(const std::vector<std::string>& texts)
+{
+    std::vector<char*> pointers;
+    for (const std::string& text : texts)
+        pointers.push_back(const_cast<char*>(text.c_str()));
+    pointers.push_back(nullptr);
+    return pointers;
+}
+
+std::vector<std::string> environmentIn(const std::string& folder)
+{
+    static const char temporary[] = "TMPDIR=";
+    std::vector<std::string> all = {temporary + folder};
+    for (char** entry = environ; *entry; ++entry)
+        if (strncmp(*entry, temporary, strlen(temporary)) != 0)
+            all.push_back(*entry);
+    return all;
+}
+
+void allowRequest(const ProcessRequest& request, const Confinement& confinement)
+{
+    // A program of the user's own has its libraries beside its folder.
+    const std::string home = request.path.substr(0, request.path.rfind('/') + 1);
+    for (const std::string& path : {request.path, home + "../lib", home + "../share/ghostscript"})
+        confinement.allowReading(path);
+    for (const std::string& path : request.readable)
+        confinement.allowReading(path);
+    if (request.picture)
+        confinement.allowReading(fileno(request.picture));
+    confinement.allowWriting(request.folder);
+}
+
+// Everything that the new process needs. Until it becomes the program it shares this one's memory, so it
+// makes nothing but system calls.
+struct Launch {
+    const ProcessRequest& request;
+    const Confinement& confinement;
+    char* const* arguments;
+    char* const* environment;
+    int picture;
+    sigset_t signals;
+};
+
+void limit(decltype(RLIMIT_CORE) what, rlim_t most)
+{
+    const rlimit both = {most, most};
+    setrlimit(what, &both);  // a lower limit stays
+}
+
+// A picture made to do harm fills neither the disk nor the memory.
+void restrain(const ProcessRequest& request)
+{
+    limit(RLIMIT_CORE, 0);
+    limit(RLIMIT_FSIZE, rlim_t(4) << 30);
+    if (request.seconds > 0)
+        limit(RLIMIT_CPU, rlim_t(request.seconds));
+    if (request.memory > 0)
+        limit(RLIMIT_DATA, rlim_t(request.memory));
+}
+
+bool handOverFiles(const Launch& launch)
+{
+    const int nothing = open("/dev/null", O_RDWR), output = launch.request.output;
+    int files[tvkPictureHandle + 1] = {nothing, output < 0 ? nothing : output, nothing, launch.picture};
+    const int count = tvkPictureHandle + (launch.picture >= 0);
+    // First out of the way: one may lie in the place of another.
+    for (int i = 0; i < count; ++i)
+        files[i] = fcntl(files[i], F_DUPFD, count);
+    for (int i = 0; i < count; ++i)
+        if (dup2(files[i], i) < 0)
+            return false;
+    closefrom(count);
+    return true;
+}
+
+[[noreturn]] void becomeProgram(const Launch& launch)
+{
+    const ProcessRequest& request = launch.request;
+    setpgid(0, 0);
+    prctl(PR_SET_PDEATHSIG, SIGKILL);
+    if (launch.confinement.enter() && handOverFiles(launch) &&
+        (request.folder.empty() || !chdir(request.folder.c_str()))) {
+        restrain(request);
+        sigprocmask(SIG_SETMASK, &launch.signals, nullptr);
+        execve(request.path.c_str(), launch.arguments, launch.environment);
+    }
+    _exit(notStarted);
+}
+
+// posix_spawn can neither confine nor limit a program, and fork takes long beside large pictures.
+[[gnu::noinline]] pid_t start(const Launch& launch)
+{
+    const pid_t number = vfork();
+    if (number == 0)
+        becomeProgram(launch);
+    return number;
+}
+
+}  // namespace
+
+Process::Process(const ProcessRequest& request)
+{
+    std::vector<std::string> words = request.arguments;
+    words.insert(words.begin(), request.path);
+    const std::vector<std::string> variables = environmentIn(request.folder);
+    const std::vector<char*> arguments = pointersTo(words), environment = pointersTo(variables);
+    const Confinement confinement;
+    allowRequest(request, confinement);
+
+    const int picture = request.picture ? fileno(request.picture) : -1;
+    Launch launch = {request, confinement, arguments.data(), environment.data(), picture, {}};
+    sigset_t all;
+    sigfillset(&all);
+    pthread_sigmask(SIG_SETMASK, &all, &launch.signals);
+    const pid_t number = start(launch);
+    pthread_sigmask(SIG_SETMASK, &launch.signals, nullptr);
+    if (number <= 0)
+        return;
+    number_ = number;
+    watch_ = int(syscall(SYS_pidfd_open, number, 0));
+}
+
+bool Process::hasEnded(int milliseconds) const
+{
+    if (number_ == 0)
+        return true;
+    pollfd entry = {watch_, POLLIN, 0};  // without a watch this only waits
+    poll(&entry, 1, milliseconds);
+    siginfo_t facts = {};
+    return waitid(P_PID, id_t(number_), &facts, WEXITED | WNOHANG | WNOWAIT) || facts.si_pid == number_;
+}
+
+int Process::end()
+{
+    const pid_t number = std::exchange(number_, 0);
+    if (number == 0)
+        return -1;
+    if (watch_ >= 0)
+        close(watch_);
+    kill(-number, SIGKILL);
+    kill(number, SIGKILL);  // it may have left its group
+    int status = -1;
+    while (waitpid(number, &status, 0) < 0 && errno == EINTR) {
+    }
+    return WIFEXITED(status) && WEXITSTATUS(status) != notStarted ? WEXITSTATUS(status) : -1;
+}

@@ -1,0 +1,121 @@
+#include "libtvk/core/process/program.h"
+
+#include <ftw.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <climits>
+#include <cstdlib>
+#include <cstring>
+
+#include "libtvk/tvk.h"
+
+namespace {
+
+typedef std::chrono::steady_clock Clock;
+
+int removeEntry(const char* path, const struct stat*, int, FTW*)
+{
+    remove(path);
+    return 0;
+}
+
+bool isProgram(const std::string& path)
+{
+    struct stat facts;
+    return !stat(path.c_str(), &facts) && S_ISREG(facts.st_mode) && !access(path.c_str(), X_OK);
+}
+
+// Empty when there is none. Relative entries lead to the folder that the user happens to be in: programs from
+// there must not run.
+std::string findInPath(const char* name)
+{
+    const char* const search = getenv("PATH");
+    const std::string folders = std::string(search ? search : "") + ":/usr/local/bin:/usr/bin:";
+    for (size_t at = 0, end; at < folders.size(); at = end + 1) {
+        end = folders.find(':', at);
+        const std::string path = folders.substr(at, end - at) + '/' + name;
+        if (folders[at] == '/' && isProgram(path))
+            return path;
+    }
+    return {};
+}
+
+// As other programs understand it, wherever they run. It begins with "/", so none takes it for an option.
+std::string absolutePath(const char* path)
+{
+    char folder[PATH_MAX];
+    return *path != '/' && getcwd(folder, sizeof folder) ? std::string(folder) + '/' + path : path;
+}
+
+// False when mustStop ended the wait.
+bool await(const Process& process, const std::function<bool()>& mustStop, int seconds)
+{
+    const int stepMilliseconds = 50;
+    const Clock::time_point begin = Clock::now();
+    while (!process.hasEnded(stepMilliseconds)) {
+        if (mustStop())
+            return false;
+        if (seconds > 0 && Clock::now() - begin > std::chrono::seconds(seconds))
+            break;
+    }
+    return true;
+}
+
+}  // namespace
+
+ExchangeFolder::ExchangeFolder()
+{
+    char name[PATH_MAX];
+    tvkGetTemporaryFilenameA(name, sizeof name);
+    path_ = absolutePath(name);
+    mkdir(name, 0700);
+}
+
+ExchangeFolder::~ExchangeFolder()
+{
+    const int mostOpenFolders = 16;
+    nftw(path_.c_str(), removeEntry, mostOpenFolders, FTW_DEPTH | FTW_PHYS);
+}
+
+OwnedStream ExchangeFolder::open(const char* name) const
+{
+    const std::string path = file(name);
+    tvkStreamName streamName;
+    tvkStreamNameSet(&streamName, path.c_str());
+    return OwnedStream(tvkStreamOpen(&streamName, tvkStreamRead));
+}
+
+Program::Program(const char* name)
+{
+    const std::string plugins = absolutePath(tvkPluginsGetPathname());
+    request_.path = isProgram(plugins + name) ? plugins + name : findInPath(name);
+    letRead(plugins);
+}
+
+std::string Program::letRead(_tvk_iostream_* picture)
+{
+    static const char self[] = "/proc/self/";  // another process has other files there
+    request_.picture = picture->File;
+    if (!strncmp(picture->Path, self, strlen(self)))
+        return "/proc/self/fd/" + std::to_string(tvkPictureHandle);
+    return absolutePath(picture->Path);
+}
+
+short Program::run(const std::vector<std::string>& arguments, const ExchangeFolder& folder,
+                   const std::function<bool()>& mustStop, int seconds) const
+{
+    if (!exists())
+        return tvkCodecFailed;
+    ProcessRequest request = request_;
+    request.arguments = arguments;
+    request.folder = folder.path();
+    request.seconds = seconds;
+    request.memory = seconds > 0 ? int64_t(4) << 30 : 0;
+    Process process(request);
+    if (!await(process, mustStop, seconds))
+        return tvkStopped;
+    const int status = process.end();
+    return status == 0 ? tvkOk : status > 0 ? tvkCorrupt : tvkCodecFailed;
+}

@@ -1,0 +1,48 @@
+// Other programs, which read or write some formats for this library.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "libtvk/core/io/stream.h"
+#include "libtvk/core/process/process.h"
+
+// What is exchanged with a program. All files in the folder go with the object.
+class ExchangeFolder {
+public:
+    ExchangeFolder();
+    ~ExchangeFolder();
+    ExchangeFolder(const ExchangeFolder&) = delete;
+    ExchangeFolder& operator=(const ExchangeFolder&) = delete;
+
+    const std::string& path() const { return path_; }
+    std::string file(const char* name) const { return path_ + '/' + name; }
+    // For reading. Null when the program has left no such file.
+    OwnedStream open(const char* name) const;
+
+private:
+    std::string path_;
+};
+
+class Program {
+public:
+    // Looks for it in the plug-in folder, then in the PATH.
+    explicit Program(const char* name);
+
+    bool exists() const { return !request_.path.empty(); }
+
+    // Of the user's files it can read only these. The answer is the picture's path for the arguments.
+    std::string letRead(_tvk_iostream_* picture);
+    void letRead(const std::string& path) { request_.readable.push_back(path); }
+
+    // Starts it in the folder, the only place that it can write to, and waits. tvkOk when it says that all
+    // went well, tvkCorrupt when it says otherwise, tvkStopped when mustStop ended it, and tvkCodecFailed
+    // when it has crashed or taken too long; what it has written may still be of use. Without a time limit
+    // (seconds 0) it may take as much memory as it likes.
+    short run(const std::vector<std::string>& arguments, const ExchangeFolder& folder,
+              const std::function<bool()>& mustStop, int seconds = tvkLongestSeconds) const;
+
+private:
+    ProcessRequest request_;
+};

@@ -1,0 +1,316 @@
+#include "libtvk/formats-outside/heif/heif.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "libtvk/core/bitmap/memory.h"
+#include "libtvk/core/metadata/containerblocks.h"
+#include "libtvk/ops/frame/premultiply.h"
+
+RuntimeLibrary<HeifFunctions> heifLibrary("heif");
+
+namespace {
+
+typedef RuntimeOwned<heif_context> Context;
+typedef RuntimeOwned<heif_image_handle, const heif_image_handle> Handle;
+typedef RuntimeOwned<heif_image, const heif_image> Image;
+
+const char extensions[] = "heic,heif,hif,hei,avif";
+
+FILE* fileOf(void* stream)
+{
+    return static_cast<_tvk_iostream_*>(stream)->File;
+}
+
+heif_reader_grow_status waitForSize(int64_t size, void* stream)
+{
+    return size <= static_cast<_tvk_iostream_*>(stream)->Size ? heif_reader_grow_status_size_reached
+                                                              : heif_reader_grow_status_size_beyond_eof;
+}
+
+const heif_reader fileReader = {
+    1,
+    [](void* stream) { return int64_t(ftello(fileOf(stream))); },
+    [](void* data, size_t size, void* stream) {
+        return fread(data, 1, size, fileOf(stream)) == size ? 0 : 1;
+    },
+    [](int64_t position, void* stream) { return fseeko(fileOf(stream), position, SEEK_SET); },
+    waitForSize,
+};
+
+// What the picture is called; null when this is not for libheif, or of a kind that needs its own way.
+const char* formatName(const ByteReader& head)
+{
+    if (memcmp(head.data() + 4, "ftyp", 4))
+        return nullptr;
+    const char* const brand = reinterpret_cast<const char*>(head.data()) + 8;
+    if (!memcmp(brand, "avif", 4))
+        return "AVIF";
+    for (const char* const known : {"mif1", "heic", "heix"})
+        if (!memcmp(brand, known, 4))
+            return "HEIF";
+    return nullptr;
+}
+
+bool isSequence(const ByteReader& head)
+{
+    for (const char* const brand : {"avis", "msf1", "hevc", "hevx"})
+        if (!memcmp(head.data() + 8, brand, 4))
+            return true;
+    return false;
+}
+
+Context createContext(const HeifFunctions& heif)
+{
+    Context context(heif.heif_context_alloc(), heif.heif_context_free);
+    if (!context)
+        return context;
+    // The limit holds for a square: four bytes a pixel.
+    heif.heif_context_set_maximum_image_size_limit(context.get(), int(std::sqrt(double(tvkMemoryLimit) / 4)));
+    if (tvkGetOmpMaxThread() == 1)
+        heif.heif_context_set_max_decoding_threads(context.get(), 0);
+    return context;
+}
+
+Handle findPrimary(const HeifFunctions& heif, const Context& context)
+{
+    heif_image_handle* handle = nullptr;
+    if (failed(heif.heif_context_get_primary_image_handle(context.get(), &handle)))
+        handle = nullptr;
+    return Handle(handle, heif.heif_image_handle_release);
+}
+
+Handle findThumbnail(const HeifFunctions& heif, const heif_image_handle* picture)
+{
+    heif_item_id id;
+    heif_image_handle* handle = nullptr;
+    if (heif.heif_image_handle_get_list_of_thumbnail_IDs(picture, &id, 1) != 1 ||
+        failed(heif.heif_image_handle_get_thumbnail(picture, id, &handle)))
+        handle = nullptr;
+    return Handle(handle, heif.heif_image_handle_release);
+}
+
+// Bitmaps hold colours that are not weighted by their alpha.
+void undoWeights(const HeifFunctions& heif, heif_image* image)
+{
+    static const uint8_t hidden[4] = {};
+    const int width = heif.heif_image_get_width(image, heif_channel_interleaved),
+              height = heif.heif_image_get_height(image, heif_channel_interleaved);
+    int step;
+    uint8_t* row = heif.heif_image_get_plane(image, heif_channel_interleaved, &step);
+    for (int y = 0; row && y < height; ++y, row += step)
+        tvkUnpremultiply(row, 3, width, hidden);
+}
+
+// Null when it cannot be decoded to the size that the file announces.
+Image decode(const HeifFunctions& heif, const heif_image_handle* handle, bool alpha)
+{
+    heif_image* decoded = nullptr;
+    const heif_error error =
+        heif.heif_decode_image(handle, &decoded, heif_colorspace_RGB,
+                               alpha ? heif_chroma_interleaved_RGBA : heif_chroma_interleaved_RGB, nullptr);
+    Image image(failed(error) ? nullptr : decoded, heif.heif_image_release);
+    if (image && (heif.heif_image_get_width(decoded, heif_channel_interleaved) !=
+                      heif.heif_image_handle_get_width(handle) ||
+                  heif.heif_image_get_height(decoded, heif_channel_interleaved) !=
+                      heif.heif_image_handle_get_height(handle)))
+        image.reset();
+    if (image && alpha && heif.heif_image_handle_is_premultiplied_alpha(handle))
+        undoWeights(heif, decoded);
+    return image;
+}
+
+void addProfile(const HeifFunctions& heif, const heif_image_handle* handle, _ld_fileio* context)
+{
+    const size_t size = heif.heif_image_handle_get_raw_color_profile_size(handle);
+    if (size == 0 || size > size_t(tvkMaxMetadataSize))
+        return;
+    std::vector<unsigned char> profile(size);
+    if (!failed(heif.heif_image_handle_get_raw_color_profile(handle, profile.data())))
+        AddMetadata(context, tvkMetaIcc, profile.data(), int(size));
+}
+
+// The block begins with the number of bytes between this number and the TIFF structure.
+void addExif(const std::vector<unsigned char>& block, _ld_fileio* context)
+{
+    ByteReader in(block.data(), block.size());
+    in.skip(in.be32());
+    if (!in.cut())
+        tvkAddTiffAsExif(context, in.data(), in.left());
+}
+
+void addBlock(const char* type, const std::vector<unsigned char>& block, _ld_fileio* context)
+{
+    const auto begins = [&](const char* text) {
+        return block.size() > strlen(text) && !memcmp(block.data(), text, strlen(text));
+    };
+    if (!strcmp(type, "Exif"))
+        addExif(block, context);
+    else if (!strcmp(type, "mime") && (begins("<x:xmpmeta") || begins("<?xpacket")))
+        // Without the zero that closes it here: other files must not have it.
+        AddMetadata(context, tvkMetaXmp, block.data(), int(block.size() - (block.back() == 0)));
+}
+
+void addMetadata(const HeifFunctions& heif, const heif_image_handle* handle, _ld_fileio* context)
+{
+    if (!(context->Params.Flags & tvkLoadMetadata))
+        return;
+    addProfile(heif, handle, context);
+    heif_item_id ids[10];
+    const int count =
+        heif.heif_image_handle_get_list_of_metadata_block_IDs(handle, nullptr, ids, int(std::size(ids)));
+    for (int i = 0; i < count; ++i) {
+        const size_t size = heif.heif_image_handle_get_metadata_size(handle, ids[i]);
+        if (size == 0 || size > size_t(tvkMaxMetadataSize))
+            continue;
+        std::vector<unsigned char> block(size);
+        if (!failed(heif.heif_image_handle_get_metadata(handle, ids[i], block.data())))
+            addBlock(heif.heif_image_handle_get_metadata_type(handle, ids[i]), block, context);
+    }
+}
+
+bool wantsThumbnail(const TVK_LOAD_PARAMS& params)
+{
+    return params.Flags & tvkLoadReduced && params.UseEmbeddedThumbnail;
+}
+
+void describe(const HeifFunctions& heif, const heif_image_handle* handle, const char* name, _ld_info* info)
+{
+    LoadInfoInit(info);
+    tvkSetText(info->Description, name);
+    info->Width = heif.heif_image_handle_get_width(handle);
+    info->Height = heif.heif_image_handle_get_height(handle);
+    info->BitsPerPlane = heif.heif_image_handle_has_alpha_channel(handle) ? 32 : 24;
+}
+
+// In place of the whole picture, whose facts the file information keeps.
+bool replaceByThumbnail(const HeifFunctions& heif, const TVK_LOAD_PARAMS& params, Handle* handle,
+                        _ld_info* info)
+{
+    Handle thumbnail = findThumbnail(heif, handle->get());
+    if (!thumbnail)
+        return false;
+    _ld_info small;
+    describe(heif, thumbnail.get(), info->Description, &small);
+    if (params.Flags & tvkLoadCoveringPreview && small.Width < params.WantedWidth &&
+        small.Height < params.WantedHeight)
+        return false;
+    small.FileWidth = info->Width;
+    small.FileHeight = info->Height;
+    small.FileNumberOfPlanes = info->BitsPerPlane / 8;
+    small.FileBytesPerPlane = tvkPaddedBytes(info->Width, info->BitsPerPlane, 1);
+    *info = small;
+    *handle = std::move(thumbnail);
+    return true;
+}
+
+short deliver(const HeifFunctions& heif, const heif_image_handle* handle, _ld_info* info, _ld_fileio* context)
+{
+    if (const short stop = InitializeReadBlock(context, info))
+        return stop;
+    RowFeeder rows(context, *info);
+    const Image image = decode(heif, handle, info->BitsPerPlane == 32);
+    if (!image)
+        return tvkNotRecognised;  // AVIF files have a second reader
+    int step;
+    const uint8_t* row = heif.heif_image_get_plane_readonly(image.get(), heif_channel_interleaved, &step);
+    for (; row && !rows.done(); row += step)
+        rows.put(row, size_t(info->BytesPerPlane));
+    return rows.result();
+}
+
+short loadWithLibrary(const HeifFunctions& heif, _tvk_iostream_* stream, const char* name,
+                      _ld_fileio* context)
+{
+    const Context file = createContext(heif);
+    if (!file)
+        return tvkNoMemory;
+    if (failed(heif.heif_context_read_from_reader(file.get(), &fileReader, stream, nullptr)))
+        return tvkNotRecognised;
+    Handle handle = findPrimary(heif, file);
+    if (!handle)
+        return tvkNotRecognised;
+    addMetadata(heif, handle.get(), context);
+    _ld_info info;
+    describe(heif, handle.get(), name, &info);
+    context->PictureFlags |= tvkPictureOrientationDone;
+    if (heif.heif_context_get_number_of_top_level_images(file.get()) > 1)
+        context->PictureFlags |= tvkPictureIncomplete;  // only the primary one is read
+    if (wantsThumbnail(context->Params) && replaceByThumbnail(heif, context->Params, &handle, &info))
+        context->PictureFlags |= tvkPicturePreview;
+    return deliver(heif, handle.get(), &info, context);
+}
+
+short loadFromSystem(const char* path, _ld_fileio* context)
+{
+    _ld_info info;
+    LoadInfoInit(&info);
+    tvkSetText(info.FormatName, "HEIF");
+    unsigned char* pixels = nullptr;
+    if (HEIC_load(path, &info.Width, &info.Height, &pixels))
+        return tvkNotRecognised;
+    const RuntimeOwned<void> owner(pixels, free);
+    info.BitsPerPlane = 32;
+    if (const short stop = InitializeReadBlock(context, &info))
+        return stop;
+    RowFeeder rows(context, info);
+    rows.put(pixels, size_t(info.Width) * 4 * info.Height);
+    return rows.result();
+}
+
+void ExitHeif()
+{
+    heifLibrary.close();
+}
+
+}  // namespace
+
+int HEIC_IsSupported()
+{
+    return tvkHasPlugin("heif");
+}
+
+short HEIC_load(const char* path, int* width, int* height, unsigned char** pixels)
+{
+    const HeifFunctions* const heif = heifLibrary.get();
+    const Context file = heif ? createContext(*heif) : Context(nullptr, nullptr);
+    if (!file || failed(heif->heif_context_read_from_file(file.get(), path, nullptr)))
+        return tvkNotRecognised;
+    const Handle handle = findPrimary(*heif, file);
+    const Image image = handle ? decode(*heif, handle.get(), true) : Image(nullptr, nullptr);
+    int step;
+    const uint8_t* const rows =
+        image ? heif->heif_image_get_plane_readonly(image.get(), heif_channel_interleaved, &step) : nullptr;
+    if (!rows)
+        return tvkNotRecognised;
+    *width = heif->heif_image_handle_get_width(handle.get());
+    *height = heif->heif_image_handle_get_height(handle.get());
+    const size_t rowBytes = size_t(*width) * 4;
+    *pixels = static_cast<unsigned char*>(malloc(rowBytes * size_t(*height)));
+    if (!*pixels)
+        return tvkNotRecognised;
+    for (int y = 0; y < *height; ++y)
+        memcpy(*pixels + y * rowBytes, rows + ptrdiff_t(y) * step, rowBytes);
+    return tvkOk;
+}
+
+short LoadHeif(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    const ByteReader head(stream, 12);
+    if (head.left() < 12)
+        return tvkReadError;
+    const HeifFunctions* const heif = heifLibrary.get();
+    if (!heif)
+        return tvkNotRecognised;
+    if (const char* const name = formatName(head)) {
+        rewind(stream->File);
+        return loadWithLibrary(*heif, stream, name, context);
+    }
+    if (isSequence(head))
+        context->PictureFlags |= tvkPictureIncomplete;  // only its cover is read
+    return loadFromSystem(stream->Path, context);
+}
+
+extern const FormatRows heifFormats = {
+    {"heic", "HEIF", extensions, LoadHeif, SaveHeif, HeifGetFormat, 0, nullptr, HEIC_IsSupported, ExitHeif},
+};

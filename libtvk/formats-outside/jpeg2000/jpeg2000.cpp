@@ -1,0 +1,292 @@
+#include "libtvk/formats-outside/jpeg2000/jpeg2000.h"
+
+#include <algorithm>
+
+#include "libtvk/core/bitmap/memory.h"
+#include "libtvk/core/threads.h"
+
+namespace {
+
+typedef RuntimeOwned<opj_image_t> Image;
+
+// A coded byte takes as long as so many pixels take elsewhere.
+const int workPerByte = 20;
+
+// OPJ_CODEC_UNKNOWN when it is no JPEG 2000 file.
+OPJ_CODEC_FORMAT kindOf(const ByteReader& head)
+{
+    static const unsigned char box[12] = {0, 0, 0, 12, 'j', 'P', ' ', ' ', 13, 10, 135, 10},
+                               codestream[4] = {0xFF, 0x4F, 0xFF, 0x51};
+    const auto begins = [&](const unsigned char* text, size_t size) {
+        return head.left() >= size && !memcmp(head.data(), text, size);
+    };
+    if (begins(box, sizeof box) || begins(box + 8, 4))
+        return OPJ_CODEC_JP2;
+    return begins(codestream, sizeof codestream) ? OPJ_CODEC_J2K : OPJ_CODEC_UNKNOWN;
+}
+
+// Where the coded picture begins. The file format wraps it in one of its boxes.
+int64_t findCodestream(_tvk_iostream_* stream, OPJ_CODEC_FORMAT kind)
+{
+    int64_t position = 0;
+    while (kind == OPJ_CODEC_JP2 && !fseeko(stream->File, position, SEEK_SET)) {
+        ByteReader box(stream, 16);
+        int64_t size = box.be32();
+        const uint32_t type = box.be32();
+        const bool isLong = size == 1;
+        if (isLong)
+            size = int64_t(uint64_t(box.be32()) << 32 | box.be32());
+        if (type == be32Of("jp2c"))
+            return position + (isLong ? 16 : 8);
+        if (size < 8 || size > stream->Size - position)
+            return stream->Size;
+        position += size;
+    }
+    return position;
+}
+
+// OpenJPEG sets up every component of every tile before it can be asked for their number.
+bool tilesFitMemory(_tvk_iostream_* stream, OPJ_CODEC_FORMAT kind)
+{
+    const int64_t tileBytes = 6000, componentBytes = 1200;
+    fseeko(stream->File, findCodestream(stream, kind), SEEK_SET);
+    ByteReader head(stream, 42);
+    head.skip(8);
+    const int64_t right = head.be32(), bottom = head.be32();
+    head.skip(8);
+    const int64_t width = head.be32(), height = head.be32(), left = head.be32(), top = head.be32();
+    const int64_t components = head.be16();
+    if (head.cut() || !width || !height)
+        return true;  // OpenJPEG will say what is wrong
+    const int64_t columns = (right - left) / width + 1, rows = (bottom - top) / height + 1;
+    return columns * std::max<int64_t>(rows, 0) <= tvkMemoryLimit / (tileBytes + components * componentBytes);
+}
+
+// A file of a few bytes can announce any size. OpenJPEG takes four bytes for each sample.
+bool fitsMemory(const opj_image_t& image)
+{
+    int64_t left = tvkMemoryLimit / 4;
+    for (OPJ_UINT32 i = 0; i < image.numcomps; ++i) {
+        const opj_image_comp_t& component = image.comps[i];
+        if (component.w > 0 && int64_t(component.h) > left / component.w)
+            return false;
+        left -= int64_t(component.w) * component.h;
+    }
+    return true;
+}
+
+// The picture is stored at several sizes, each half as large as the one before.
+int chooseReduction(const TVK_LOAD_PARAMS& params, const opj_image_comp_t& full)
+{
+    if (!(params.Flags & tvkLoadReduced) || params.WantedWidth <= 0 || params.WantedHeight <= 0)
+        return 0;
+    int halvings = 0;
+    while (int(full.w >> (halvings + 1)) >= params.WantedWidth &&
+           int(full.h >> (halvings + 1)) >= params.WantedHeight)
+        ++halvings;
+    return halvings;
+}
+
+struct Decoded {
+    Image image;
+    int width, height;  // of the whole picture, which may be larger than the image
+    short result;
+};
+
+// Only the header when no rows are wanted. Damaged files fail as a whole: OpenJPEG's way to read what they
+// still hold runs beyond its memory.
+Decoded decode(const Jp2kFunctions& library, _tvk_iostream_* stream, OPJ_CODEC_FORMAT kind,
+               const _ld_fileio& context)
+{
+    Decoded answer = {Image(nullptr, library.opj_image_destroy), 0, 0, tvkNotRecognised};
+    rewind(stream->File);
+    const RuntimeOwned<opj_stream_t> source = jp2kOpen(library, stream, true);
+    const RuntimeOwned<opj_codec_t> codec(library.opj_create_decompress(kind), library.opj_destroy_codec);
+    opj_dparameters_t parameters;
+    library.opj_set_default_decoder_parameters(&parameters);
+    if (!source || !codec || !library.opj_setup_decoder(codec.get(), &parameters)) {
+        fputs("ERROR -> j2k_dump: failed to setup the decoder\n", stderr);
+        return answer;
+    }
+    const int threads = tvkPartsFor(stream->Size * workPerByte);
+    if (threads > 1)
+        library.opj_codec_set_threads(codec.get(), threads);
+    opj_image_t* image = nullptr;
+    const bool read = library.opj_read_header(source.get(), codec.get(), &image);
+    answer.image.reset(image);
+    if (!read || !image || image->numcomps == 0) {
+        fputs("ERROR -> opj_decompress: failed to read the header\n", stderr);
+        return answer;
+    }
+    const opj_image_comp_t& first = image->comps[0];
+    answer.width = int(std::min<OPJ_UINT32>(first.w, INT32_MAX));
+    answer.height = int(std::min<OPJ_UINT32>(first.h, INT32_MAX));
+    answer.result = tvkOk;
+    if (!context.Bitmap)
+        return answer;
+    if (!fitsMemory(*image)) {
+        answer.result = tvkNoMemory;
+        return answer;
+    }
+    for (int halvings = chooseReduction(context.Params, first); halvings > 0; --halvings)
+        if (library.opj_set_decoded_resolution_factor(codec.get(), OPJ_UINT32(halvings)))
+            break;
+    const auto hasData = [](const opj_image_comp_t& component) { return component.data != nullptr; };
+    if (!library.opj_decode(codec.get(), source.get(), image) ||
+        !std::all_of(image->comps, image->comps + image->numcomps, hasData)) {
+        fputs("ERROR -> opj_decompress: failed to decode image!\n", stderr);
+        answer.result = tvkReadError;
+    }
+    return answer;
+}
+
+bool sameSize(const opj_image_comp_t& a, const opj_image_comp_t& b)
+{
+    return a.w == b.w && a.h == b.h;
+}
+
+// Brightness, then two colours that may be stored with fewer samples.
+bool isYcc(const opj_image_t& image)
+{
+    return image.numcomps >= 3 &&
+           (image.color_space == OPJ_CLRSPC_SYCC || image.comps[1].dx > image.comps[0].dx ||
+            image.comps[1].dy > image.comps[0].dy);
+}
+
+// How many of the components make up the picture; 0 when they do not belong together.
+int countChannels(const opj_image_t& image)
+{
+    if (image.numcomps < 3)
+        return 1;
+    const opj_image_comp_t* const parts = image.comps;
+    const bool alike = parts[1].prec == parts[0].prec && parts[2].prec == parts[0].prec;
+    const bool fitting = isYcc(image) ? sameSize(parts[1], parts[2])
+                                      : sameSize(parts[0], parts[1]) && sameSize(parts[0], parts[2]);
+    if (!alike || !fitting)
+        return 0;
+    return image.numcomps > 3 && sameSize(parts[0], parts[3]) ? 4 : 3;
+}
+
+unsigned char toByte(int64_t value)
+{
+    return (unsigned char)std::clamp<int64_t>(value, 0, 255);
+}
+
+int offsetOf(const opj_image_comp_t& component)
+{
+    return component.sgnd ? 1 << (component.prec - 1) : 0;
+}
+
+unsigned char scaled(const opj_image_comp_t& component, int64_t sample)
+{
+    return toByte((sample + offsetOf(component)) * 255 / ((int64_t(1) << component.prec) - 1));
+}
+
+void takeChannel(const opj_image_comp_t& component, int y, unsigned char* row, int channels)
+{
+    const OPJ_INT32* const samples = component.data + size_t(y) * component.w;
+    const int shift = int(component.prec) - 8, offset = offsetOf(component);
+    for (OPJ_UINT32 x = 0; x < component.w; ++x, row += channels) {
+        const int64_t value = int64_t(samples[x]) + offset;
+        if (channels == 1 || shift < 0)
+            *row = scaled(component, samples[x]);
+        else
+            *row = toByte(shift ? (value >> shift) + (value >> (shift - 1) & 1) : value);
+    }
+}
+
+void takeYcc(const opj_image_comp_t* parts, int y, unsigned char* row, int channels)
+{
+    const opj_image_comp_t &light = parts[0], &blue = parts[1], &red = parts[2];
+    const int shift = std::max(int(light.prec) - 8, 0);
+    const int64_t middle = int64_t(1) << (light.prec - 1), highest = 2 * middle - 1;
+    const auto colourAt = [&](const opj_image_comp_t& part, OPJ_UINT32 x) {
+        const OPJ_UINT32 column = std::min(x * light.dx / part.dx, part.w - 1),
+                         line = std::min(OPJ_UINT32(y) * light.dy / part.dy, part.h - 1);
+        return int64_t(part.data[size_t(line) * part.w + column]) - (part.sgnd ? 0 : middle);
+    };
+    const auto put = [&](unsigned char* to, int64_t value) {
+        *to = toByte(std::clamp<int64_t>(value, 0, highest) >> shift);
+    };
+    for (OPJ_UINT32 x = 0; x < light.w; ++x, row += channels) {
+        const int64_t level = int64_t(light.data[size_t(y) * light.w + x]) + offsetOf(light);
+        const double cb = double(colourAt(blue, x)), cr = double(colourAt(red, x));
+        put(row, level + int64_t(1.402 * cr));
+        put(row + 1, level - int64_t(0.714 * cr + 0.344 * cb));
+        put(row + 2, level + int64_t(1.772 * cb));
+    }
+}
+
+short deliver(const Decoded& decoded, _ld_fileio* context)
+{
+    const opj_image_t& image = *decoded.image;
+    if (image.icc_profile_len > 0 && image.icc_profile_len <= OPJ_UINT32(tvkMaxMetadataSize))
+        AddMetadata(context, tvkMetaIcc, image.icc_profile_buf, int(image.icc_profile_len));
+    const opj_image_comp_t* const parts = image.comps;
+    const int channels = countChannels(image);
+    if (channels == 0 || parts[0].prec < 8 || parts[0].prec > 31)
+        return tvkDecline(context, "JPEG-2000 : Unknown components!");
+    _ld_info info;
+    LoadInfoInit(&info);
+    tvkSetText(info.FormatName, "JPEG-2000");
+    info.Compression = CompressionWavelet;
+    info.Width = int(std::min<OPJ_UINT32>(parts[0].w, INT32_MAX));
+    info.Height = int(std::min<OPJ_UINT32>(parts[0].h, INT32_MAX));
+    info.BitsPerPlane = int16_t(8 * channels);
+    info.Flags = channels == 4 && image.color_space == OPJ_CLRSPC_CMYK ? uint32_t(FlagCmyk) : 0;
+    info.FileWidth = decoded.width;
+    info.FileHeight = decoded.height;
+    info.FileBytesPerPlane = tvkPaddedBytes(decoded.width, int(parts[0].prec) * channels, 1);
+    info.FileBitsPerPlane = int(parts[0].prec);
+    info.FileNumberOfPlanes = channels;
+    if (const short stop = InitializeReadBlock(context, &info))
+        return stop;
+
+    const int planes = isYcc(image) ? 3 : 0;
+    short stop = tvkOk;
+    for (int y = 0; !stop && y < info.Height; ++y) {
+        if (planes)
+            takeYcc(parts, y, info.Buffer, channels);
+        for (int c = planes; c < channels; ++c)
+            takeChannel(parts[c], y, info.Buffer + c, channels);
+        stop = ReadBlock(context, -1, -1, 1);
+    }
+    ExitReadBlock(context, 0, 0, nullptr);
+    return stop;
+}
+
+int InitJp2k()
+{
+    return tvkHasPlugin("openjp2");
+}
+
+void ExitJp2k()
+{
+    jp2kLibrary.close();
+}
+
+}  // namespace
+
+short LoadJp2k(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    const Jp2kFunctions* const library = jp2kLibrary.get();
+    const ByteReader head(stream, 12);
+    if (!library)
+        return tvkNotRecognised;
+    if (head.left() == 0)
+        return tvkReadError;
+    const OPJ_CODEC_FORMAT kind = kindOf(head);
+    if (kind == OPJ_CODEC_UNKNOWN)
+        return tvkNotRecognised;
+    if (!tilesFitMemory(stream, kind))
+        return tvkNoMemory;
+    const Decoded decoded = decode(*library, stream, kind, *context);
+    if (decoded.result == tvkReadError)
+        context->Started = true;  // the header was sound: no other reader is to try
+    return decoded.result ? decoded.result : deliver(decoded, context);
+}
+
+extern const FormatRows jp2kFormats = {
+    {"jp2", "JPEG-2000 Format", "jp2,j2k,jpc,jpx,jpf,jpt,j2c", LoadJp2k, SaveJp2k, Jp2kGetFormat, ByContent,
+     nullptr, InitJp2k, ExitJp2k},
+};

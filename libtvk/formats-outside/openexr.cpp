@@ -1,0 +1,278 @@
+// OpenEXR through its library's C functions, which open the file themselves and make up memory for whatever
+// size it announces: the header is read here first. The picture is the display window; the file's pixels
+// cover the data window, which may be smaller, larger or elsewhere.
+#include <ImfCRgbaFile.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "libtvk/core/bitmap/memory.h"
+#include "libtvk/core/process/runtimelibrary.h"
+
+namespace {
+
+struct Functions : RuntimeFunctions {
+    using RuntimeFunctions::RuntimeFunctions;
+    TVK_FUNCTION(ImfOpenInputFile)
+    TVK_FUNCTION(ImfCloseInputFile)
+    TVK_FUNCTION(ImfInputHeader)
+    TVK_FUNCTION(ImfHeaderDataWindow)
+    TVK_FUNCTION(ImfInputChannels)
+    TVK_FUNCTION(ImfInputSetFrameBuffer)
+    TVK_FUNCTION(ImfInputReadPixels)
+    TVK_FUNCTION(ImfHalfToFloatArray)
+};
+
+RuntimeLibrary<Functions> openExr("IlmImf");
+
+const int allChannels = IMF_WRITE_RGBA;
+
+struct Window {
+    int64_t left = 0, top = 0, right = -1, bottom = -1;  // the last two still inside
+
+    int64_t width() const { return right - left + 1; }
+    int64_t height() const { return bottom - top + 1; }
+};
+
+struct Header {
+    Window display, data;
+    bool hasParts = false;  // of which the first is read
+    int previewWidth = 0, previewHeight = 0;
+    const uint8_t* preview = nullptr;  // red, green, blue and alpha
+};
+
+// Null when no zero ends the text.
+const char* readText(ByteReader& in)
+{
+    const char* const text = reinterpret_cast<const char*>(in.data());
+    const size_t length = strnlen(text, in.left());
+    in.skip(length + 1);
+    return in.cut() ? nullptr : text;
+}
+
+Window readWindow(ByteReader& in)
+{
+    Window window;
+    for (int64_t* side : {&window.left, &window.top, &window.right, &window.bottom})
+        *side = int32_t(in.le32());
+    return window;
+}
+
+void readPreview(ByteReader& in, Header* header)
+{
+    const uint32_t width = in.le32(), height = in.le32();
+    if (width == 0 || height == 0 || in.left() / 4 / width < height)
+        return;
+    header->previewWidth = int(width);
+    header->previewHeight = int(height);
+    header->preview = in.data();
+}
+
+// Attributes with a name, a type and a size, up to an empty name.
+bool readHeader(ByteReader& in, Header* header)
+{
+    const uint32_t magic = 20000630;
+    if (in.le32() != magic)
+        return false;
+    const uint32_t severalParts = 0x1000;
+    header->hasParts = in.le32() & severalParts;
+    for (const char* name; (name = readText(in)) && *name;) {
+        readText(in);
+        const uint32_t size = in.le32();
+        const uint8_t* const value = in.take(size);
+        if (!value)
+            return false;
+        ByteReader attribute(value, size);
+        if (!strcmp(name, "displayWindow"))
+            header->display = readWindow(attribute);
+        else if (!strcmp(name, "dataWindow"))
+            header->data = readWindow(attribute);
+        else if (!strcmp(name, "preview"))
+            readPreview(attribute, header);
+    }
+    header->display.left = std::max<int64_t>(header->display.left, 0);
+    header->display.top = std::max<int64_t>(header->display.top, 0);
+    return !in.cut();
+}
+
+// Also a single row takes memory for each of its pixels, many times over.
+bool fitsMemory(const Window& window)
+{
+    const int64_t largestSide = 399999, pixelBytes = 8;
+    return window.width() > 0 && window.height() > 0 &&
+           std::max(window.width(), window.height()) <= largestSide &&
+           window.width() * window.height() <= tvkMemoryLimit / pixelBytes;
+}
+
+// The library takes the size of an attribute from its type, so a file can show it another window than ours:
+// its rows would then run over our memory.
+bool sharesDataWindow(const Functions& library, const ImfInputFile* file, const Window& data)
+{
+    int left, top, right, bottom;
+    library.ImfHeaderDataWindow(library.ImfInputHeader(file), &left, &top, &right, &bottom);
+    return left == data.left && top == data.top && right == data.right && bottom == data.bottom;
+}
+
+void describe(const Header& header, int channels, _ld_info* info)
+{
+    LoadInfoInit(info);
+    tvkSetText(info->FormatName, "OpenEXR");
+    info->Width = int(std::clamp<int64_t>(header.display.width(), 0, INT32_MAX));
+    info->Height = int(std::clamp<int64_t>(header.display.height(), 0, INT32_MAX));
+    info->BitsPerPlane = channels == allChannels ? 32 : 24;
+}
+
+bool wantsPreview(const Header& header, const TVK_LOAD_PARAMS& params)
+{
+    const bool tooSmall = params.Flags & tvkLoadCoveringPreview && header.previewWidth < params.WantedWidth &&
+                          header.previewHeight < params.WantedHeight;
+    return params.Flags & tvkLoadReduced && header.preview && !tooSmall;
+}
+
+short deliverPreview(const Header& header, _ld_info info, _ld_fileio* context)
+{
+    const int pixelBytes = info.BitsPerPlane / 8;
+    info.FileWidth = info.Width;
+    info.FileHeight = info.Height;
+    info.FileBytesPerPlane = tvkPaddedBytes(info.Width, info.BitsPerPlane, 1);
+    info.FileNumberOfPlanes = pixelBytes;
+    info.Width = header.previewWidth;
+    info.Height = header.previewHeight;
+    context->PictureFlags |= tvkPicturePreview;
+    if (const short stop = InitializeReadBlock(context, &info))
+        return stop;
+    RowFeeder rows(context, info);
+    for (const uint8_t* pixel = header.preview; !rows.done(); pixel += 4)
+        rows.put(pixel, size_t(pixelBytes));
+    return rows.result();
+}
+
+// Bytes for light from 0 to 1 in steps of 1/65536.
+class Gamma {
+public:
+    explicit Gamma(double gamma) : bytes_(steps + 1)
+    {
+        for (int i = 0; i <= steps; ++i) {
+            const double light = double(i) / steps, level = gamma == 1 ? light : std::pow(light, 1 / gamma);
+            bytes_[size_t(i)] = (unsigned char)std::clamp(level * 255 + 0.5, 0.0, 255.0);
+        }
+    }
+    // Light may be brighter than white, below black or no number.
+    unsigned char operator()(float light) const
+    {
+        return light >= 1 ? bytes_[steps] : light > 0 ? bytes_[size_t(light * steps)] : bytes_[0];
+    }
+
+private:
+    static const int steps = 65536;
+    std::vector<unsigned char> bytes_;
+};
+
+unsigned char toAlpha(float value)
+{
+    return value >= 1 ? 255 : value > 0 ? (unsigned char)(value * 255 + 0.5f) : 0;
+}
+
+class RowReader {
+public:
+    RowReader(const Functions& library, ImfInputFile* file, const Header& header, const _ld_info& info,
+              double gamma)
+        : library_(library),
+          file_(file),
+          data_(header.data),
+          display_(header.display),
+          pixelBytes_(info.BitsPerPlane / 8),
+          rowBytes_(size_t(info.BytesPerPlane)),
+          gamma_(gamma),
+          halves_(size_t(data_.width())),
+          light_(size_t(data_.width()) * 4)
+    {
+    }
+
+    bool read(int64_t y, unsigned char* row)
+    {
+        memset(row, 0, rowBytes_);
+        if (y < data_.top || y > data_.bottom)
+            return true;
+        // The library counts columns from the display's origin; with a step of 0 every row lies in the same
+        // place.
+        if (!library_.ImfInputSetFrameBuffer(file_, halves_.data() - data_.left, 1, 0) ||
+            !library_.ImfInputReadPixels(file_, int(y), int(y)))
+            return false;
+        library_.ImfHalfToFloatArray(int(light_.size()), &halves_[0].r, light_.data());
+        const int64_t first = std::max(data_.left, display_.left),
+                      last = std::min(data_.right, display_.right);
+        const float* from = light_.data() + (first - data_.left) * 4;
+        unsigned char* to = row + (first - display_.left) * pixelBytes_;
+        for (int64_t x = first; x <= last; ++x, from += 4, to += pixelBytes_) {
+            for (int c = 0; c < 3; ++c)
+                to[c] = gamma_(from[c]);
+            if (pixelBytes_ == 4)
+                to[3] = toAlpha(from[3]);
+        }
+        return true;
+    }
+
+private:
+    const Functions& library_;
+    ImfInputFile* const file_;
+    const Window data_, display_;
+    const int pixelBytes_;
+    const size_t rowBytes_;
+    const Gamma gamma_;
+    std::vector<ImfRgba> halves_;
+    std::vector<float> light_;
+};
+
+short deliver(const Functions& library, ImfInputFile* file, const Header& header, _ld_info* info,
+              _ld_fileio* context)
+{
+    if (const short stop = InitializeReadBlock(context, info))
+        return stop;
+    RowReader reader(library, file, header, *info, double(context->Params.EXRGamma));
+    for (int64_t y = header.display.top; y <= header.display.bottom; ++y) {
+        if (!reader.read(y, info->Buffer))
+            return tvkReadError;
+        if (const short stop = ReadBlock(context, -1, -1, 1))
+            return stop;
+    }
+    return tvkOk;
+}
+
+int InitExr()
+{
+    return tvkHasPlugin("IlmImf");
+}
+
+void ExitExr()
+{
+    openExr.close();
+}
+
+}  // namespace
+
+short LoadExr(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    const Functions* const library = openExr.get();
+    const size_t largestHeader = 1 << 22;
+    ByteReader in(stream, largestHeader);
+    Header header;
+    if (!library || !readHeader(in, &header))
+        return tvkNotRecognised;
+    if (!fitsMemory(header.data))
+        return tvkNoMemory;
+    const auto close = [library](ImfInputFile* opened) { library->ImfCloseInputFile(opened); };
+    const std::unique_ptr<ImfInputFile, decltype(close)> file(library->ImfOpenInputFile(stream->Path), close);
+    if (!file || !sharesDataWindow(*library, file.get(), header.data))
+        return tvkNotRecognised;
+    if (header.hasParts)
+        context->PictureFlags |= tvkPictureIncomplete;
+    _ld_info info;
+    describe(header, library->ImfInputChannels(file.get()), &info);
+    return wantsPreview(header, context->Params) ? deliverPreview(header, info, context)
+                                                 : deliver(*library, file.get(), header, &info, context);
+}
+
+extern const FormatRows exrFormats = {
+    {"exr", "OpenEXR", "exr", LoadExr, nullptr, nullptr, 0, nullptr, InitExr, ExitExr},
+};

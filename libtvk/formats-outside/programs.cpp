@@ -1,0 +1,156 @@
+// Formats that an outside program turns into one that this library reads.
+#include <memory>
+
+#include "libtvk/core/process/program.h"
+#include "libtvk/formats-outside/guetzli.h"
+#include "libtvk/formats/gif/gif.h"
+#include "libtvk/formats/jpeg/data.h"
+#include "libtvk/formats/png/data.h"
+
+namespace {
+
+typedef short (*ResultReader)(_tvk_iostream_* stream, _ld_fileio* context, const char* formatName);
+
+short readPng(_tvk_iostream_* stream, _ld_fileio* context, const char* formatName)
+{
+    return LoadPngData(stream, context, formatName);
+}
+
+short readGif(_tvk_iostream_* stream, _ld_fileio* context, const char* formatName)
+{
+    return LoadGifData(stream, context, formatName, 0);
+}
+
+short readJpeg(_tvk_iostream_* stream, _ld_fileio* context, const char* formatName)
+{
+    return LoadJpegDataEx(stream, context, formatName, 0, -1, -1, 8, false, false, true);
+}
+
+// Runs the program, which leaves the picture in the folder under the name of resultName.
+short convert(const Program& program, const std::vector<std::string>& arguments, const ExchangeFolder& folder,
+              const char* resultName, ResultReader read, const char* formatName, _ld_fileio* context)
+{
+    if (program.run(arguments, folder, [context] { return tvkCheck(context) != 0; }) == tvkStopped)
+        return tvkStopped;
+    const OwnedStream result = folder.open(resultName);
+    return result ? read(result.get(), context, formatName) : short(tvkReadError);
+}
+
+short convertToPng(Program program, const char* formatName, _tvk_iostream_* stream, _ld_fileio* context)
+{
+    const ExchangeFolder folder;
+    const std::string source = program.letRead(stream);
+    return convert(program, {"-o", folder.file("picture.png"), source}, folder, "picture.png", readPng,
+                   formatName, context);
+}
+
+bool copyTo(const std::string& path, _tvk_iostream_* stream)
+{
+    OwnedStream copy = tvkCreateFile(path.c_str());
+    char block[1 << 16];
+    size_t size = 0;
+    while (copy && (size = fread(block, 1, sizeof block, stream->File)) > 0)
+        fwrite(block, 1, size, copy->File);
+    return copy && tvkStreamClose(copy.release()) == tvkOk;
+}
+
+bool isEnhancedMetafile(_tvk_iostream_* stream)
+{
+    const int signaturePosition = 40;
+    ByteReader in(stream, signaturePosition + 4);
+    const bool isHeader = in.le32() == 1;
+    in.seek(signaturePosition);
+    return isHeader && in.be32() == be32Of(" EMF");
+}
+
+bool isPlaceableMetafile(_tvk_iostream_* stream)
+{
+    return tvkStreamReadLongLsbf(stream) == 0x9AC6CDD7;
+}
+
+// The second one reads no enhanced metafiles.
+const char *const wmfProgram = "wmftogif", *const wmfOnlyProgram = "wmf2gd";
+
+}  // namespace
+
+int InitSvg()
+{
+    return Program("rsvg-convert").exists();
+}
+
+short LoadSvg(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    Program program("rsvg-convert");
+    const std::string source = program.letRead(stream);
+    program.letRead(source.substr(0, source.rfind('/') + 1));  // the pictures that it links to
+    return convertToPng(program, "SVG", stream, context);
+}
+
+int InitBpg()
+{
+    return Program("bpgdec").exists();
+}
+
+short LoadBpg(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    return convertToPng(Program("bpgdec"), "BPG", stream, context);
+}
+
+int InitLepton()
+{
+    return Program("lepton").exists();
+}
+
+short LoadLepton(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    const ExchangeFolder folder;
+    Program program("lepton");
+    const std::string source = program.letRead(stream);
+    return convert(program, {source, folder.file("picture")}, folder, "picture", readJpeg, "Lepton", context);
+}
+
+int InitPackJPG()
+{
+    return Program("packJPG").exists();
+}
+
+// The program writes beside the file that it reads.
+short LoadPackJPG(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    const ExchangeFolder folder;
+    const std::string copy = folder.file("picture.pjg");
+    if (!copyTo(copy, stream))
+        return tvkCannotOpen;
+    return convert(Program("packJPG"), {"-np", copy}, folder, "picture.jpg", readJpeg, "PackJPG", context);
+}
+
+int InitWmf()
+{
+    return Program(wmfProgram).exists() || Program(wmfOnlyProgram).exists();
+}
+
+short LoadWmf(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    static const char name[] = "Windows Metafile";
+    const bool isPlaceable = isPlaceableMetafile(stream);
+    rewind(stream->File);
+    if (!isPlaceable && !isEnhancedMetafile(stream))
+        return tvkNotRecognised;
+
+    Program program(wmfProgram);
+    if (!program.exists())
+        return isPlaceable ? convertToPng(Program(wmfOnlyProgram), name, stream, context)
+                           : short(tvkNotRecognised);
+    const ExchangeFolder folder;
+    const std::string source = program.letRead(stream);
+    return convert(program, {source, folder.file("picture")}, folder, "picture", readGif, name, context);
+}
+
+extern const FormatRows programFormats = {
+    {"svg", "SVG", "svg", LoadSvg, nullptr, nullptr, NeedsFile, nullptr, InitSvg},
+    {"bpg", "BPG", "bpg", LoadBpg, nullptr, nullptr, NeedsFile, nullptr, InitBpg},
+    {"lep", "Lepton", "lep", LoadLepton, nullptr, nullptr, NeedsFile, nullptr, InitLepton},
+    {"pjg", "PackJPG", "pjg", LoadPackJPG, nullptr, nullptr, NeedsFile, nullptr, InitPackJPG},
+    {"guetzli", "Guetzli JPEG", "jpg", nullptr, SaveGuetzli, GuetzliGetFormat, 0, nullptr, InitGuetzli},
+    {"wmf", "Windows & Aldus Metafile", "wmf,emf", LoadWmf, nullptr, nullptr, NeedsFile, nullptr, InitWmf},
+};

@@ -1,0 +1,192 @@
+#include "libtvk/formats-outside/webp/webp.h"
+
+#include <webp/demux.h>
+#include <webp/mux.h>
+
+#include "libtvk/core/metadata/containerblocks.h"
+#include "libtvk/core/rows/wholepicture.h"
+
+RuntimeLibrary<WebPFunctions> webpLibrary("libwebp");
+
+namespace {
+
+struct MuxFunctions : RuntimeFunctions {
+    using RuntimeFunctions::RuntimeFunctions;
+    TVK_FUNCTION(WebPMuxCreateInternal)
+    TVK_FUNCTION(WebPMuxGetChunk)
+    TVK_FUNCTION(WebPMuxDelete)
+};
+
+struct DemuxFunctions : RuntimeFunctions {
+    using RuntimeFunctions::RuntimeFunctions;
+    TVK_FUNCTION(WebPDemuxInternal)
+    TVK_FUNCTION(WebPDemuxGetI)
+    TVK_FUNCTION(WebPDemuxGetFrame)
+    TVK_FUNCTION(WebPDemuxReleaseIterator)
+    TVK_FUNCTION(WebPDemuxDelete)
+};
+
+RuntimeLibrary<MuxFunctions> muxLibrary("libwebpmux");
+RuntimeLibrary<DemuxFunctions> demuxLibrary("libwebpdemux");
+
+const size_t headSize = 16;
+
+bool isWebP(const void* data)
+{
+    const char* const head = static_cast<const char*>(data);
+    return !memcmp(head, "RIFF", 4) && !memcmp(head + 8, "WEBPVP8", 7);
+}
+
+void addMetadata(_ld_fileio* context, const WebPData& file)
+{
+    const MuxFunctions* const mux = context->Params.Flags & tvkLoadMetadata ? muxLibrary.get() : nullptr;
+    if (!mux)
+        return;
+    const RuntimeOwned<WebPMux> owner(mux->WebPMuxCreateInternal(&file, 0, WEBP_MUX_ABI_VERSION),
+                                      mux->WebPMuxDelete);
+    const WebPMux* const container = owner.get();
+    if (!container)
+        return;
+    WebPData chunk;
+    if (mux->WebPMuxGetChunk(container, "ICCP", &chunk) == WEBP_MUX_OK)
+        AddMetadata(context, tvkMetaIcc, chunk.bytes, int(chunk.size));
+    if (mux->WebPMuxGetChunk(container, "XMP ", &chunk) == WEBP_MUX_OK)
+        AddMetadata(context, tvkMetaXmp, chunk.bytes, int(chunk.size));
+    if (mux->WebPMuxGetChunk(container, "EXIF", &chunk) == WEBP_MUX_OK)
+        tvkAddTiffAsExif(context, chunk.bytes, chunk.size);
+}
+
+bool getFeatures(const WebPFunctions& webp, const WebPData& data, WebPBitstreamFeatures* features)
+{
+    return webp.WebPGetFeaturesInternal(data.bytes, data.size, features, WEBP_DECODER_ABI_VERSION) ==
+           VP8_STATUS_OK;
+}
+
+// Answers how many rows have come, which is not all of them when the data are damaged or end early.
+int decode(const WebPFunctions& webp, const WebPData& data, WEBP_CSP_MODE mode, const WebPRGBABuffer& target)
+{
+    WebPDecoderConfig config;
+    if (!webp.WebPInitDecoderConfigInternal(&config, WEBP_DECODER_ABI_VERSION))
+        return 0;
+    config.output.colorspace = mode;
+    config.output.is_external_memory = 1;
+    config.output.u.RGBA = target;
+    config.options.use_threads = tvkGetOmpMaxThread() > 1;
+    WebPIDecoder* const decoder = webp.WebPIDecode(nullptr, 0, &config);
+    if (!decoder)
+        return 0;
+    webp.WebPIUpdate(decoder, data.bytes, data.size);
+    int rows = 0;
+    if (!webp.WebPIDecGetRGB(decoder, &rows, nullptr, nullptr, nullptr))
+        rows = 0;
+    webp.WebPIDelete(decoder);
+    return rows;
+}
+
+short loadStill(const WebPFunctions& webp, const WebPData& data, _ld_fileio* context)
+{
+    WebPBitstreamFeatures features;
+    if (!getFeatures(webp, data, &features) || features.has_animation)
+        return tvkNotRecognised;
+    _ld_info info;
+    LoadInfoInit(&info);
+    tvkSetText(info.FormatName, "WebP");
+    info.Width = features.width;
+    info.Height = features.height;
+    info.BitsPerPlane = features.has_alpha ? 32 : 24;
+    if (const short stop = InitializeReadBlock(context, &info))
+        return stop;
+
+    WholePicture picture(context, info);
+    if (!picture.rows())
+        return tvkNoMemory;
+    const int rows = decode(webp, data, features.has_alpha ? MODE_RGBA : MODE_RGB,
+                            {picture.rows(), int(picture.step()), picture.size()});
+    const short stop = picture.deliver(rows);
+    return stop ? stop : rows < info.Height ? short(tvkReadError) : short(tvkOk);
+}
+
+// The frames are pages of their own size; nothing is put on top of the one before.
+short loadFrame(const WebPFunctions& webp, const WebPData& file, _ld_fileio* context)
+{
+    const DemuxFunctions* const demux = demuxLibrary.get();
+    if (!demux)
+        return tvkNotRecognised;
+    WebPDemuxState state;
+    const RuntimeOwned<WebPDemuxer> frames(demux->WebPDemuxInternal(&file, 1, &state, WEBP_DEMUX_ABI_VERSION),
+                                           demux->WebPDemuxDelete);
+    if (!frames)
+        return tvkNotRecognised;
+    context->NumberOfImages = int(demux->WebPDemuxGetI(frames.get(), WEBP_FF_FRAME_COUNT));
+    const int wanted = context->Params.ImageWanted;
+    WebPIterator frame = {};
+    const RuntimeOwned<WebPIterator> owner(&frame, demux->WebPDemuxReleaseIterator);
+    if (wanted < 0 || wanted >= context->NumberOfImages ||
+        !demux->WebPDemuxGetFrame(frames.get(), wanted + 1, &frame))
+        return tvkNotRecognised;
+    return loadStill(webp, frame.fragment, context);
+}
+
+short load(_tvk_iostream_* stream, _ld_fileio* context, bool withAnimations)
+{
+    const ByteReader head(stream, headSize);
+    if (head.left() < headSize)
+        return tvkReadError;
+    const WebPFunctions* const webp = isWebP(head.data()) ? webpLibrary.get() : nullptr;
+    if (!webp)
+        return tvkNotRecognised;
+    rewind(stream->File);
+    const ByteReader file(stream);
+    if (!file.data())
+        return tvkNoMemory;
+    const WebPData data = {file.data(), file.left()};
+    WebPBitstreamFeatures features;
+    if (!getFeatures(*webp, data, &features))
+        return tvkNotRecognised;
+    addMetadata(context, data);
+    return withAnimations && features.has_animation ? loadFrame(*webp, data, context)
+                                                    : loadStill(*webp, data, context);
+}
+
+int InitWebP()
+{
+    return tvkHasPlugin("libwebp");
+}
+
+void ExitWebP()
+{
+    webpLibrary.close();
+    muxLibrary.close();
+    demuxLibrary.close();
+}
+
+}  // namespace
+
+short LoadWebP(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    return load(stream, context, true);
+}
+
+short LoadWebP2(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    return load(stream, context, false);
+}
+
+short WebPDecompressData(const void* data, size_t length, unsigned char* destination, int width, int height,
+                         size_t destinationStep, int channels)
+{
+    const WebPFunctions* const webp = length > headSize - 2 && isWebP(data) ? webpLibrary.get() : nullptr;
+    const WebPData file = {static_cast<const uint8_t*>(data), length};
+    WebPBitstreamFeatures features;
+    if (!webp || !getFeatures(*webp, file, &features) || features.width != width || features.height != height)
+        return tvkNotRecognised;
+    const size_t rowBytes = size_t(width) * (channels == 4 ? 4 : 3);
+    const int rows =
+        decode(*webp, file, channels == 4 ? MODE_RGBA : MODE_RGB,
+               {destination, int(destinationStep), destinationStep * size_t(height - 1) + rowBytes});
+    return rows == height ? tvkOk : tvkNotRecognised;
+}
+
+extern const FormatRows webpFormats = {
+    {"webp", "WebP", "webp,wep", LoadWebP, SaveWebP, WebPGetFormat, ByContent, nullptr, InitWebP, ExitWebP},
+};

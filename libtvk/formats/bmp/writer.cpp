@@ -1,0 +1,258 @@
+// Writes bitmaps, the bottom row first.
+#include <algorithm>
+
+#include "libtvk/formats/bmp/layout.h"
+
+namespace {
+
+bool isCoded(const _sv_fileio& context, int bits)
+{
+    return context.Params.Compression && !context.Params.Os2Header && (bits == 4 || bits == 8);
+}
+
+void describe(const _sv_fileio& context, _sv_info* info)
+{
+    const bool fewColours = context.ColorUsed <= 16;
+    SaveInfoInit(info);
+    info->Origin = OriginBottom;
+    info->BitsPerPlane = int16_t(context.BitsPerPixel == 8 && fewColours ? 4 : context.BitsPerPixel);
+    info->BytesPerPlane = tvkPaddedBytes(context.Width, info->BitsPerPlane, 4);
+    if (context.Type == tvkTrueColourTypes) {
+        info->Flags = context.BitsPerPixel == 24 ? FlagBgr : FlagBgra;
+        return;
+    }
+    info->PaletteKind = PaletteRgb;
+    info->PaletteBits = 8;
+    if (isCoded(context, info->BitsPerPlane)) {
+        info->Flags = FlagBytePerPixel;
+        info->BytesPerPlane = 0;
+    }
+}
+
+void putFileHeader(ByteWriter& out, size_t restOfHead)
+{
+    out.put("BM", 2);
+    out.le32(0);  // the file's size
+    out.le32(0);
+    out.le32(uint32_t(fileHeaderSize + restOfHead));
+}
+
+void writeFileSize(_tvk_iostream_* stream)
+{
+    const off_t size = ftello(stream->File);
+    fseeko(stream->File, 2, SEEK_SET);
+    tvkStreamWriteLongLsbf(uint32_t(size), stream);
+}
+
+BitmapHeader headerOf(const _sv_fileio& context, int bits, uint32_t compression)
+{
+    return {context.Width,
+            context.Height,
+            bits,
+            int(compression),
+            0,
+            int(context.Xdpi / metresPerInch),
+            int(context.Ydpi / metresPerInch)};
+}
+
+void writeHead(_tvk_iostream_* stream, const _sv_fileio& context, const _sv_info& info)
+{
+    const int bits = info.BitsPerPlane, colours = info.Palette ? 1 << bits : 0;
+    ByteWriter out;
+    if (context.Params.Os2Header) {
+        putFileHeader(out, os2HeaderSize + size_t(colours) * 3);
+        out.le32(os2HeaderSize);
+        out.le16(context.Width);
+        out.le16(context.Height);
+        out.le16(1);
+        out.le16(bits);
+        tvkPutBitmapColours(out, info.Palette, colours, false);
+    } else {
+        putFileHeader(out, windowsHeaderSize + size_t(colours) * 4);
+        const uint32_t compression = !isCoded(context, bits) ? Plain : bits == 8 ? Rle8 : Rle4;
+        tvkPutBitmapHeader(out, headerOf(context, bits, compression));
+        tvkPutBitmapColours(out, info.Palette, colours, true);
+    }
+    out.writeTo(stream);
+}
+
+void putHalves(const unsigned char* pixels, int count, ByteWriter& out)
+{
+    for (int i = 0; i < count; i += 2)
+        out.u8(pixels[i] << 4 | (i + 1 < count ? pixels[i + 1] : 0));
+}
+
+// Pixels between two runs. A count of 0 announces them when there are enough, and they fill whole words.
+void codeStretch(const unsigned char* pixels, int count, bool halves, ByteWriter& out)
+{
+    if (count > 2) {
+        const size_t begin = out.size();
+        out.u8(0);
+        out.u8(count);
+        if (halves)
+            putHalves(pixels, count, out);
+        else
+            out.put(pixels, size_t(count));
+        out.fill(0, (out.size() - begin) & 1);
+        return;
+    }
+    const int together = halves ? count : 1;
+    for (int i = 0; i < count; i += together) {
+        out.u8(together);
+        if (halves)
+            putHalves(pixels, count, out);
+        else
+            out.u8(pixels[i]);
+    }
+}
+
+// How many of the first pixels have an equal one behind them, or how many a different one. Eight are compared
+// at once: in dithered pictures, runs and stretches are too short for the processor to guess their ends.
+template <bool equal>
+int countNeighbours(const unsigned char* pixels, int size)
+{
+    const uint64_t ones = 0x0101010101010101;
+    int count = 0;
+    for (; count + 8 < size; count += 8) {
+        uint64_t these, next;
+        memcpy(&these, pixels + count, 8);
+        memcpy(&next, pixels + count + 1, 8);
+        const uint64_t changes = these ^ next;
+        if (const uint64_t ends = equal ? changes : (changes - ones) & ~changes & ones << 7)
+            return count + __builtin_ctzll(ends) / 8;
+    }
+    while (count + 1 < size && (pixels[count] == pixels[count + 1]) == equal)
+        ++count;
+    return count;
+}
+
+void codeRow(const unsigned char* row, int size, bool halves, ByteWriter& out)
+{
+    const int longestRun = 255, longestStretch = 254;
+    for (int count; size > 0; row += count, size -= count) {
+        count = 1 + countNeighbours<true>(row, std::min(size, longestRun));
+        if (count > 1) {
+            out.le16(count | (halves ? *row * 17 : *row) << 8);
+            continue;
+        }
+        const int most = std::min(size, longestStretch);
+        count = countNeighbours<false>(row, most);
+        count += count + 1 == most;  // no run begins at the last pixel
+        if (halves && count > 2)
+            count -= count & 1;  // some programs lose the last pixel of an odd stretch
+        codeStretch(row, count, halves, out);
+    }
+    out.u8(0);
+    out.u8(EndOfRow);
+}
+
+short writeCoded(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& info)
+{
+    const bool halves = info.BitsPerPlane == 4;
+    const short stop = tvkWriteCodedRows(
+        stream, context, info,
+        [=](const unsigned char* row, int size, ByteWriter& out) { codeRow(row, size, halves, out); });
+    ByteWriter end;
+    end.u8(0);
+    end.u8(EndOfPicture);
+    end.writeTo(stream);
+    return stop;
+}
+
+short writeBmp(_tvk_iostream_* stream, _sv_fileio* context)
+{
+    _sv_info info;
+    describe(*context, &info);
+    if (const short refusal = InitializeWriteBlock(context, &info))
+        return refusal;
+    writeHead(stream, *context, info);
+    const short result = isCoded(*context, info.BitsPerPlane) ? writeCoded(stream, context, info)
+                                                              : WriteUncompressedData(stream, context, info);
+    writeFileSize(stream);
+    return result;
+}
+
+// Words of 5, 6 and 5 bits. They have no alpha: what shines through is white.
+void packWords(const unsigned char* row, int size, int pixelBytes, ByteWriter& out)
+{
+    const size_t begin = out.size();
+    for (const unsigned char* pixel = row; pixel < row + size; pixel += pixelBytes) {
+        int levels[3];
+        for (int c = 0; c < 3; ++c)
+            levels[c] = pixelBytes == 4 ? 255 - (255 - pixel[c]) * pixel[3] / 255 : pixel[c];
+        out.le16(levels[0] >> 3 << 11 | levels[1] >> 2 << 5 | levels[2] >> 3);
+    }
+    out.fill(0, (begin - out.size()) & 3);
+}
+
+short writeBmp565(_tvk_iostream_* stream, _sv_fileio* context)
+{
+    const int pixelBytes = context->BitsPerPixel / 8;
+    _sv_info info;
+    SaveInfoInit(&info);
+    info.Origin = OriginBottom;
+    info.BitsPerPlane = int16_t(context->BitsPerPixel);
+    if (const short refusal = InitializeWriteBlock(context, &info))
+        return refusal;
+    ByteWriter head;
+    putFileHeader(head, windowsHeaderSize + 12);
+    tvkPutBitmapHeader(head, headerOf(*context, 16, BitFields));
+    for (const uint32_t mask : {0xF800, 0x7E0, 0x1F})
+        head.le32(mask);
+    head.writeTo(stream);
+    const short result = tvkWriteCodedRows(
+        stream, context, info,
+        [=](const unsigned char* row, int size, ByteWriter& out) { packWords(row, size, pixelBytes, out); });
+    writeFileSize(stream);
+    return result;
+}
+
+}  // namespace
+
+void tvkPutBitmapHeader(ByteWriter& out, const BitmapHeader& h)
+{
+    out.le32(windowsHeaderSize);
+    out.le32(uint32_t(h.width));
+    out.le32(uint32_t(h.height));
+    out.le16(1);
+    out.le16(h.bits);
+    out.le32(uint32_t(h.compression));
+    out.le32(uint32_t(h.imageBytes));
+    out.le32(uint32_t(h.xPerMetre));
+    out.le32(uint32_t(h.yPerMetre));
+    out.le32(0);  // all colours are used
+    out.le32(0);  // and important
+}
+
+void tvkPutBitmapColours(ByteWriter& out, const unsigned char* palette, int count, bool padded)
+{
+    for (int i = 0; i < count; ++i, palette += 3) {
+        out.u8(palette[2]);
+        out.u8(palette[1]);
+        out.u8(palette[0]);
+        if (padded)
+            out.u8(0);
+    }
+}
+
+short SaveBmp(const char* path, _sv_fileio* context)
+{
+    if (context->Params.Os2Header && std::max(context->Width, context->Height) > UINT16_MAX)
+        return tvkWrongType;
+    return tvkWriteFile(path, context, writeBmp);
+}
+
+void BmpGetFormat(_tvk_savetype* types)
+{
+    tvkAccept(types, {tvkFourByteTypes, tvkThreeByteTypes, tvkTypeGrey, tvkTypePalette, tvkTypeBit});
+}
+
+short SaveBmp565(const char* path, _sv_fileio* context)
+{
+    return tvkWriteFile(path, context, writeBmp565);
+}
+
+void Bmp565GetFormat(_tvk_savetype* types)
+{
+    tvkAccept(types, {tvkFourByteTypes, tvkThreeByteTypes});
+}

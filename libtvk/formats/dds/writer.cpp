@@ -1,0 +1,131 @@
+// Writes textures in blocks with alpha. Graphics cards want sides that are powers of two: the picture stands
+// in the upper left corner, the rest is transparent.
+#include <algorithm>
+
+#include <squish.h>
+
+#include "libtvk/core/threads.h"
+#include "libtvk/formats/dds/dds.h"
+
+namespace {
+
+const int largestSide = 32768;
+const size_t blockBytes = 16;
+
+int powerOfTwo(int side)
+{
+    int power = 1;
+    while (power < side)
+        power *= 2;
+    return power;
+}
+
+void writeHeader(_tvk_iostream_* stream, int width, int height)
+{
+    const int sizesAndFormat = 0x1007, named = 4, texture = 0x1000;
+    ByteWriter out;
+    out.put("DDS ", 4);
+    out.le32(124);
+    out.le32(sizesAndFormat);
+    out.le32(uint32_t(height));
+    out.le32(uint32_t(width));
+    out.le32(uint32_t(width) * uint32_t(height) / 2 & ~7u);
+    out.le32(0);  // depth
+    out.le32(1);  // levels
+    out.fill(0, 11 * 4);
+    out.le32(32);  // size of the next fields
+    out.le32(named);
+    out.put("DXT5", 4);
+    out.fill(0, 5 * 4);
+    out.le32(texture);
+    out.fill(0, 4 * 4);
+    out.writeTo(stream);
+}
+
+// Rows of the picture become blocks.
+class Coder {
+public:
+    Coder(const _sv_fileio& context, const _sv_info& info, int canvasWidth)
+        : info_(info), width_(context.Width), across_((size_t(canvasWidth) + 3) / 4)
+    {
+        const uint8_t nothing[64] = {};
+        SquishCompress(nothing, empty_, 0);
+    }
+
+    size_t bandBytes() const { return across_ * blockBytes; }
+
+    // Four rows of blocks, of which the buffer holds the given count from the row on.
+    void code(int row, int rows, uint8_t* blocks) const
+    {
+        for (int x = 0; x < int(across_) * 4; x += 4, blocks += blockBytes) {
+            uint8_t pixels[64] = {};
+            const size_t columns = size_t(std::clamp(width_ - x, 0, 4));
+            for (int y = 0; y < std::min(rows, 4); ++y)
+                memcpy(pixels + 16 * y, info_.Buffer + size_t(row + y) * info_.BytesPerPlane + 4 * x,
+                       4 * columns);
+            if (columns > 0 && rows > 0)
+                SquishCompress(pixels, blocks, 0);
+            else
+                memcpy(blocks, empty_, blockBytes);
+        }
+    }
+
+private:
+    const _sv_info& info_;
+    int width_;
+    size_t across_;
+    uint8_t empty_[blockBytes];
+};
+
+// Coding a block takes some microseconds, so several threads share the work on a group of rows.
+short writeDds(_tvk_iostream_* stream, _sv_fileio* context)
+{
+    const int width = powerOfTwo(context->Width), height = powerOfTwo(context->Height);
+    const int rowsAtOnce = 256, blocksPerThread = 256;
+    _sv_info info;
+    SaveInfoInit(&info);
+    info.BitsPerPlane = 32;
+    info.RowsPerBlock = rowsAtOnce;
+    if (const short refusal = InitializeWriteBlock(context, &info))
+        return refusal;
+    writeHeader(stream, width, height);
+
+    const Coder coder(*context, info, width);
+    std::vector<uint8_t> blocks;
+    for (int top = 0; top < height; top += rowsAtOnce) {
+        const int rows = std::clamp(context->Height - top, 0, rowsAtOnce);
+        if (rows > 0)
+            if (const short stop = WriteBlock(context, -1, rows))
+                return stop;
+        const int bands = (std::min(height - top, rowsAtOnce) + 3) / 4;
+        blocks.resize(size_t(bands) * coder.bandBytes());
+        const int threads =
+            std::clamp(int(blocks.size() / blockBytes / blocksPerThread), 1, tvkGetOmpMaxThread());
+        tvkInParallel(threads, [&](int thread) {
+            for (int band = thread; band < bands; band += threads)
+                coder.code(4 * band, rows - 4 * band, &blocks[size_t(band) * coder.bandBytes()]);
+        });
+        if (fwrite(blocks.data(), 1, blocks.size(), stream->File) != blocks.size())
+            return tvkWriteError;
+    }
+    return tvkOk;
+}
+
+}  // namespace
+
+void SquishCompress(const uint8_t pixels[64], uint8_t block[16], int)
+{
+    squish::Compress(pixels, block, squish::kDxt5 | squish::kColourClusterFit | squish::kWeightColourByAlpha);
+}
+
+short SaveDds(const char* path, _sv_fileio* context)
+{
+    if (std::max(context->Width, context->Height) > largestSide)
+        return tvkWrongType;
+    return tvkWriteFile(path, context, writeDds);
+}
+
+void DdsGetFormat(_tvk_savetype* types)
+{
+    tvkAccept(types, {tvkThreeByteTypes, tvkFourByteTypes});
+}

@@ -1,0 +1,224 @@
+#include "libtvk/formats/gif/lzw.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "libtvk/formats/shared/lzwstrings.h"
+
+namespace {
+
+const int longestCode = lzwLongestCode;
+const int mostCodes = 1 << longestCode;
+
+class CodeReader {
+public:
+    explicit CodeReader(_tvk_iostream_* stream) : blocks_(stream) {}
+
+    // -1 at the end of the data.
+    int read(int width)
+    {
+        while (count_ < width) {
+            if (at_ == end_ && !nextBlock())
+                return -1;
+            bits_ |= uint32_t(*at_++) << count_;
+            count_ += 8;
+        }
+        const int code = int(bits_ & ((1u << width) - 1));
+        bits_ >>= width;
+        count_ -= width;
+        return code;
+    }
+
+private:
+    bool nextBlock()
+    {
+        if (!blocks_.next())
+            return false;
+        at_ = blocks_.data();
+        end_ = at_ + blocks_.size();
+        return true;
+    }
+
+    GifBlocks blocks_;
+    const unsigned char* at_ = nullptr;
+    const unsigned char* end_ = nullptr;
+    uint32_t bits_ = 0;
+    int count_ = 0;
+};
+
+// Each code stands for the string of an earlier code and one pixel more.
+struct Strings {
+    uint16_t before[mostCodes], length[mostCodes];
+    unsigned char first[mostCodes], last[mostCodes];
+
+    explicit Strings(int pixels)
+    {
+        for (int i = 0; i < pixels; ++i) {
+            length[i] = 1;
+            first[i] = last[i] = (unsigned char)i;
+        }
+    }
+
+    void add(int code, int from, int pixel)
+    {
+        before[code] = uint16_t(from);
+        length[code] = uint16_t(length[from] + 1);
+        first[code] = first[from];
+        last[code] = (unsigned char)pixel;
+    }
+
+    // Writes the string so that it ends at textEnd.
+    const unsigned char* spell(int code, unsigned char* textEnd) const
+    {
+        unsigned char* at = textEnd;
+        for (int left = length[code]; left > 0; --left, code = before[code])
+            *--at = last[code];
+        return at;
+    }
+};
+
+class CodeWriter {
+public:
+    explicit CodeWriter(_tvk_iostream_* stream) : file_(stream->File) {}
+
+    void write(int code, int width)
+    {
+        bits_ |= uint32_t(code) << count_;
+        for (count_ += width; count_ >= 8; count_ -= 8, bits_ >>= 8)
+            writeByte();
+    }
+
+    void finish()
+    {
+        if (count_ > 0)
+            writeByte();
+        writeBlock();
+        putc(0, file_);
+    }
+
+private:
+    void writeByte()
+    {
+        block_[++size_] = (unsigned char)bits_;
+        if (size_ == mostBytes)
+            writeBlock();
+    }
+
+    void writeBlock()
+    {
+        block_[0] = (unsigned char)size_;
+        if (size_ > 0)
+            fwrite(block_, 1, size_t(size_) + 1, file_);
+        size_ = 0;
+    }
+
+    static const int mostBytes = 254;
+
+    FILE* file_;
+    uint32_t bits_ = 0;
+    int count_ = 0;
+    int size_ = 0;
+    unsigned char block_[mostBytes + 1];
+};
+
+}  // namespace
+
+bool GifBlocks::next()
+{
+    if (size_ == 0)
+        return false;
+    size_ = std::max(getc(file_), 0);
+    size_ = int(fread(data_, 1, size_t(size_), file_));
+    return size_ > 0;
+}
+
+std::vector<int> tvkGifInterlace(int height)
+{
+    static const struct {
+        int first, step;
+    } passes[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}};
+    std::vector<int> order;
+    for (const auto& pass : passes)
+        for (int y = pass.first; y < height; y += pass.step)
+            order.push_back(y);
+    return order;
+}
+
+void DecodeGifLzw(_tvk_iostream_* stream, int codeSize, RowFeeder& rows)
+{
+    const int clear = 1 << codeSize, end = clear + 1;
+    Strings strings(clear);
+    CodeReader codes(stream);
+    unsigned char text[mostCodes];
+    int width = codeSize + 1, next = end + 1, previous = -1;
+    while (!rows.done()) {
+        int code = codes.read(width);
+        if (code < 0 || code == end)
+            return;
+        if (code == clear) {
+            width = codeSize + 1;
+            next = end + 1;
+            previous = -1;
+            continue;
+        }
+        if (previous < 0) {
+            code = code > end ? 0 : code;  // nothing has been named yet
+        } else if (code > next) {
+            return;  // damaged
+        } else if (next < mostCodes) {
+            // The code that is named right now may be used at once.
+            strings.add(next, previous, strings.first[code == next ? previous : code]);
+            if (++next == 1 << width && width < longestCode)
+                ++width;
+        }
+        rows.put(strings.spell(code, text + mostCodes), strings.length[code]);
+        previous = code;
+    }
+}
+
+short CodeGifLzw(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& info, int bits, bool interlaced)
+{
+    const int codeSize = std::max(bits, 2), clear = 1 << codeSize, end = clear + 1;
+    const std::vector<int> order = interlaced ? tvkGifInterlace(context->Height) : std::vector<int>();
+    LzwStrings strings;
+    CodeWriter out(stream);
+    int width = codeSize + 1, next = end + 1, before = -1;
+    const auto write = [&](int code) {
+        out.write(code, width);
+        if (next == 1 << width && width < longestCode)
+            ++width;
+    };
+    putc(codeSize, stream->File);
+    write(clear);
+    for (int y = 0; y < context->Height; ++y) {
+        if (const short stop = WriteBlock(context, interlaced ? order[size_t(y)] : -1, 1))
+            return stop;
+        for (int x = 0; x < context->Width; ++x) {
+            const int pixel = info.Buffer[x];
+            if (before < 0) {
+                before = pixel;
+                continue;
+            }
+            uint32_t& slot = strings.find(uint32_t(before), uint32_t(pixel));
+            if (slot != LzwStrings::unnamed) {
+                before = LzwStrings::codeIn(slot);
+                continue;
+            }
+            write(before);
+            if (next < mostCodes) {
+                slot = LzwStrings::name(uint32_t(before), uint32_t(pixel), next++);
+            } else {
+                write(clear);
+                strings.clear();
+                width = codeSize + 1;
+                next = end + 1;
+            }
+            before = pixel;
+        }
+    }
+    write(before);
+    write(end);
+    out.finish();
+    putc(';', stream->File);
+    return tvkOk;
+}

@@ -1,7 +1,0 @@
-#pragma once
-
-#include "../core/module.h"
-
-int InitGuetzli();
-void GuetzliGetFormat(_tvk_savetype* types);
-short SaveGuetzli(const char* path, _sv_fileio* context);

@@ -1,0 +1,198 @@
+#include "libtvk/formats/jpeg/codec.h"
+
+#include <algorithm>
+
+#include <jerror.h>
+
+#include "libtvk/core/bitmap/memory.h"
+
+namespace {
+
+// Each scan goes over the whole picture, and a few bytes are enough for one: a small file could keep a
+// processor busy for hours. Real files have about ten.
+const int mostScans = 100;
+
+// libjpeg walks along all markers that it has kept to add one more: a megabyte of the shortest ones would
+// keep it busy for minutes. Real files have a few hundred at most.
+const int mostMarkers = 10000;
+
+// Bytes between a picture and the next marker. Damaged pictures leave 24 and more.
+const int mostPadding = 16;
+
+const int rowsPerCall = 16;
+
+// The header alone needs little. Afterwards libjpeg decodes the last 3 KB of each piece by a slower way.
+const size_t firstPiece = 1 << 16, largestPiece = 1 << 18;
+const size_t pieceWritten = 1 << 16;
+
+void jumpBack(j_common_ptr jpeg)
+{
+    static_cast<JpegErrors*>(jpeg->err)->target.jump();
+}
+
+// libjpeg tells of every marker, and warns of damage.
+void noteMessage(j_common_ptr jpeg, int)
+{
+    JpegErrors& errors = *static_cast<JpegErrors*>(jpeg->err);
+    switch (errors.msg_code) {
+        case JTRC_MISC_MARKER:
+            if (++errors.markers > mostMarkers)
+                ERREXIT(jpeg, JERR_EOI_EXPECTED);
+            break;
+        case JWRN_HIT_MARKER:
+        case JWRN_HUFF_BAD_CODE:
+        case JWRN_ARITH_BAD_CODE:
+        case JWRN_MUST_RESYNC:
+            errors.dataMissing = true;
+            break;
+        case JWRN_EXTRANEOUS_DATA:
+            // Damage often shows only in what is left over. Cameras pad whole pictures with a few bytes.
+            errors.dataMissing |= errors.msg_parm.i[0] > mostPadding;
+    }
+}
+
+void refuseEndlessScans(j_common_ptr common)
+{
+    const j_decompress_ptr jpeg = reinterpret_cast<j_decompress_ptr>(common);
+    if (jpeg->input_scan_number > mostScans)
+        ERREXIT(jpeg, JERR_EOI_EXPECTED);
+}
+
+}  // namespace
+
+JpegCodec::JpegCodec() : errors_()
+{
+    jpeg_std_error(&errors_);
+    errors_.error_exit = jumpBack;
+    errors_.emit_message = noteMessage;
+    errors_.output_message = [](j_common_ptr) {};
+}
+
+JpegDecoder::JpegDecoder()
+{
+    jpeg.err = &errors_;
+    ready_ = run([this] { jpeg_create_decompress(&jpeg); });
+    if (!ready_)
+        return;
+    jpeg.mem->max_memory_to_use = long(tvkMemoryLimit);
+    progress_.progress_monitor = refuseEndlessScans;
+    jpeg.progress = &progress_;
+}
+
+void JpegDecoder::open(FILE* file)
+{
+    source_.file = file;
+    source_.begun = false;
+    source_.bytes_in_buffer = 0;
+    if (!source_.buffer)
+        source_.buffer.reset(new JOCTET[largestPiece]);
+    source_.init_source = source_.term_source = [](j_decompress_ptr) {};
+    source_.fill_input_buffer = fill;
+    source_.skip_input_data = skip;
+    source_.resync_to_restart = jpeg_resync_to_restart;
+    jpeg.src = &source_;
+}
+
+bool JpegDecoder::readHeader(const void* data, size_t size)
+{
+    return run([=] {
+        jpeg_mem_src(&jpeg, static_cast<const unsigned char*>(data), size);
+        jpeg_read_header(&jpeg, TRUE);
+    });
+}
+
+boolean JpegDecoder::fill(j_decompress_ptr jpeg)
+{
+    Source* const source = static_cast<Source*>(jpeg->src);
+    JOCTET* const buffer = source->buffer.get();
+    size_t size = fread(buffer, 1, source->begun ? largestPiece : firstPiece, source->file);
+    if (size == 0) {
+        if (!source->begun)
+            ERREXIT(jpeg, JERR_INPUT_EMPTY);
+        // A picture that is cut short ends here; libjpeg fills the missing part.
+        WARNMS(jpeg, JWRN_JPEG_EOF);
+        buffer[0] = 0xFF;
+        buffer[1] = JPEG_EOI;
+        size = 2;
+    }
+    source->begun = true;
+    source->next_input_byte = buffer;
+    source->bytes_in_buffer = size;
+    return TRUE;
+}
+
+void JpegDecoder::skip(j_decompress_ptr jpeg, long bytes)
+{
+    jpeg_source_mgr& source = *jpeg->src;
+    while (bytes > long(source.bytes_in_buffer)) {
+        bytes -= long(source.bytes_in_buffer);
+        fill(jpeg);
+    }
+    if (bytes > 0) {
+        source.next_input_byte += bytes;
+        source.bytes_in_buffer -= size_t(bytes);
+    }
+}
+
+bool JpegDecoder::readRows(unsigned char* rows, size_t rowBytes, int count)
+{
+    return run([=] {
+        const JDIMENSION end = std::min(jpeg.output_height, jpeg.output_scanline + JDIMENSION(count));
+        unsigned char* next = rows;
+        while (jpeg.output_scanline < end) {
+            JSAMPROW places[rowsPerCall];
+            const int wanted = std::min(rowsPerCall, int(end - jpeg.output_scanline));
+            for (int i = 0; i < wanted; ++i)
+                places[i] = next + i * rowBytes;
+            next += jpeg_read_scanlines(&jpeg, places, JDIMENSION(wanted)) * rowBytes;
+        }
+    });
+}
+
+JpegEncoder::JpegEncoder()
+{
+    jpeg.err = &errors_;
+    ready_ = run([this] { jpeg_create_compress(&jpeg); });
+}
+
+void JpegEncoder::open(FILE* file)
+{
+    destination_.file = file;
+    if (!destination_.buffer)
+        destination_.buffer.reset(new JOCTET[pieceWritten]);
+    destination_.next_output_byte = destination_.buffer.get();
+    destination_.free_in_buffer = pieceWritten;
+    destination_.init_destination = [](j_compress_ptr) {};
+    destination_.empty_output_buffer = [](j_compress_ptr jpeg) -> boolean {
+        flush(jpeg, pieceWritten);
+        return TRUE;
+    };
+    destination_.term_destination = [](j_compress_ptr jpeg) {
+        flush(jpeg, pieceWritten - jpeg->dest->free_in_buffer);
+    };
+    jpeg.dest = &destination_;
+}
+
+void JpegEncoder::flush(j_compress_ptr jpeg, size_t size)
+{
+    Destination* const destination = static_cast<Destination*>(jpeg->dest);
+    if (fwrite(destination->buffer.get(), 1, size, destination->file) != size)
+        ERREXIT(jpeg, JERR_FILE_WRITE);
+    destination->next_output_byte = destination->buffer.get();
+    destination->free_in_buffer = pieceWritten;
+}
+
+bool JpegEncoder::writeRows(const unsigned char* rows, size_t rowBytes, int count)
+{
+    return run([=] {
+        const JDIMENSION end = std::min(jpeg.image_height, jpeg.next_scanline + JDIMENSION(count));
+        const unsigned char* next = rows;
+        while (jpeg.next_scanline < end) {
+            JSAMPROW places[rowsPerCall];
+            const int given = std::min(rowsPerCall, int(end - jpeg.next_scanline));
+            for (int i = 0; i < given; ++i)
+                places[i] = const_cast<JSAMPROW>(next + i * rowBytes);
+            next += jpeg_write_scanlines(&jpeg, places, JDIMENSION(given)) * rowBytes;
+        }
+    });
+}

@@ -1,0 +1,88 @@
+// libjpeg for C++ code. Files are read and written here; for data in memory there are libjpeg's own
+// jpeg_mem_src and jpeg_mem_dest.
+#pragma once
+
+#include <cstddef>
+#include <cstdio>
+#include <memory>
+
+#include <jpeglib.h>
+
+#include "libtvk/core/jumptarget.h"
+
+struct JpegErrors : jpeg_error_mgr {
+    JumpTarget target;
+    int markers;
+    bool dataMissing;  // coded data are damaged or end early, and libjpeg has made up the rest
+};
+
+class JpegCodec {
+public:
+    JpegCodec(const JpegCodec&) = delete;
+    JpegCodec& operator=(const JpegCodec&) = delete;
+
+    // Every call of libjpeg goes through here. False when libjpeg gives up.
+    template <class Steps>
+    bool run(const Steps& steps)
+    {
+        return ready_ && errors_.target.run(steps);
+    }
+    // Why the last run ended early, a code of jerror.h.
+    int error() const { return errors_.msg_code; }
+    bool dataMissing() const { return errors_.dataMissing; }
+
+protected:
+    JpegCodec();
+    ~JpegCodec() = default;
+
+    JpegErrors errors_;
+    bool ready_ = true;  // false when libjpeg has not even started
+};
+
+class JpegDecoder : public JpegCodec {
+public:
+    JpegDecoder();
+    ~JpegDecoder() { jpeg_destroy_decompress(&jpeg); }
+
+    // Reads from the file's present position on.
+    void open(FILE* file);
+    // Of a file in memory, which must outlive the reading.
+    bool readHeader(const void* data, size_t size);
+    // Decodes the next rows, as many as there are up to count, to places rowBytes apart.
+    bool readRows(unsigned char* rows, size_t rowBytes, int count);
+
+    jpeg_decompress_struct jpeg = {};
+
+private:
+    struct Source : jpeg_source_mgr {
+        FILE* file;
+        std::unique_ptr<JOCTET[]> buffer;
+        bool begun;
+    };
+    static boolean fill(j_decompress_ptr jpeg);
+    static void skip(j_decompress_ptr jpeg, long bytes);
+
+    Source source_ = {};
+    jpeg_progress_mgr progress_ = {};
+};
+
+class JpegEncoder : public JpegCodec {
+public:
+    JpegEncoder();
+    ~JpegEncoder() { jpeg_destroy_compress(&jpeg); }
+
+    // Writes from the file's present position on.
+    void open(FILE* file);
+    bool writeRows(const unsigned char* rows, size_t rowBytes, int count);
+
+    jpeg_compress_struct jpeg = {};
+
+private:
+    struct Destination : jpeg_destination_mgr {
+        FILE* file;
+        std::unique_ptr<JOCTET[]> buffer;
+    };
+    static void flush(j_compress_ptr jpeg, size_t size);
+
+    Destination destination_ = {};
+};

@@ -1,0 +1,63 @@
+// What other modules use of the JPEG reader and writer.
+#pragma once
+
+#include "libtvk/core/module.h"
+#include "libtvk/formats/jpeg/codec.h"
+
+enum tvkJpegMarker {
+    MarkerExif = JPEG_APP0 + 1,  // also XMP
+    MarkerIcc = JPEG_APP0 + 2,
+    MarkerApp6 = JPEG_APP0 + 6,
+    MarkerIptc = JPEG_APP0 + 13,
+};
+
+// Rows that are decoded at once.
+const int tvkJpegRowsPerBlock = 16;
+
+// The comment or metadata that a marker holds.
+void tvkAddJpegMarker(const jpeg_marker_struct& marker, _ld_fileio* context);
+
+// Fills in what rows delivers, and the facts of the file, which rows may be a preview of. False for colour
+// spaces that no picture has.
+bool tvkDescribeJpeg(const jpeg_decompress_struct& rows, const jpeg_decompress_struct& file, _ld_info* info);
+
+// Previews are decoded faster, and a little coarser.
+void tvkSetJpegSpeed(jpeg_decompress_struct* jpeg, const TVK_LOAD_PARAMS& params);
+
+// The quality that a file with these quantisation tables was saved with, 1 to 100; -1 when they tell nothing.
+int JpegEstimateQuality(const jpeg_decompress_struct& jpeg);
+
+short LoadJpeg(_tvk_iostream_* stream, _ld_fileio* context);
+
+// A picture row by row. LoadJpegRead decodes the next one, for the caller to hand to ReadBlock in
+// Info.Buffer.
+struct JpegLoad {
+    explicit JpegLoad(_ld_fileio* context) : Context(context), Info() {}
+
+    _ld_fileio* Context;
+    _ld_info Info;
+    JpegDecoder Decoder;
+};
+// All rows of a picture whose rows both the pipeline and libjpeg have started.
+short tvkReadJpegRows(JpegLoad* load);
+short LoadJpegBegin(_tvk_iostream_* stream, _ld_fileio* context, JpegLoad** handle);
+short LoadJpegRead(JpegLoad* handle, unsigned char* row);
+short LoadJpegEnd(JpegLoad* handle);  // releases the handle
+
+void JpegGetFormat(_tvk_savetype* types);
+short SaveJpeg(const char* path, _sv_fileio* context);
+// A whole JPEG file at the stream's position.
+short SaveJpegData(_tvk_iostream_* stream, _sv_fileio* context);
+
+// A picture row by row. WriteBlock fills Info.Buffer, SaveJpegWrite takes the row from there.
+struct JpegSave {
+    explicit JpegSave(_sv_fileio* context) : Context(context), Info() {}
+
+    _sv_fileio* Context;
+    _sv_info Info;
+    JpegEncoder Encoder;
+    OwnedStream Stream;  // of SaveJpegBegin
+};
+short SaveJpegBegin(const char* path, _sv_fileio* context, JpegSave** handle);
+short SaveJpegWrite(JpegSave* handle, const unsigned char* row);
+short SaveJpegEnd(JpegSave* handle);  // releases the handle

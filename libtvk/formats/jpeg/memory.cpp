@@ -1,0 +1,51 @@
+#include "libtvk/formats/jpeg/memory.h"
+
+#include <cstdlib>
+
+#include "libtvk/formats/jpeg/codec.h"
+#include "libtvk/tvk.h"
+
+int CacheCompressJpeg(const unsigned char* pixels, int width, int height, int rowBytes, int16_t components,
+                      unsigned char* output, int* size, int16_t quality)
+{
+    JpegEncoder encoder;
+    jpeg_compress_struct& jpeg = encoder.jpeg;
+    unsigned char* end = output;
+    unsigned long written = size_t(height) * size_t(rowBytes) + 4096;
+    const bool isDone = encoder.run([&] {
+        jpeg_mem_dest(&jpeg, &end, &written);
+        jpeg.image_width = JDIMENSION(width);
+        jpeg.image_height = JDIMENSION(height);
+        jpeg.input_components = components == 1 ? 1 : 3;
+        jpeg.in_color_space = components == 1 ? JCS_GRAYSCALE : JCS_RGB;
+        jpeg_set_defaults(&jpeg);
+        jpeg_set_quality(&jpeg, quality, TRUE);
+        jpeg_start_compress(&jpeg, TRUE);
+    }) && encoder.writeRows(pixels, size_t(rowBytes), height) &&
+                        encoder.run([&] { jpeg_finish_compress(&jpeg); });
+    if (end != output) {  // libjpeg has taken memory of its own, since there was too little room
+        free(end);
+        return tvkCodecFailed;
+    }
+    *size = int(written);
+    return isDone ? 1 : int(tvkCodecFailed);
+}
+
+int CacheDecompressJpeg(const unsigned char* data, int size, unsigned char* pixels, int width, int height,
+                        int rowBytes)
+{
+    JpegDecoder decoder;
+    jpeg_decompress_struct& jpeg = decoder.jpeg;
+    const bool isStarted = decoder.run([&] {
+        jpeg_mem_src(&jpeg, data, static_cast<unsigned long>(size));
+        jpeg_read_header(&jpeg, TRUE);
+        jpeg.dct_method = JDCT_IFAST;
+        jpeg.do_fancy_upsampling = FALSE;
+        jpeg_start_decompress(&jpeg);
+    });
+    if (!isStarted || jpeg.output_width > JDIMENSION(width) || jpeg.output_height > JDIMENSION(height) ||
+        int64_t(jpeg.output_width) * jpeg.output_components > rowBytes)
+        return 0;
+    return decoder.readRows(pixels, size_t(rowBytes), height) &&
+           decoder.run([&] { jpeg_finish_decompress(&jpeg); });
+}

@@ -1,0 +1,195 @@
+// Animated PNG files. libpng knows nothing of them: each frame is given to it as a file of its own.
+#include <algorithm>
+#include <climits>
+
+#include "libtvk/formats/png/parts.h"
+
+namespace {
+
+enum Disposal { DisposeClear = 1, DisposeRestore = 2 };
+
+struct Frame {
+    int64_t width, height, x, y;
+    int disposal;  // what becomes of its place before the next frame
+    bool blends;
+
+    int64_t rowBytes() const { return width * 4; }
+};
+
+PixelBlock decode(const PngBytes& file, const Frame& frame)
+{
+    PixelBlock pixels(tvkPixelsAllock(frame.height * frame.rowBytes()));
+    const MemoryStream stream(file.data(), file.size());
+    PngDecoder decoder(stream);
+    if (!pixels || !decoder.ready())
+        return nullptr;
+    const size_t rowBytes = size_t(frame.rowBytes());
+    const bool whole = decoder.run([&] {
+        const png_structp png = decoder.png;
+        png_read_info(png, decoder.info);
+        png_set_expand(png);
+        png_set_strip_16(png);
+        png_set_gray_to_rgb(png);
+        png_set_add_alpha(png, 255, PNG_FILLER_AFTER);
+        const int passes = png_set_interlace_handling(png);
+        png_read_update_info(png, decoder.info);
+        if (png_get_rowbytes(png, decoder.info) != rowBytes)
+            png_error(png, "Not a picture with alpha");
+        for (int pass = 0; pass < passes; ++pass)
+            for (int64_t y = 0; y < frame.height; ++y)
+                png_read_row(png, &pixels[size_t(y) * rowBytes], nullptr);
+    });
+    return whole ? std::move(pixels) : nullptr;
+}
+
+void blend(const unsigned char* from, unsigned char* to, int64_t pixels)
+{
+    for (; pixels > 0; --pixels, from += 4, to += 4) {
+        const int added = from[3] * 255, left = to[3] * (255 - from[3]), sum = added + left;
+        for (int c = 0; sum > 0 && c < 3; ++c)
+            to[c] = (unsigned char)((from[c] * added + to[c] * left + sum / 2) / sum);
+        to[3] = (unsigned char)((sum + 127) / 255);
+    }
+}
+
+class Canvas {
+public:
+    Canvas(int width, int height)
+        : width_(width), height_(height), pixels_(tvkPixelsAllock(int64_t(width) * height * 4))
+    {
+        if (pixels_)
+            memset(pixels_.get(), 0, size_t(width) * size_t(height) * 4);
+    }
+
+    bool ready() const { return pixels_ != nullptr; }
+    PixelBlock take() { return std::move(pixels_); }
+
+    bool draw(const Frame& frame, const PngBytes& file, bool blends)
+    {
+        if (frame.x + frame.width > width_ || frame.y + frame.height > height_)
+            return false;
+        const PixelBlock pixels = decode(file, frame);
+        under_.reset(frame.disposal == DisposeRestore ? tvkPixelsAllock(frame.height * frame.rowBytes())
+                                                      : nullptr);
+        if (!pixels || (frame.disposal == DisposeRestore && !under_))
+            return false;
+        for (int64_t y = 0; y < frame.height; ++y) {
+            const unsigned char* const from = &pixels[size_t(y * frame.rowBytes())];
+            unsigned char* const to = place(frame, y);
+            if (under_)
+                memcpy(&under_[size_t(y * frame.rowBytes())], to, size_t(frame.rowBytes()));
+            if (blends)
+                blend(from, to, frame.width);
+            else
+                memcpy(to, from, size_t(frame.rowBytes()));
+        }
+        return true;
+    }
+
+    // Makes room for the next frame.
+    void dispose(const Frame& frame)
+    {
+        for (int64_t y = 0; y < frame.height; ++y)
+            if (frame.disposal == DisposeClear)
+                memset(place(frame, y), 0, size_t(frame.rowBytes()));
+            else if (frame.disposal == DisposeRestore)
+                memcpy(place(frame, y), &under_[size_t(y * frame.rowBytes())], size_t(frame.rowBytes()));
+    }
+
+private:
+    unsigned char* place(const Frame& frame, int64_t y)
+    {
+        return &pixels_[size_t(((frame.y + y) * width_ + frame.x) * 4)];
+    }
+
+    int64_t width_, height_;
+    PixelBlock pixels_, under_;  // under: what the last frame covers, when it is to come back
+};
+
+// The frame's place, and the start of its file: the picture's own header with the frame's size.
+bool startFrame(const PngBytes& control, PngBytes header, const PngBytes& colours, Frame* frame,
+                PngBytes* file)
+{
+    if (control.size() != 26 || header.size() != 13)
+        return false;
+    ByteReader reader(control.data(), control.size());
+    reader.skip(4);
+    memcpy(header.data(), reader.data(), 8);
+    frame->width = reader.be32();
+    frame->height = reader.be32();
+    frame->x = reader.be32();
+    frame->y = reader.be32();
+    reader.skip(4);  // how long it shows
+    frame->disposal = reader.u8();
+    frame->blends = reader.u8() == 1;
+    *file = pngNewFile();
+    pngAddChunk(file, pngType("IHDR"), header.data(), header.size());
+    file->insert(file->end(), colours.begin(), colours.end());
+    return true;
+}
+
+bool addImageData(PngChunks* chunks, PngBytes* data, PngBytes* file)
+{
+    const size_t numberSize = chunks->type() == pngType("fdAT") ? 4 : 0;
+    if (!chunks->read(data) || data->size() < numberSize ||
+        int64_t(file->size() + data->size()) > tvkMemoryLimit)
+        return false;
+    pngAddChunk(file, pngType("IDAT"), data->data() + numberSize, data->size() - numberSize);
+    return true;
+}
+
+}  // namespace
+
+int pngCountFrames(_tvk_iostream_* stream, int64_t start)
+{
+    PngChunks chunks(stream, start + pngSignatureSize);
+    while (chunks.next() && chunks.type() != pngType("IDAT"))
+        if (chunks.type() == pngType("acTL"))
+            return int(std::min<uint32_t>(tvkStreamReadLongMsbf(stream), INT_MAX));
+    return 1;
+}
+
+PixelBlock pngComposeFrame(_tvk_iostream_* stream, int64_t start, int width, int height, int wanted)
+{
+    Canvas canvas(width, height);
+    if (!canvas.ready())
+        return nullptr;
+    Frame frame;
+    int drawn = 0;
+    PngBytes header, colours, data;
+    PngBytes file;  // empty while no frame is open: image data then are for viewers that show no animations
+    PngChunks chunks(stream, start + pngSignatureSize);
+    while (chunks.next()) {
+        const uint32_t type = chunks.type();
+        if (!file.empty() && (type == pngType("fcTL") || type == pngType("IEND"))) {
+            if (!canvas.draw(frame, file, frame.blends && drawn > 0))
+                return nullptr;
+            if (drawn++ == wanted)
+                return canvas.take();
+            canvas.dispose(frame);
+            file.clear();
+        }
+        switch (type) {
+            case pngType("IHDR"):
+                if (!chunks.read(&header))
+                    return nullptr;
+                break;
+            case pngType("PLTE"):
+            case pngType("tRNS"):
+                if (!chunks.read(&data))
+                    return nullptr;
+                pngAddChunk(&colours, type, data.data(), data.size());
+                break;
+            case pngType("fcTL"):
+                if (!chunks.read(&data) || !startFrame(data, header, colours, &frame, &file))
+                    return nullptr;
+                break;
+            case pngType("IDAT"):
+            case pngType("fdAT"):
+                if (!file.empty() && !addImageData(&chunks, &data, &file))
+                    return nullptr;
+                break;
+        }
+    }
+    return nullptr;
+}

@@ -1,0 +1,37 @@
+// The chunks that a PNG file is made of: length, type, data, checksum.
+#pragma once
+
+#include "libtvk/core/module.h"
+
+const int pngSignatureSize = 8;
+extern const unsigned char pngSignature[pngSignatureSize];
+
+constexpr uint32_t pngType(const char (&name)[5])
+{
+    return uint32_t(name[0]) << 24 | uint32_t(name[1]) << 16 | uint32_t(name[2]) << 8 | uint32_t(name[3]);
+}
+
+typedef std::vector<unsigned char> PngBytes;
+
+// Walks from chunk to chunk; position: where the first one begins.
+class PngChunks {
+public:
+    PngChunks(_tvk_iostream_* stream, int64_t position) : stream_(stream), next_(position) {}
+
+    // False behind the last chunk, and for one that does not fit into the file.
+    bool next();
+    uint32_t type() const { return type_; }
+    uint32_t size() const { return size_; }
+
+    // The chunk's data, right after next(); false when its checksum is wrong or it cannot be read.
+    bool read(PngBytes* data);
+
+private:
+    _tvk_iostream_* stream_;
+    int64_t next_;
+    uint32_t type_ = 0, size_ = 0;
+};
+
+// Put a file together in memory.
+PngBytes pngNewFile();
+void pngAddChunk(PngBytes* file, uint32_t type, const void* data, size_t size);

@@ -1,0 +1,84 @@
+#include "libtvk/formats/png/codec.h"
+
+#include <malloc.h>
+
+#include <cstdlib>
+
+#include "libtvk/core/bitmap/memory.h"
+
+namespace {
+
+FILE* fileOf(png_structp png)
+{
+    return static_cast<_tvk_iostream_*>(png_get_io_ptr(png))->File;
+}
+
+void readBytes(png_structp png, png_bytep data, size_t size)
+{
+    if (fread(data, 1, size, fileOf(png)) != size)
+        png_error(png, "Read error");
+}
+
+void writeBytes(png_structp png, png_bytep data, size_t size)
+{
+    if (fwrite(data, 1, size, fileOf(png)) != size)
+        png_error(png, "Write error");
+}
+
+void flushNothing(png_structp) {}
+
+[[noreturn]] void giveUp(png_structp png, png_const_charp)
+{
+    static_cast<PngCodec*>(png_get_error_ptr(png))->jump();
+}
+
+void ignoreWarning(png_structp, png_const_charp) {}
+
+}  // namespace
+
+// One picture's texts and profiles may unpack to any size: together they stay within the limit.
+void* PngCodec::allocate(png_structp png, png_alloc_size_t size)
+{
+    PngCodec* const self = static_cast<PngCodec*>(png_get_mem_ptr(png));
+    if (int64_t(size) > tvkMemoryLimit - self->allocated_)
+        return nullptr;
+    void* const memory = malloc(size);
+    self->allocated_ += int64_t(malloc_usable_size(memory));
+    return memory;
+}
+
+void PngCodec::release(png_structp png, void* memory)
+{
+    static_cast<PngCodec*>(png_get_mem_ptr(png))->allocated_ -= int64_t(malloc_usable_size(memory));
+    free(memory);
+}
+
+// Until here libpng returns null for an error; from now on it jumps.
+void PngCodec::finishSetUp()
+{
+    if (!png)
+        return;
+    png_set_error_fn(png, this, giveUp, ignoreWarning);
+    run([this] { info = png_create_info_struct(png); });
+}
+
+PngDecoder::PngDecoder(_tvk_iostream_* stream)
+{
+    png = png_create_read_struct_2(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr, this, allocate, release);
+    finishSetUp();
+    if (!png)
+        return;
+    png_set_read_fn(png, stream, readBytes);
+    png_set_chunk_malloc_max(png, tvkMaxMetadataSize);
+    // Of a file that is cut short, the last piece that is not there whole is lost.
+    png_set_compression_buffer_size(png, 1024);
+}
+
+PngEncoder::PngEncoder(_tvk_iostream_* stream)
+{
+    png =
+        png_create_write_struct_2(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr, this, allocate, release);
+    finishSetUp();
+    if (png)
+        png_set_write_fn(png, stream, writeBytes, flushNothing);
+}

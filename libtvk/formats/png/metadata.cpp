@@ -1,0 +1,170 @@
+// Comments, texts, EXIF data and profiles of PNG files.
+#include <algorithm>
+#include <string>
+
+#include "libtvk/formats/png/parts.h"
+
+namespace {
+
+bool startsWith(const char* text, const char* start)
+{
+    return !strncmp(text, start, strlen(start));
+}
+
+int hexDigit(char c)
+{
+    static const char digits[] = "0123456789abcdef";
+    const char* const found = strchr(digits, tolower((unsigned char)c));
+    return found ? int(found - digits) : -1;
+}
+
+// A line feed, the profile's name, a line feed, its length, then hexadecimal digits in lines.
+std::string decodeRawProfile(const char* text)
+{
+    const char* const nameEnd = *text ? strchr(text + 1, '\n') : nullptr;
+    if (!nameEnd)
+        return {};
+    char* at;
+    const unsigned long length = strtoul(nameEnd, &at, 10);
+    if (length > strlen(at) / 2)
+        return {};
+    std::string profile;
+    int high = -1;
+    for (; *at && profile.size() < length; ++at) {
+        const int digit = hexDigit(*at);
+        if (digit < 0)
+            continue;
+        if (high >= 0)
+            profile.push_back(char(high << 4 | digit));
+        high = high >= 0 ? -1 : digit;
+    }
+    return profile.size() == length ? profile : std::string();
+}
+
+// Most writers store image resources, some only the records that one of these holds.
+std::string iptcBlock(const std::string& profile)
+{
+    const char recordMark = 0x1C;
+    std::string block("Photoshop 3.0", 14);
+    if (profile[0] == recordMark) {
+        const uint32_t size = LongMsbf(uint32_t(profile.size()));
+        block.append("8BIM\4\4\0\0", 8).append(reinterpret_cast<const char*>(&size), sizeof size);
+    }
+    return block + profile;
+}
+
+// True when the text is a metadata block under a name of its own.
+bool addBlock(const png_text& text, _ld_fileio* context)
+{
+    if (!strcmp(text.key, pngXmpKey)) {
+        AddMetadata(context, tvkMetaXmp, text.text, int(strlen(text.text)));
+        return true;
+    }
+    if (!startsWith(text.key, pngIptcKey))
+        return false;
+    const std::string profile = decodeRawProfile(text.text);
+    if (!profile.empty()) {
+        const std::string block = iptcBlock(profile);
+        AddMetadata(context, tvkMetaIptc, block.data(), int(block.size()));
+    }
+    return true;
+}
+
+void addEarlyTexts(const PngDecoder& decoder, _ld_fileio* context)
+{
+    png_textp texts = nullptr;
+    const int count = png_get_text(decoder.png, decoder.info, &texts, nullptr);
+    uint32_t others = 0;
+    std::string pairs(sizeof others, 0);
+    for (const png_text* text = texts; text < texts + count; ++text) {
+        if (!strcmp(text->key, "Comment")) {
+            AddComment(context, text->text, 0);
+        } else if (!addBlock(*text, context)) {
+            ++others;
+            pairs.append(text->key).push_back(0);
+            pairs.append(text->text).push_back(0);
+        }
+    }
+    if (!others)
+        return;
+    memcpy(&pairs[0], &others, sizeof others);
+    AddMetadata(context, tvkMetaPngTexts, pairs.data(), int(pairs.size()));
+}
+
+void addLateTexts(const PngDecoder& decoder, _ld_fileio* context)
+{
+    static const char* const known[] = {
+        "Artist", "Author", "Copyright", "Creation Time", "Description", "Disclaimer", "Document", "Label",
+        "Make",   "Model",  "Software",  "Source",        "TimeStamp",   "Title",      "URL",      "Warning"};
+    png_textp texts = nullptr;
+    const int count = png_get_text(decoder.png, decoder.info, &texts, nullptr);
+    for (const png_text* text = texts; text < texts + count; ++text) {
+        if (!MyStricmp(text->key, "Comment"))
+            AddComment(context, text->text, 0);
+        else if (!addBlock(*text, context) &&
+                 std::any_of(std::begin(known), std::end(known),
+                             [&](const char* key) { return !strcmp(text->key, key); }))
+            AddStringInfos(context, text->key, text->text, 0);
+    }
+}
+
+void addExif(const PngDecoder& decoder, _ld_fileio* context)
+{
+    png_uint_32 size = 0;
+    png_bytep data = nullptr;
+    if (!png_get_eXIf_1(decoder.png, decoder.info, &size, &data) ||
+        tvkMetadataGetConst(context->Metadata, tvkMetaExif))
+        return;
+    const std::string block = std::string("Exif\0", 6) + std::string(reinterpret_cast<char*>(data), size);
+    AddMetadata(context, tvkMetaExif, block.data(), int(block.size()));
+}
+
+void addProfile(const PngDecoder& decoder, _ld_fileio* context)
+{
+    png_charp name;
+    int method;
+    png_bytep profile;
+    png_uint_32 size;
+    // Grey with alpha is delivered as RGB, which a grey profile does not fit.
+    if (png_get_color_type(decoder.png, decoder.info) != PNG_COLOR_TYPE_GRAY_ALPHA &&
+        png_get_iCCP(decoder.png, decoder.info, &name, &method, &profile, &size))
+        AddMetadata(context, tvkMetaIcc, profile, int(size));
+}
+
+}  // namespace
+
+void pngAddMetadata(const PngDecoder& decoder, _ld_fileio* context)
+{
+    addEarlyTexts(decoder, context);
+    addProfile(decoder, context);
+    addExif(decoder, context);
+}
+
+// libpng reads them from a file that has them in front: a header, these chunks, the start of image data.
+void pngAddLateMetadata(_tvk_iostream_* stream, int64_t position, _ld_fileio* context)
+{
+    static const unsigned char onePixel[13] = {0, 0, 0, 1, 0, 0, 0, 1, 8};
+    static const uint32_t wanted[] = {pngType("tEXt"), pngType("zTXt"), pngType("iTXt"), pngType("eXIf")};
+    PngBytes file = pngNewFile();
+    pngAddChunk(&file, pngType("IHDR"), onePixel, sizeof onePixel);
+    const size_t empty = file.size();
+    PngBytes data;
+    PngChunks chunks(stream, position);
+    while (chunks.next()) {
+        if (!std::count(std::begin(wanted), std::end(wanted), chunks.type()) ||
+            file.size() + chunks.size() > size_t(tvkMaxMetadataSize))
+            continue;
+        if (chunks.read(&data))
+            pngAddChunk(&file, chunks.type(), data.data(), data.size());
+    }
+    if (file.size() == empty)
+        return;
+    pngAddChunk(&file, pngType("IDAT"), nullptr, 0);
+
+    const MemoryStream memory(file.data(), file.size());
+    PngDecoder decoder(memory);
+    if (!decoder.ready() || !decoder.run([&] { png_read_info(decoder.png, decoder.info); }))
+        return;
+    addLateTexts(decoder, context);
+    addExif(decoder, context);
+}

@@ -1,0 +1,28 @@
+// Image data packed and unpacked in one piece, several times as fast as row by row through libpng.
+#pragma once
+
+#include "libtvk/core/bitmap/memory.h"
+#include "libtvk/formats/png/chunks.h"
+
+// The stored rows of a picture whose first chunk of image data begins at position, which moves on behind the
+// last one. Null when they are not exactly size sound bytes.
+PixelBlock pngUnpackImage(_tvk_iostream_* stream, int64_t* position, int64_t size);
+
+// Collects the rows of a picture and packs them.
+class PngPacker {
+public:
+    // pixelBytes: at least 1. filter: a PngFilter, or PngFilterBest.
+    PngPacker(int rowBytes, int pixelBytes, int height, int filter);
+
+    bool ready() const { return stored_ != nullptr; }  // false when the picture is too large for this way
+    void add(const unsigned char* row);
+    // The image data; null without memory. level: 0 to 9.
+    PixelBlock pack(int level, size_t* size);
+
+private:
+    size_t rowBytes_, pixelBytes_;
+    int filter_;
+    std::vector<unsigned char> row_, above_, trial_;  // the first two begin with pixelBytes_ zeros
+    PixelBlock stored_;
+    size_t used_ = 0;
+};

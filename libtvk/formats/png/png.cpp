@@ -1,0 +1,272 @@
+// Portable Network Graphics. libpng reads the header and whatever is unusual; the image data of ordinary
+// files are unpacked here.
+#include <algorithm>
+
+#include "libtvk/formats/png/data.h"
+#include "libtvk/formats/png/filters.h"
+#include "libtvk/formats/png/packing.h"
+#include "libtvk/formats/png/parts.h"
+
+namespace {
+
+struct PngPicture {
+    int64_t start, imageData;  // where the file begins, and its first chunk of image data
+    int64_t lateChunks;        // where to look for chunks behind the image data
+    bool repaired;             // from the variant of phone apps
+    bool ordinary;             // 8 bits, nothing that libpng has to change
+    int passes;                // more than one when interlaced
+    _ld_info info;
+    int paletteKind;  // 0 without a palette
+    unsigned char palette[1024];
+};
+
+unsigned char overWhite(int colour, int alpha)
+{
+    return (unsigned char)(255 - (255 - colour) * alpha / 255);
+}
+
+void describePalette(const PngDecoder& decoder, bool onWhite, PngPicture* picture)
+{
+    png_colorp colours = nullptr;
+    png_bytep alphas = nullptr;
+    int count = 0, alphaCount = 0;
+    png_get_PLTE(decoder.png, decoder.info, &colours, &count);
+    png_get_tRNS(decoder.png, decoder.info, &alphas, &alphaCount, nullptr);
+    const bool translucent = std::any_of(alphas, alphas + alphaCount, [](int a) { return a > 0 && a < 255; });
+    const auto opaque = std::count(alphas, alphas + alphaCount, 255);
+    onWhite &= translucent;
+    const bool withAlpha = !onWhite && (translucent || alphaCount - opaque > 1);
+    picture->paletteKind = withAlpha ? PaletteRgba : PaletteRgb;
+    unsigned char* entry = picture->palette;
+    for (int i = 0; i < count; ++i) {
+        const int alpha = i < alphaCount ? alphas[i] : 255;
+        const unsigned char rgb[3] = {colours[i].red, colours[i].green, colours[i].blue};
+        for (const unsigned char colour : rgb)
+            *entry++ = onWhite ? overWhite(colour, alpha) : colour;
+        if (withAlpha)
+            *entry++ = (unsigned char)alpha;
+        if (alpha == 0 && !onWhite && picture->info.TransparentIndex < 0)
+            picture->info.TransparentIndex = int16_t(i);
+    }
+}
+
+void describeResolution(const PngDecoder& decoder, _ld_info* info)
+{
+    const double inch = 0.30479 / 12;  // in metres, a little short, as in all files that this library writes
+    png_uint_32 x, y;
+    int unit;
+    if (!png_get_pHYs(decoder.png, decoder.info, &x, &y, &unit) || unit != PNG_RESOLUTION_METER)
+        return;
+    info->Xdpi = int(x * inch + 0.5);
+    info->Ydpi = int(y * inch + 0.5);
+}
+
+void divideByAlpha(png_structp, png_row_infop row, png_bytep pixel)
+{
+    for (png_uint_32 x = 0; row->channels == 4 && x < row->width; ++x, pixel += 4) {
+        const int alpha = pixel[3];
+        for (int c = 0; alpha > 0 && c < 3; ++c)
+            pixel[c] = (png_byte)std::min((pixel[c] * 255 + alpha / 2) / alpha, 255);
+    }
+}
+
+// Rows of up to 8 bits a sample, with red, green and blue when there is alpha.
+void chooseRows(const PngDecoder& decoder, PngPicture* picture)
+{
+    const int colour = png_get_color_type(decoder.png, decoder.info);
+    const int depth = png_get_bit_depth(decoder.png, decoder.info);
+    const bool keyed = png_get_valid(decoder.png, decoder.info, PNG_INFO_tRNS);
+    if (depth == 16)
+        png_set_strip_16(decoder.png);
+    if (colour == PNG_COLOR_TYPE_GRAY_ALPHA)
+        png_set_gray_to_rgb(decoder.png);
+    if (colour == PNG_COLOR_TYPE_RGB && keyed)
+        png_set_tRNS_to_alpha(decoder.png);
+    if (picture->repaired) {
+        png_set_option(decoder.png, PNG_IGNORE_ADLER32, PNG_OPTION_ON);
+        png_set_read_user_transform_fn(decoder.png, divideByAlpha);
+    }
+    picture->passes = png_set_interlace_handling(decoder.png);
+    png_read_update_info(decoder.png, decoder.info);
+    picture->ordinary = depth == 8 && picture->passes == 1 && !keyed && !picture->repaired &&
+                        (colour == PNG_COLOR_TYPE_RGB || colour == PNG_COLOR_TYPE_RGB_ALPHA);
+}
+
+void describe(const PngDecoder& decoder, TVK_LOAD_PARAMS* params, PngPicture* picture)
+{
+    const int colour = png_get_color_type(decoder.png, decoder.info);
+    const int depth = png_get_bit_depth(decoder.png, decoder.info);
+    _ld_info& info = picture->info;
+    LoadInfoInit(&info);
+    info.Width = int(png_get_image_width(decoder.png, decoder.info));
+    info.Height = int(png_get_image_height(decoder.png, decoder.info));
+    info.Compression = CompressionZip;
+    info.Flags = picture->repaired ? uint32_t(FlagBgra) : 0;
+    describeResolution(decoder, &info);
+    png_color_16p key;
+    if (colour == PNG_COLOR_TYPE_PALETTE)
+        describePalette(decoder, params->PngComposeWithTransparency, picture);
+    else if (colour == PNG_COLOR_TYPE_GRAY && depth <= 8 &&
+             png_get_tRNS(decoder.png, decoder.info, nullptr, nullptr, &key) && key->gray < 1 << depth)
+        info.TransparentIndex = int16_t(key->gray);
+    if (params->PngComposeWithAlpha && colour & PNG_COLOR_MASK_COLOR)
+        params->Flags |= tvkLoadWithoutAlpha;  // the pipeline puts the picture on white
+
+    chooseRows(decoder, picture);
+    const int channels = png_get_channels(decoder.png, decoder.info);
+    info.BitsPerPlane = int16_t(channels * std::min(depth, 8));
+    info.BytesPerPlane = int(png_get_rowbytes(decoder.png, decoder.info));
+    if (depth < 16)
+        return;
+    info.FileWidth = info.Width;
+    info.FileHeight = info.Height;
+    info.FileBytesPerPlane = 2 * info.BytesPerPlane;
+    info.FileBitsPerPlane = depth;
+    info.FileNumberOfPlanes = channels;
+}
+
+// False when the data are damaged or odd in any way; no row has been handed over then.
+bool readOrdinaryRows(_tvk_iostream_* stream, PngPicture* picture, RowFeeder* rows)
+{
+    const size_t rowBytes = size_t(picture->info.BytesPerPlane), height = size_t(picture->info.Height);
+    const int pixelBytes = picture->info.BytesPerPlane / picture->info.Width;
+    const PixelBlock stored = pngUnpackImage(stream, &picture->lateChunks, int64_t((rowBytes + 1) * height));
+    if (!stored)
+        return false;
+    for (size_t y = 0; y < height; ++y)
+        if (stored[y * (rowBytes + 1)] >= PngFilterCount)
+            return false;
+    PngBytes row(rowBytes + pngSpareBytes), above(rowBytes + pngSpareBytes);
+    for (size_t y = 0; y < height && !rows->done(); ++y) {
+        const unsigned char* const line = &stored[y * (rowBytes + 1)];
+        pngUndoFilter(line[0], line + 1, above.data(), row.data(), int(rowBytes), pixelBytes);
+        rows->put(row.data(), rowBytes);
+        row.swap(above);
+    }
+    return true;
+}
+
+short readInterlacedRows(PngDecoder* decoder, const PngPicture& picture, RowFeeder* rows)
+{
+    const size_t rowBytes = size_t(picture.info.BytesPerPlane), height = size_t(picture.info.Height);
+    const int64_t size = int64_t(rowBytes * height);
+    const PixelBlock whole(tvkPixelsAllock(size));
+    if (!whole)
+        return tvkNoMemory;
+    memset(whole.get(), 0, size_t(size));
+    const bool complete = decoder->run([&] {
+        for (int pass = 0; pass < picture.passes; ++pass)
+            for (size_t y = 0; y < height; ++y)
+                png_read_row(decoder->png, nullptr, &whole[y * rowBytes]);
+    });
+    // What the first passes gave of a damaged file is a coarse picture.
+    rows->put(whole.get(), size_t(size));
+    return complete ? rows->result() : short(tvkReadError);
+}
+
+short readStill(_tvk_iostream_* stream, PngDecoder* decoder, _ld_fileio* context, PngPicture* picture)
+{
+    if (const short stop = InitializeReadBlock(context, &picture->info))
+        return stop;
+    RowFeeder rows(context, picture->info);
+    if (picture->paletteKind)
+        rows.setPalette(picture->paletteKind, 8, picture->palette);
+    if (picture->ordinary && readOrdinaryRows(stream, picture, &rows))
+        return rows.result();
+    // libpng has read the first chunk's length and type.
+    fseeko(stream->File, picture->imageData + 8, SEEK_SET);
+    if (picture->passes > 1)
+        return readInterlacedRows(decoder, *picture, &rows);
+    PngBytes row(size_t(picture->info.BytesPerPlane));
+    decoder->run([&] {
+        while (!rows.done()) {
+            png_read_row(decoder->png, row.data(), nullptr);
+            rows.put(row.data(), row.size());
+        }
+    });
+    return rows.result();
+}
+
+short readAnimation(_tvk_iostream_* stream, PngDecoder* decoder, _ld_fileio* context, PngPicture* picture)
+{
+    _ld_info& info = picture->info;
+    const int wanted = std::max(context->Params.ImageWanted, 0);
+    PixelBlock frame;
+    if (context->Bitmap) {
+        frame = pngComposeFrame(stream, picture->start, info.Width, info.Height, wanted);
+        if (!frame && wanted == 0)
+            return readStill(stream, decoder, context, picture);  // what other viewers show
+    }
+    info.BitsPerPlane = 32;
+    info.BytesPerPlane = info.Width * 4;
+    info.TransparentIndex = -1;
+    if (const short stop = InitializeReadBlock(context, &info))
+        return stop;
+    RowFeeder rows(context, info);
+    if (frame)
+        rows.put(frame.get(), size_t(info.BytesPerPlane) * size_t(info.Height));
+    return rows.result();
+}
+
+// The picture, or the wanted frame of an animation.
+short readPicture(_tvk_iostream_* stream, PngDecoder* decoder, _ld_fileio* context, const char* formatName,
+                  PngPicture* picture)
+{
+    const bool wantsStill = formatName || context->Params.WantedWidth > 0;
+    const int frames = wantsStill ? 1 : pngCountFrames(stream, picture->start);
+    const bool showsPasses = !formatName && frames < 2 && picture->passes > 1;
+    snprintf(picture->info.FormatName, sizeof picture->info.FormatName, "%s%s",
+             formatName ? formatName : "Portable Network Graphics", showsPasses ? " (Interlaced)" : "");
+    if (frames < 2)
+        return readStill(stream, decoder, context, picture);
+    context->NumberOfImages = frames;
+    return readAnimation(stream, decoder, context, picture);
+}
+
+// 0 when a PNG signature stands at the stream's position.
+short checkSignature(_tvk_iostream_* stream)
+{
+    unsigned char bytes[pngSignatureSize];
+    const size_t there = fread(bytes, 1, sizeof bytes, stream->File);
+    if (there == 0)
+        return tvkReadError;
+    return there < sizeof bytes || memcmp(bytes, pngSignature, sizeof bytes) ? tvkNotRecognised : tvkOk;
+}
+
+short LoadPng(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    return LoadPngData(stream, context, nullptr);
+}
+
+}  // namespace
+
+short LoadPngData(_tvk_iostream_* stream, _ld_fileio* context, const char* formatName, int repaired)
+{
+    PngPicture picture = {};
+    picture.repaired = repaired;
+    picture.start = ftello(stream->File);
+    if (const short refusal = checkSignature(stream))
+        return refusal;
+    fseeko(stream->File, picture.start, SEEK_SET);
+    PngDecoder decoder(stream);
+    if (!decoder.ready())
+        return tvkNoMemory;
+    if (!decoder.run([&] { png_read_info(decoder.png, decoder.info); })) {
+        const bool phoneVariant = !repaired && png_get_io_chunk_type(decoder.png) == pngType("CgBI");
+        return phoneVariant ? pngLoadPhoneVariant(stream, picture.start, context, formatName)
+                            : short(tvkNotRecognised);
+    }
+    picture.imageData = picture.lateChunks = ftello(stream->File) - 8;
+    pngAddMetadata(decoder, context);
+    if (!decoder.run([&] { describe(decoder, &context->Params, &picture); }))
+        return tvkReadError;
+
+    const short result = readPicture(stream, &decoder, context, formatName, &picture);
+    if (context->Params.Flags & tvkLoadMetadata)
+        pngAddLateMetadata(stream, picture.lateChunks, context);
+    return result;
+}
+
+extern const FormatRows pngFormats = {
+    {"png", "Portable Network Graphics", "png,apng", LoadPng, SavePng, PngGetFormat, ByContent},
+};

@@ -1,0 +1,153 @@
+#include "libtvk/formats/postscript/comments.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+namespace {
+
+// The text behind the keyword, or null when the line does not begin with it.
+const char* behind(const std::string& line, const char* keyword)
+{
+    const size_t length = strlen(keyword);
+    return line.compare(0, length, keyword) ? nullptr : line.c_str() + length;
+}
+
+bool readBox(const char* text, PostscriptBox* box)
+{
+    const double farthest = 1e6;
+    PostscriptBox read;
+    if (!tvkReadReals(text, {&read.left, &read.bottom, &read.right, &read.top}))
+        return false;
+    for (const double side : {read.left, read.bottom, read.right, read.top})
+        if (!(std::fabs(side) <= farthest))
+            return false;
+    if (read.width() < 0 || read.height() < 0)
+        return false;
+    *box = read;
+    return true;
+}
+
+int digitOf(char c)
+{
+    return c >= '0' && c <= '9'   ? c - '0'
+           : c >= 'a' && c <= 'f' ? c - 'a' + 10
+           : c >= 'A' && c <= 'F' ? c - 'A' + 10
+                                  : -1;
+}
+
+// The line is a comment: "% ", then two digits for each byte.
+void addBytes(const std::string& line, std::string* bytes)
+{
+    for (size_t at = 2; at + 1 < line.size(); at += 2) {
+        const int high = digitOf(line[at]), low = digitOf(line[at + 1]);
+        if (high < 0 || low < 0)
+            return;
+        *bytes += char(high << 4 | low);
+    }
+}
+
+bool isLineEnd(char c)
+{
+    return c == '\n' || c == '\r';
+}
+
+class CommentReader {
+public:
+    explicit CommentReader(bool isEncapsulated) { comments_.IsEncapsulated = isEncapsulated; }
+
+    void read(const std::string& line)
+    {
+        if (block_)
+            readBlock(line);
+        else if (behind(line, "%%BeginDocument"))
+            ++inserted_;
+        else if (behind(line, "%%EndDocument"))
+            inserted_ = std::max(inserted_ - 1, 0);
+        else if (inserted_ == 0)  // inserted documents have comments of their own
+            readComment(line);
+    }
+
+    PostscriptComments finish()
+    {
+        if (block_)
+            block_->clear();
+        return std::move(comments_);
+    }
+
+private:
+    void readBlock(const std::string& line)
+    {
+        if (behind(line, "%%EndICCProfile") || behind(line, "%EndPhotoshop")) {
+            block_->resize(std::min(block_->size(), blockSize_));
+            block_ = nullptr;
+        } else if (block_->size() < blockSize_) {
+            addBytes(line, block_);
+        }
+    }
+
+    void begin(std::string* block, size_t size)
+    {
+        block_ = block;
+        blockSize_ = size;
+        block->clear();
+    }
+
+    void readComment(const std::string& line)
+    {
+        if (const char* box = behind(line, "%%BoundingBox:")) {
+            comments_.HasBox = comments_.HasBox || readBox(box, &comments_.Box);
+        } else if (const char* precise = behind(line, "%%HiResBoundingBox:")) {
+            comments_.HasPreciseBox = comments_.HasPreciseBox || readBox(precise, &comments_.PreciseBox);
+        } else if (const char* pages = behind(line, "%%Pages:")) {
+            sscanf(pages, "%9d", &comments_.Pages);
+        } else if (const char* picture = behind(line, "%ImageData:")) {
+            sscanf(picture, "%6d %6d", &comments_.PictureWidth, &comments_.PictureHeight);
+        } else if (behind(line, "%%BeginICCProfile:")) {
+            begin(&comments_.Profile, tvkMaxMetadataSize);
+        } else if (const char* size = behind(line, "%BeginPhotoshop:")) {
+            begin(&comments_.PhotoshopResources, size_t(std::clamp(atoi(size), 0, tvkMaxMetadataSize)));
+        }
+    }
+
+    PostscriptComments comments_;
+    int inserted_ = 0;
+    std::string* block_ = nullptr;  // that the lines belong to
+    size_t blockSize_ = 0;
+};
+
+}  // namespace
+
+bool tvkReadReals(const char* text, std::initializer_list<double*> values)
+{
+    const char* const end = text + strlen(text);
+    for (double* const value : values) {
+        text += strspn(text, " \t");
+        const std::from_chars_result read = std::from_chars(text, end, *value);
+        if (read.ec != std::errc())
+            return false;
+        text = read.ptr;
+    }
+    return true;
+}
+
+bool tvkIsEncapsulated(const std::string& firstLine)
+{
+    int language = 0, version = 0;
+    return sscanf(firstLine.c_str(), "%%!PS-Adobe-%d.%*d EPSF-%d", &language, &version) == 2 && version != 0;
+}
+
+PostscriptComments tvkReadPostscriptComments(const char* text, size_t size)
+{
+    const size_t longestLine = 9999;
+    const char* const firstEnd = std::find_if(text, text + std::min(size, longestLine), isLineEnd);
+    CommentReader reader(tvkIsEncapsulated(std::string(text, firstEnd)));
+    const char* const end = text + size;
+    for (const char *line = text, *next; line < end; line = next) {
+        next = std::find_if(line, end, isLineEnd);
+        if (*line == '%')
+            reader.read(std::string(line, std::min(size_t(next - line), longestLine)));
+        next += next < end;
+    }
+    return reader.finish();
+}

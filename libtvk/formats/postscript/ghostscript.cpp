@@ -1,0 +1,204 @@
+#include "libtvk/formats/postscript/ghostscript.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <utility>
+
+#include "libtvk/core/bitmap/memory.h"
+#include "libtvk/formats/tiff/data.h"
+
+namespace {
+
+const char* descriptionOf(const GhostscriptPage& page)
+{
+    static const char* const names[] = {"Postscript", "Encapsuled Postscript", "Portable Document Format"};
+    return names[page.Document];
+}
+
+// Words that the user adds to the arguments. The file lies beside the plug-in folder.
+void addSettings(const char* kind, std::vector<std::string>* arguments)
+{
+    std::string path = tvkPluginsGetPathname();
+    path.pop_back();
+    path.replace(path.rfind('/') + 1, path.npos, "gs.config");
+    tvkStreamName name;
+    tvkStreamNameSet(&name, path.c_str());
+    const OwnedStream file(tvkStreamOpen(&name, tvkStreamReadText));
+    const size_t most = arguments->size() + 64;
+    char line[256];
+    while (file && fgets(line, sizeof line, file->File)) {
+        if (strncmp(line, kind, strlen(kind)) != 0)
+            continue;
+        char* rest = line + strlen(kind);
+        while (const char* const word = strtok_r(rest, " \t\r\n", &rest))
+            if (arguments->size() < most)
+                arguments->push_back(word);
+    }
+}
+
+// Those in "-I/fonts:/more" or "-sOutputICCProfile=/printer.icc".
+void letReadPaths(const std::string& text, Program* program)
+{
+    for (size_t at = text.find('/'), end; at != text.npos; at = text.find('/', end)) {
+        end = text.find(':', at);
+        if (at == 0 || strchr("I=:@", text[at - 1]))
+            program->letRead(text.substr(at, end - at));
+    }
+}
+
+std::string twoDecimals(double value)
+{
+    const long hundredths = lround(value * 100);  // printf writes a comma in some languages
+    const std::string decimals = std::to_string(100 + hundredths % 100);
+    return std::to_string(hundredths / 100) + '.' + decimals.substr(1);
+}
+
+std::vector<std::string> drawingArguments(const GhostscriptPage& page, const _ld_fileio& context)
+{
+    const std::string dpi = twoDecimals(page.Dpi);
+    std::vector<std::string> arguments = {
+        "-dBATCH",
+        "-dMaxBitmap=300000000",
+        context.Params.Flags & tvkLoadCmyk ? "-sDEVICE=tiff32nc" : "-sDEVICE=ppmraw",
+        "-q",
+        "-dNOPAUSE",
+        "-dSAFER",
+        "-dTextAlphaBits=4",
+        "-dGraphicsAlphaBits=4",
+        "-r" + dpi + 'x' + dpi,
+        "-sOutputFile=page%d",
+    };
+    if (page.Document == GhostscriptPage::Pdf) {
+        // The page's size is known in its own units only.
+        const std::string number = std::to_string(page.Number);
+        arguments.insert(arguments.end(), {"-dFirstPage=" + number, "-dLastPage=" + number, "-dNoUserUnit"});
+    }
+    if (page.Width > 0)
+        arguments.push_back("-g" + std::to_string(page.Width) + 'x' + std::to_string(page.Height));
+    if (context.Params.PostscriptUseCIE)
+        arguments.push_back("-dUseCIEColor");
+    addSettings(page.Document == GhostscriptPage::Pdf ? "PDF:" : "PS:", &arguments);
+    arguments.insert(arguments.end(), {page.Source, "-c", "quit"});
+    return arguments;
+}
+
+// What the page will look like, without drawing it.
+short describe(const GhostscriptPage& page, _ld_fileio* context)
+{
+    _ld_info info;
+    LoadInfoInit(&info);
+    info.Width = page.Width;
+    info.Height = page.Height;
+    info.BitsPerPlane = 24;
+    info.Xdpi = info.Ydpi = int(page.Dpi);
+    tvkSetText(info.Description, descriptionOf(page));
+    return InitializeReadBlock(context, &info);
+}
+
+std::string nameOfPage(int number)
+{
+    return "page" + std::to_string(number);
+}
+
+struct Drawing {
+    short outcome;     // of the program; tvkOk when it was ended because the page was there
+    int number;        // of the file with the page
+    bool hasNextPage;  // though the document may not say so
+};
+
+// Ghostscript draws what it can of a damaged PDF file, often a white page, and is content. It admits the
+// damage only by giving up.
+Drawing drawPdf(const Program& program, const GhostscriptPage& page, const ExchangeFolder& folder,
+                _ld_fileio* context)
+{
+    const auto mustStop = [context] { return tvkCheck(context) != 0; };
+    std::vector<std::string> arguments = drawingArguments(page, *context);
+    arguments.insert(arguments.begin(), "-dPDFSTOPONERROR");
+    const short outcome = program.run(arguments, folder, mustStop);
+    if (outcome == tvkCorrupt)
+        program.run({arguments.begin() + 1, arguments.end()}, folder, mustStop);
+    return {outcome, 1, false};
+}
+
+// Ghostscript cannot pick a page of documents that set the device up for each, as its own do. So it draws all
+// up to the one behind the wanted page; those before it go as they come.
+Drawing drawPostscript(const Program& program, const GhostscriptPage& page, const ExchangeFolder& folder,
+                       _ld_fileio* context)
+{
+    const auto pathOf = [&](int number) { return folder.file(nameOfPage(number).c_str()); };
+    const auto hasNextPage = [&] { return !access(pathOf(page.Number + 1).c_str(), F_OK); };
+    int unwanted = 1;
+    const short outcome = program.run(drawingArguments(page, *context), folder, [&] {
+        while (unwanted < page.Number && !unlink(pathOf(unwanted).c_str()))
+            ++unwanted;
+        return tvkCheck(context) || hasNextPage();
+    });
+    if (!hasNextPage())
+        return {outcome, page.Number, false};
+    // Encapsulated files get an empty page when they close their own.
+    return {tvkOk, page.Number, page.Document == GhostscriptPage::Postscript};
+}
+
+}  // namespace
+
+Program tvkGhostscript()
+{
+    Program program("gs");
+    std::vector<std::string> words;
+    for (const char* const kind : {"PS:", "PDF:"})
+        addSettings(kind, &words);
+    for (const char* const variable : {"GS_LIB", "GS_FONTPATH"})
+        if (const char* const folders = getenv(variable))
+            words.push_back(folders);
+    for (const std::string& word : words)
+        letReadPaths(word, &program);
+    return program;
+}
+
+int GSCheck()
+{
+    static const bool works = [] {
+        const ExchangeFolder folder;
+        return tvkGhostscript().run({"-help"}, folder, [] { return false; }) == tvkOk;
+    }();
+    return works;
+}
+
+int tvkPixelsOf(double points, double dpi)
+{
+    return std::max(int(points * dpi / 72 + 0.5), 1);
+}
+
+short tvkDrawPage(const Program& program, const GhostscriptPage& page, const ExchangeFolder& folder,
+                  _ld_fileio* context)
+{
+    context->NumberOfImages = page.Pages;
+    const bool isCmyk = context->Params.Flags & tvkLoadCmyk;
+    if (!program.exists())
+        return tvkNotRecognised;
+    if (int64_t(page.Width) * page.Height > tvkMemoryLimit / (isCmyk ? 4 : 3))
+        return tvkNoMemory;
+    if (!context->Bitmap && page.Width > 0 && !isCmyk)
+        return describe(page, context);
+
+    const Drawing drawing =
+        (page.Document == GhostscriptPage::Pdf ? drawPdf : drawPostscript)(program, page, folder, context);
+    if (context->Stopped)
+        return tvkStopped;
+    const OwnedStream drawn = folder.open(nameOfPage(drawing.number).c_str());
+    if (!drawn)
+        return tvkNotRecognised;
+    // What Ghostscript says of itself does not belong to the picture.
+    context->Params.Flags &= ~(tvkLoadComments | tvkLoadTexts | tvkLoadMetadata);
+    const int wanted = std::exchange(context->Params.ImageWanted, 0);
+    const short result = isCmyk ? LoadTiffData(drawn.get(), context, descriptionOf(page))
+                                : LoadPpmData(drawn.get(), context, descriptionOf(page), int(page.Dpi));
+    context->Params.ImageWanted = wanted;
+    context->NumberOfImages = std::max(page.Pages, drawing.hasNextPage ? page.Number + 1 : 1);
+    if (drawing.outcome != tvkOk)
+        context->PictureFlags |= tvkPictureIncomplete;
+    return result;
+}

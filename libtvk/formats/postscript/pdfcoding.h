@@ -1,0 +1,23 @@
+// How the pixels of a PDF file are coded.
+#pragma once
+
+#include "libtvk/core/module.h"
+
+// Numbers of the save parameters.
+enum PdfFilter { PdfAscii85, PdfGroup4, PdfRunLength, PdfLzw, PdfFlate, PdfDct };
+
+struct Ascii85State {
+    unsigned char Pending[4];
+    int PendingCount;
+    int Room;  // characters until the line ends
+};
+void Ascii85Initialize(Ascii85State* state);
+void Ascii85Encode(ByteWriter& out, Ascii85State* state, unsigned char byte);
+void Ascii85Flush(ByteWriter& out, Ascii85State* state);
+// All of it.
+void tvkPutAscii85(ByteWriter& out, const unsigned char* bytes, size_t size);
+
+// All rows as InitializeWriteBlock was asked for them. Not for PdfDct.
+short tvkWritePdfPixels(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& info, PdfFilter filter);
+// How solid each pixel is, coded as PdfFlate.
+short tvkWritePdfMask(_tvk_iostream_* stream, _sv_fileio* context);

@@ -1,0 +1,119 @@
+#include <unistd.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "libtvk/formats/postscript/comments.h"
+#include "libtvk/formats/postscript/ghostscript.h"
+
+namespace {
+
+// Thousands of pages take a second, some damaged files for ever. Callers that only ask for information have
+// no way to stop.
+const int outlineSeconds = 60;
+
+struct PdfOutline {
+    int pages = 1;
+    double width = 0, height = 0;  // of the wanted page, in points; 0 when unknown
+};
+
+// The size in "y792x612".
+bool readMedia(const char* text, double* width, double* height)
+{
+    const char* const comment = strstr(text, "Media: ");
+    const char* const high = comment ? strpbrk(comment, "y") : nullptr;
+    const char* const wide = comment ? strpbrk(comment, "x") : nullptr;
+    return high && wide && tvkReadReals(high + 1, {height}) && tvkReadReals(wide + 1, {width});
+}
+
+// Ghostscript writes a comment for each page, then its size and how it is turned.
+PdfOutline readOutline(_tvk_iostream_* stream, int wantedPage)
+{
+    PdfOutline outline;
+    int page = 0;
+    char line[1024];
+    while (fgets(line, sizeof line, stream->File)) {
+        const bool counts = page <= 1 || page == wantedPage;
+        if (!strncmp(line, "%%Page:", 7))
+            ++page;
+        else if (!strncmp(line, "%%Pages:", 8))
+            sscanf(line + 8, "%9d", &outline.pages);
+        else if (counts && (!strncmp(line, "%%PageMedia:", 12) || !strncmp(line, "%%DocumentMedia:", 16)))
+            readMedia(line, &outline.width, &outline.height);
+        else if (page == wantedPage && !strncmp(line, "%%PageOrientation:", 18) &&
+                 (strstr(line, "Landscape") || strstr(line, "Seascape")))
+            std::swap(outline.width, outline.height);
+    }
+    return outline;
+}
+
+// The first XMP packet that the file holds as plain text.
+void addXmp(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    static const char begin[] = "<?xpacket begin=", end[] = "<?xpacket end=", close[] = "?>";
+    rewind(stream->File);
+    const ByteReader file(stream);
+    const uint8_t* const last = file.data() + file.size();
+    const auto find = [last](const uint8_t* from, const char* text) {
+        return std::search(from, last, text, text + strlen(text));
+    };
+    const uint8_t* const packet = find(file.data(), begin);
+    const uint8_t* const packetEnd = find(find(packet, end), close);
+    if (packetEnd < last)
+        AddMetadata(context, tvkMetaXmp, packet, int(std::min<ptrdiff_t>(packetEnd + 2 - packet, INT32_MAX)));
+}
+
+bool isPdf(_tvk_iostream_* stream)
+{
+    char head[5] = {};
+    return fread(head, 1, sizeof head, stream->File) == sizeof head && !memcmp(head, "%PDF-", sizeof head);
+}
+
+bool isPostscript(_tvk_iostream_* stream)
+{
+    char head[10] = {};
+    const bool is =
+        fread(head, 1, sizeof head, stream->File) == sizeof head && !memcmp(head, "%!PS-Adobe", sizeof head);
+    rewind(stream->File);
+    return is;
+}
+
+}  // namespace
+
+short LoadPdf(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    if (isPostscript(stream))
+        return LoadPs(stream, context);
+    if (!*stream->Path || !isPdf(stream))
+        return tvkNotRecognised;
+
+    // Ghostscript may read nothing but what lies in the folder. The link's name also means the same to it as
+    // to everybody else, whatever letters the document's has.
+    const ExchangeFolder folder;
+    const std::string source = folder.file("source");
+    Program program = tvkGhostscript();
+    if (symlink(program.letRead(stream).c_str(), source.c_str()))
+        return tvkCannotOpen;
+    const auto mustStop = [context] { return tvkCheck(context) != 0; };
+    const short outcome = program.run({"-dNODISPLAY", "-dQUIET", "-dSAFER", "-q", "-sPDFname=" + source,
+                                       "-sDSCname=" + folder.file("outline"), "pdf2dsc.ps", "-c", "quit"},
+                                      folder, mustStop, outlineSeconds);
+    const OwnedStream written = folder.open("outline");
+    if (outcome == tvkStopped || !written)
+        return outcome == tvkStopped ? tvkStopped : tvkNotRecognised;
+
+    GhostscriptPage page;
+    page.Source = source;
+    page.Document = GhostscriptPage::Pdf;
+    page.Number = context->Params.Flags & tvkLoadOnePicture ? 1 : context->Params.ImageWanted + 1;
+    page.Dpi = context->Params.PostscriptDpi > 0 ? context->Params.PostscriptDpi : 72;
+    const PdfOutline outline = readOutline(written.get(), page.Number);
+    const double width = std::trunc(std::fabs(outline.width)), height = std::trunc(std::fabs(outline.height));
+    const bool isSized = width > 0 && height > 0;
+    page.Width = isSized ? tvkPixelsOf(width, page.Dpi) : 0;
+    page.Height = isSized ? tvkPixelsOf(height, page.Dpi) : 0;
+    if (context->Params.Flags & tvkLoadMetadata)
+        addXmp(stream, context);
+    page.Pages = outline.pages;
+    return tvkDrawPage(program, page, folder, context);
+}

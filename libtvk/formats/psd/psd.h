@@ -1,0 +1,45 @@
+// What the reader and the writer of Photoshop documents share.
+#pragma once
+
+#include "libtvk/core/module.h"
+
+enum PsdMode {
+    PsdBitmap = 0,
+    PsdGrey = 1,
+    PsdIndexed = 2,
+    PsdRgb = 3,
+    PsdCmyk = 4,
+    PsdMultichannel = 7,
+    PsdDuotone = 8,
+    PsdLab = 9,
+};
+
+enum PsdResourceId {
+    PsdResolution = 1005,
+    PsdIptc = 1028,
+    PsdOldThumbnail = 1033,
+    PsdThumbnail = 1036,
+    PsdIccProfile = 1039,
+    PsdExif = 1058,
+    PsdXmp = 1060,
+};
+
+// Facts and metadata of a document. JPEG and TIFF files hold such blocks too, for their IPTC data.
+struct PsdResource {
+    int id;
+    const uint8_t* data;
+    size_t size;
+};
+// False at the end, or where something else stands.
+bool tvkReadResource(ByteReader& in, PsdResource* resource);
+// The caller fills it up to an even size.
+void tvkWriteResource(ByteWriter& out, const PsdResource& resource);
+
+// What stands before the data in the metadata entries.
+const char PsdExifName[6] = "Exif\0", PsdIptcName[14] = "Photoshop 3.0";
+
+const int PsdTransparency = -1;  // identifier of a layer's channel
+
+extern const tvkPageWriter psdPages;
+short SavePsd(const char* path, _sv_fileio* context);
+void PsdGetFormat(_tvk_savetype* types);

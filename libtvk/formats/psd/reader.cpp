@@ -1,0 +1,411 @@
+// Photoshop documents. The first page is the merged picture that every document holds, the others are its
+// layers, without their effects.
+#include <algorithm>
+
+#include "libtvk/formats/jpeg/data.h"
+#include "libtvk/formats/psd/layers.h"
+#include "libtvk/formats/psd/psd.h"
+#include "libtvk/formats/psd/rows.h"
+
+namespace {
+
+struct Document {
+    bool large;
+    int channels, width, height, depth, mode;
+    bool hasPalette;
+    unsigned char palette[3 * 256];
+    int xDpi, yDpi;
+    int64_t thumbnail;  // place of its JPEG file, 0 when there is none
+    int thumbnailWidth, thumbnailHeight;
+    PsdLayers layers;
+};
+
+// ---- Header and resources ----
+
+short readHeader(_tvk_iostream_* stream, _ld_fileio* context, Document* document)
+{
+    const int mostChannels = 56, largestSide = 399999;
+    ByteReader in(stream, 26);
+    const uint32_t signature = in.be32();
+    const int version = in.be16();
+    in.skip(6);
+    document->large = version == 2;
+    document->channels = in.be16();
+    const uint32_t height = in.be32(), width = in.be32();
+    document->depth = in.be16();
+    document->mode = in.be16();
+    if (signature != be32Of("8BPS") || version < 1 || version > 2)
+        return tvkNotRecognised;
+    if (in.cut())
+        return tvkReadError;
+    if (document->channels < 1 || document->channels > mostChannels || height > largestSide ||
+        width > largestSide)
+        return tvkNotRecognised;
+    document->height = int(height);
+    document->width = int(width);
+    if (document->depth > 8 && document->depth != 16)
+        return tvkDecline(context, "PSD: Depth != 8/16!");
+    if (document->mode == 5 || document->mode == 6 || document->mode > PsdLab)
+        return tvkDecline(context, "PSD: Invalid Picture Mode !");
+    return tvkOk;
+}
+
+void readPalette(_tvk_iostream_* stream, Document* document)
+{
+    const uint32_t size = ByteReader(stream, 4).be32();
+    const int64_t end = ftello(stream->File) + size;
+    document->hasPalette = document->mode == PsdIndexed && size > 0;
+    ByteReader(stream, std::min<size_t>(size, sizeof document->palette))
+        .copy(document->palette, sizeof document->palette);
+    fseeko(stream->File, end, SEEK_SET);
+}
+
+void takeThumbnail(const PsdResource& resource, int64_t place, Document* document)
+{
+    const uint32_t jpegFormat = 1;
+    const size_t headSize = 28;
+    ByteReader in(resource.data, resource.size);
+    if (in.be32() != jpegFormat || resource.size <= headSize)
+        return;
+    document->thumbnailWidth = int(in.be32());
+    document->thumbnailHeight = int(in.be32());
+    document->thumbnail = place + int64_t(headSize);
+}
+
+int roundedFixed(uint32_t value)
+{
+    return int((uint64_t(value) + 0x8000) >> 16);
+}
+
+void takeResource(const PsdResource& resource, int64_t place, _ld_fileio* context, Document* document)
+{
+    ByteReader in(resource.data, resource.size);
+    ByteWriter entry;
+    switch (resource.id) {
+        case PsdResolution:
+            document->xDpi = roundedFixed(in.be32());
+            in.skip(4);  // units that the user sees
+            document->yDpi = roundedFixed(in.be32());
+            return;
+        case PsdThumbnail:
+            return takeThumbnail(resource, place, document);
+        case PsdIccProfile:
+            return AddMetadata(context, tvkMetaIcc, resource.data, int(resource.size));
+        case PsdXmp:
+            return AddMetadata(context, tvkMetaXmp, resource.data, int(resource.size));
+        case PsdExif:
+            entry.put(PsdExifName, sizeof PsdExifName);
+            entry.put(resource.data, resource.size);
+            return AddMetadata(context, tvkMetaExif, entry.data(), int(entry.size()));
+        case PsdIptc:
+            entry.put(PsdIptcName, sizeof PsdIptcName);
+            tvkWriteResource(entry, resource);
+            return AddMetadata(context, tvkMetaIptc, entry.data(), int(entry.size()));
+    }
+}
+
+// False when the file ends here.
+bool readResources(_tvk_iostream_* stream, _ld_fileio* context, Document* document)
+{
+    ByteReader length(stream, 4);
+    const uint32_t size = length.be32();
+    const int64_t start = ftello(stream->File);
+    ByteReader in(stream, size);
+    PsdResource resource;
+    while (tvkReadResource(in, &resource))
+        takeResource(resource, start + (resource.data - (in.data() - in.position())), context, document);
+    fseeko(stream->File, start + size, SEEK_SET);
+    return !length.cut() && in.size() == size;
+}
+
+// ---- Rows ----
+
+int coloursOf(const Document& document)
+{
+    switch (document.mode) {
+        case PsdRgb:
+        case PsdLab:
+        case PsdMultichannel:
+            return 3;
+        case PsdCmyk:
+            return 4;
+        default:
+            return 1;
+    }
+}
+
+// One page: its channels, and which of them each plane of the picture takes.
+struct Page {
+    int width, height;
+    std::vector<PsdRows> channels;
+    std::vector<int> planes;
+    bool onWhite = false;
+
+    void addChannel(PsdRows rows)
+    {
+        planes.push_back(int(channels.size()));
+        channels.push_back(std::move(rows));
+    }
+};
+
+enum Coding { Raw = 0, PackBits = 1 };
+
+bool readRowSizes(_tvk_iostream_* stream, bool large, int rows, std::vector<uint32_t>* sizes)
+{
+    ByteReader in(stream, size_t(rows) * (large ? 4 : 2));
+    sizes->clear();
+    for (int i = 0; i < rows && !in.cut(); ++i)
+        sizes->push_back(large ? in.be32() : in.be16());
+    return !in.cut();
+}
+
+short declineCoding(_ld_fileio* context)
+{
+    return tvkDecline(context, "PSD: Invalid Compression !");
+}
+
+// Channels of the merged picture that are shown. A fourth one is mostly a selection that somebody has saved.
+int shownChannels(const Document& document, const TVK_LOAD_PARAMS& params)
+{
+    const int colours = coloursOf(document), channels = std::min(document.channels, 4);
+    if (colours == 1 || channels == 2)
+        return 1;
+    if (document.mode == PsdCmyk)
+        return channels;
+    if (document.layers.onWhite)
+        return channels;
+    const size_t firstChannels = document.layers.firstChannels;
+    const bool hasAlpha =
+        firstChannels > 0 ? firstChannels != 3 : params.PsdNoAlphaForNonLayer || document.mode == PsdLab;
+    return hasAlpha ? channels : std::min(channels, 3);
+}
+
+short openMerged(_tvk_iostream_* stream, _ld_fileio* context, const Document& document, int rowBytes,
+                 Page* page)
+{
+    page->width = document.width;
+    page->height = document.height;
+    ByteReader head(stream, 2);
+    const int coding = head.be16();
+    if (head.cut())
+        return tvkReadError;
+    if (coding > PackBits)
+        return declineCoding(context);
+    const int channels = shownChannels(document, context->Params);
+    page->onWhite =
+        document.layers.onWhite && document.mode == PsdRgb && channels == 4 && document.depth >= 8;
+    int64_t place = ftello(stream->File);
+    if (coding == Raw) {
+        for (int i = 0; i < channels; ++i, place += int64_t(rowBytes) * page->height)
+            page->addChannel(PsdRows(stream, place, rowBytes));
+        return tvkOk;
+    }
+    place += int64_t(document.channels) * page->height * (document.large ? 4 : 2);
+    for (int i = 0; i < channels; ++i) {
+        std::vector<uint32_t> sizes;
+        if (!readRowSizes(stream, document.large, page->height, &sizes))
+            return tvkReadError;
+        int64_t size = 0;
+        for (const uint32_t rowSize : sizes)
+            size += rowSize;
+        page->addChannel(PsdRows(stream, place, rowBytes, std::move(sizes)));
+        place += size;
+    }
+    return tvkOk;
+}
+
+short openChannel(_tvk_iostream_* stream, _ld_fileio* context, const Document& document, int64_t place,
+                  int rowBytes, Page* page)
+{
+    fseeko(stream->File, place, SEEK_SET);
+    ByteReader head(stream, 2);
+    const int coding = head.be16();
+    if (head.cut())
+        return tvkReadError;
+    if (coding > PackBits)
+        return declineCoding(context);
+    if (coding == Raw) {
+        page->addChannel(PsdRows(stream, place + 2, rowBytes));
+        return tvkOk;
+    }
+    std::vector<uint32_t> sizes;
+    if (!readRowSizes(stream, document.large, page->height, &sizes))
+        return tvkReadError;
+    const int64_t rows = ftello(stream->File);
+    page->addChannel(PsdRows(stream, rows, rowBytes, std::move(sizes)));
+    return tvkOk;
+}
+
+// Layers hold their transparency first, and masks among the colours.
+short openLayer(_tvk_iostream_* stream, _ld_fileio* context, const Document& document, const PsdLayer& layer,
+                int rowBytes, Page* page)
+{
+    page->width = layer.width;
+    page->height = layer.height;
+    std::vector<int> wanted;
+    for (int i = 0; i < coloursOf(document); ++i)
+        wanted.push_back(i);
+    if (document.mode != PsdCmyk && document.mode != PsdIndexed)
+        wanted.push_back(PsdTransparency);
+    for (const int id : wanted) {
+        int64_t place = layer.place;
+        auto channel = layer.channels.begin();
+        for (; channel != layer.channels.end() && channel->id != id; ++channel)
+            place += channel->size;
+        if (channel == layer.channels.end() && id == PsdTransparency)
+            continue;
+        if (channel == layer.channels.end())
+            return tvkCorrupt;
+        if (const short failure = openChannel(stream, context, document, place, rowBytes, page))
+            return failure;
+    }
+    if (page->planes.size() == 2)
+        page->planes = {0, 0, 0, 1};  // grey with alpha
+    return tvkOk;
+}
+
+void describe(const Document& document, const Page& page, int rowBytes, _ld_info* info)
+{
+    LoadInfoInit(info);
+    info->Width = page.width;
+    info->Height = page.height;
+    info->NumberOfPlanes = int16_t(page.planes.size());
+    info->BitsPerPlane = int16_t(std::min(document.depth, 8));
+    info->BytesPerPlane = document.depth == 16 ? page.width : rowBytes;
+    info->Xdpi = document.xDpi;
+    info->Ydpi = document.yDpi;
+    if (document.mode == PsdCmyk) {
+        info->Flags = FlagInvertedCmyk;
+        info->ColorModel = ModelCmyk;
+    } else if (document.mode == PsdLab) {
+        info->Flags = FlagLabPhotoshop;
+        info->ColorModel = ModelLab;
+    }
+    info->FileWidth = page.width;
+    info->FileHeight = page.height;
+    info->FileBytesPerPlane = rowBytes;
+    info->FileBitsPerPlane = document.depth;
+    info->FileNumberOfPlanes = int(page.channels.size());
+    info->Compression = CompressionRle;
+    tvkSetText(info->FormatName, "Adobe Photoshop Document");
+}
+
+void unmixWhite(unsigned char* planes, int width)
+{
+    const unsigned char* const alpha = planes + 3 * ptrdiff_t(width);
+    for (int c = 0; c < 3; ++c, planes += width)
+        for (int x = 0; x < width; ++x)
+            if (alpha[x])
+                planes[x] = (unsigned char)(255 - std::min(255, (255 - planes[x]) * 255 / alpha[x]));
+}
+
+bool readRow(const Document& document, PsdRows& rows, std::vector<unsigned char>& stored, unsigned char* row,
+             int width)
+{
+    if (document.depth != 16)
+        return rows.read(row);
+    if (!rows.read(stored.data()))
+        return false;
+    for (int x = 0; x < width; ++x)
+        row[x] = stored[2 * size_t(x)];
+    return true;
+}
+
+// What is missing of one channel, mostly the last, leaves the others as they are.
+short readRows(_ld_fileio* context, const Document& document, Page& page, int rowBytes, const _ld_info& info)
+{
+    RowFeeder rows(context, info);
+    if (document.hasPalette)
+        rows.setPalette(PaletteRgb | PaletteSeparate, 8, document.palette);
+    else if (document.depth == 1)
+        rows.setPalette(PaletteInvertBits, 0, nullptr);
+    const size_t planeBytes = size_t(info.BytesPerPlane);
+    std::vector<unsigned char> stored(document.depth == 16 ? size_t(rowBytes) : 0);
+    std::vector<unsigned char> row(page.channels.size() * planeBytes);
+    bool complete = true;
+    while (!rows.done()) {
+        unsigned char* channel = row.data();
+        for (PsdRows& channelRows : page.channels) {
+            if (!readRow(document, channelRows, stored, channel, page.width)) {
+                memset(channel, 0, planeBytes);
+                complete = false;
+            }
+            channel += planeBytes;
+        }
+        if (page.onWhite)
+            unmixWhite(row.data(), page.width);
+        for (const int plane : page.planes)
+            rows.put(&row[size_t(plane) * planeBytes], planeBytes);
+    }
+    return complete || rows.result() ? rows.result() : short(tvkReadError);
+}
+
+// ---- Thumbnail ----
+
+bool wantsThumbnail(const Document& document, const TVK_LOAD_PARAMS& params)
+{
+    if (!document.thumbnail || !(params.Flags & tvkLoadReduced) || !params.UseEmbeddedThumbnail)
+        return false;
+    return !(params.Flags & tvkLoadCoveringPreview) || params.WantedWidth < 1 || params.WantedHeight < 1 ||
+           document.thumbnailHeight >= params.WantedHeight || document.thumbnailWidth >= params.WantedWidth;
+}
+
+// False when it is damaged; the document itself may still be good.
+bool loadThumbnail(_tvk_iostream_* stream, _ld_fileio* context, const Document& document, short* result)
+{
+    fseeko(stream->File, document.thumbnail, SEEK_SET);
+    *result = LoadJpegDataEx(stream, context, "PSD thumbnail", 0, document.width, document.height, 8, true,
+                             false, false);
+    if (*result != tvkNotRecognised && *result != tvkCorrupt)
+        return true;
+    context->PictureFlags = 0;
+    return false;
+}
+
+short LoadPsd(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    Document document = {};
+    if (const short refusal = readHeader(stream, context, &document))
+        return refusal;
+    readPalette(stream, &document);
+    if (!readResources(stream, context, &document))
+        return tvkReadError;
+    document.layers = tvkReadPsdLayers(stream, document.large);
+    const std::vector<PsdLayer>& layers = document.layers.shown;
+    context->NumberOfImages = 1 + int(layers.size());
+    const int wanted = context->Params.ImageWanted;
+    const PsdLayer* const layer =
+        wanted > 0 && wanted <= int(layers.size()) ? &layers[size_t(wanted - 1)] : nullptr;
+
+    const int64_t merged = ftello(stream->File);
+    short result;
+    if (!layer && wantsThumbnail(document, context->Params) &&
+        loadThumbnail(stream, context, document, &result))
+        return result;
+
+    Page page;
+    const int rowBytes = tvkPaddedBytes(layer ? layer->width : document.width, document.depth, 1);
+    if (layer) {
+        context->X = layer->left;
+        context->Y = layer->top;
+        result = openLayer(stream, context, document, *layer, rowBytes, &page);
+    } else {
+        fseeko(stream->File, merged, SEEK_SET);
+        result = openMerged(stream, context, document, rowBytes, &page);
+    }
+    if (result)
+        return result;
+    _ld_info info;
+    describe(document, page, rowBytes, &info);
+    if (const short stop = InitializeReadBlock(context, &info))
+        return stop;
+    return readRows(context, document, page, rowBytes, info);
+}
+
+}  // namespace
+
+extern const FormatRows psdFormats = {
+    {"psd", "Adobe Photoshop", "psd", LoadPsd, SavePsd, PsdGetFormat, ByContent, &psdPages},
+    {"psb", "Adobe Photoshop (large)", "psb", LoadPsd, nullptr, nullptr, ByContent},
+    {"pdd", "Photo Deluxe", "pdd,pdb", LoadPsd},
+};

@@ -1,0 +1,47 @@
+// The strips or tiles of a page, read and decoded one by one.
+#pragma once
+
+#include "libtvk/core/bitmap/memory.h"
+#include "libtvk/formats/fax/fax.h"
+#include "libtvk/formats/tiff/codecs.h"
+#include "libtvk/formats/tiff/state.h"
+
+class TiffBlocks {
+public:
+    TiffBlocks(_tvk_iostream_* stream, const _tiff_state& tiff);
+    ~TiffBlocks() { Fax3Free(&fax_); }
+    TiffBlocks(const TiffBlocks&) = delete;
+    TiffBlocks& operator=(const TiffBlocks&) = delete;
+
+    short start();
+
+    // Fills the room with what stands skip decoded bytes behind the start, which is 0 except for uncompressed
+    // blocks. Answers how many bytes there were.
+    size_t read(size_t index, uint64_t skip, const TiffRoom& room);
+    // Why a block had less than it should.
+    short failure() const { return failure_; }
+    // Rows came out whose data are damaged.
+    bool damaged() const { return fax_.Damaged || jpeg_.dataMissing(); }
+    // The same, known for certain.
+    bool checksumFailed() const { return inflater_.damaged(); }
+
+private:
+    TiffCoded load(size_t index, size_t decodedSize);
+    uint64_t codedSize(size_t index) const;
+    size_t readStored(size_t index, uint64_t skip, const TiffRoom& room);
+    size_t decodeLzw(const TiffCoded& coded, const TiffRoom& room);
+    size_t decodeFax(const TiffCoded& coded, const TiffRoom& room);
+    size_t decode(const TiffCoded& coded, const TiffRoom& room);
+    size_t readAt(uint64_t place, void* to, size_t size);
+
+    _tvk_iostream_* stream_;
+    const _tiff_state& tiff_;
+    int64_t position_ = -1;  // of the stream, when it is known
+    std::vector<uint32_t> sortedOffsets_;
+    PixelBlock coded_;
+    size_t room_ = 0;
+    short failure_ = tvkReadError;
+    FAX3_STATE fax_ = {};
+    TiffInflater inflater_;
+    TiffJpegDecoder jpeg_;
+};

@@ -1,0 +1,124 @@
+// Which pages the TIFF reader takes. Whatever is let through here without being understood would look like
+// noise.
+#include <algorithm>
+
+#include "libtvk/formats/tiff/state.h"
+
+namespace {
+
+const int largestBlockSide = 1 << 24;
+
+bool isAnyOf(uint32_t value, std::initializer_list<int> list)
+{
+    return std::find(list.begin(), list.end(), int(value)) != list.end();
+}
+
+short checkCompression(const TiffDirectory& directory, const _tiff_state& tiff, _ld_fileio* context)
+{
+    static const struct {
+        uint32_t compression;
+        const char* reason;
+    } newer[] = {{34712, "TIFF : JPEG 2000 compression is not supported !"},
+                 {34887, "TIFF : LERC compression is not supported !"},
+                 {34925, "TIFF : LZMA compression is not supported !"},
+                 {50000, "TIFF : ZSTD compression is not supported !"},
+                 {50001, "TIFF : WebP compression is not supported !"}};
+    if (isAnyOf(tiff.Compression,
+                {TiffUncompressed, TiffCcittRle, TiffGroup3, TiffGroup4, TiffLzw, TiffJpeg, TiffDeflate,
+                 TiffPackBits, TiffThunderscan, TiffOldDeflate, TiffSgiLog, TiffSgiLog24}) ||
+        (tiff.Compression == TiffOldJpeg && directory.find(TiffJpegInterchangeFormat)))
+        return tvkOk;
+    if (directory.find(TiffMake))  // the raw file of a camera, for other readers
+        return tvkNotRecognised;
+    for (const auto& known : newer)
+        if (known.compression == tiff.Compression)
+            return tvkDecline(context, known.reason);
+    return tvkDecline(context, "TIFF : Bad data compression algorithm !");
+}
+
+bool canReadPhotometric(const _tiff_state& tiff)
+{
+    switch (tiff.Compression) {
+        case TiffSgiLog:
+            return isAnyOf(tiff.Photometric, {TiffLogL, TiffLogLuv});
+        case TiffSgiLog24:
+            return tiff.Photometric == TiffLogLuv;
+        default:
+            return isAnyOf(tiff.Photometric, {TiffWhiteIsZero, TiffBlackIsZero, TiffRgb, TiffPalette,
+                                              TiffCmyk, TiffYCbCr, TiffLab});
+    }
+}
+
+bool canReadBits(const _tiff_state& tiff)
+{
+    const int bits = tiff.BitsPerSample, samples = tiff.SamplesPerPixel;
+    switch (tiff.Compression) {
+        case TiffCcittRle:
+        case TiffGroup3:
+        case TiffGroup4:
+            return bits == 1 && samples == 1;
+        case TiffThunderscan:
+            return bits == 4 && samples == 1;
+        case TiffJpeg:
+            return bits == 8;
+        case TiffSgiLog:
+        case TiffSgiLog24:
+            return true;
+    }
+    if (samples > 1 && bits < 8)
+        return samples == 4 && bits == 4 && tiff.Photometric != TiffPalette;
+    if (tiff.SampleFormat == TiffFloatSamples)
+        return bits == 32;
+    if (tiff.Photometric == TiffPalette)
+        return isAnyOf(uint32_t(bits), {1, 2, 4, 6, 8});
+    if (tiff.Photometric == TiffYCbCr)
+        return bits == 8 || bits == 16;
+    return isAnyOf(uint32_t(bits), {1, 2, 4, 6, 8, 12, 16, 32});
+}
+
+bool canReadPredictor(const _tiff_state& tiff)
+{
+    if (tiff.Predictor == TiffPredictFloats)
+        return tiff.SampleFormat == TiffFloatSamples;
+    return tiff.Predictor <= TiffPredictDifferences && (tiff.Predictor <= 1 || tiff.BitsPerSample != 12);
+}
+
+bool hasItsSamples(const _tiff_state& tiff)
+{
+    if (tiff.Photometric == TiffYCbCr)
+        return tiff.SamplesPerPixel == 3;
+    const bool isLog = tiff.Photometric == TiffLogL || tiff.Photometric == TiffLogLuv;
+    return isLog || tiff.SamplesPerPixel >= tiff.colours();
+}
+
+// Blocks of shared colours must be whole, and neither they nor tiles can have just any size.
+bool canReadLayout(const _tiff_state& tiff)
+{
+    const TiffColourBlocks& coding = tiff.YCbCr;
+    if (tiff.Photometric == TiffYCbCr &&
+        (tiff.separatePlanes() || !isAnyOf(uint32_t(coding.across), {1, 2, 4}) ||
+         !isAnyOf(uint32_t(coding.down), {1, 2, 4})))
+        return false;
+    return tiff.TileWidth >= 0 && tiff.TileWidth <= largestBlockSide && tiff.RowsPerStrip > 0 &&
+           tiff.RowsPerStrip <= largestBlockSide;
+}
+
+}  // namespace
+
+short tvkCheckTiff(const TiffDirectory& directory, const _tiff_state& tiff, _ld_fileio* context)
+{
+    if (const short refusal = checkCompression(directory, tiff, context))
+        return refusal;
+    if (tiff.Compression == TiffOldJpeg)
+        return tvkOk;
+    if (!canReadPhotometric(tiff))
+        return tvkDecline(context, "TIFF : Bad photometric interpretation !");
+    if (tiff.Compression == TiffLzw && !tvkIsLZWEnabled())
+        return tvkDecline(context, "TIFF : Bad compression (LZW) !");
+    if (!canReadBits(tiff))
+        return tvkDecline(context, "TIFF : Bad bits per sample!");
+    if (!canReadPredictor(tiff))
+        return tvkDecline(context, "TIFF : Bad predictor !");
+    return hasItsSamples(tiff) && canReadLayout(tiff) ? short(tvkOk)
+                                                      : tvkDecline(context, "TIFF : Bad layout !");
+}

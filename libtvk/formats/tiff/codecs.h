@@ -1,0 +1,69 @@
+// The codings of strips and tiles. A decoder gets the coded bytes of one and room for its rows, stops at the
+// end of either, and answers how many bytes it has made.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+
+#include "libtvk/formats/jpeg/codec.h"
+
+struct libdeflate_decompressor;
+
+struct TiffCoded {
+    const unsigned char* data;
+    size_t size;
+};
+
+struct TiffRoom {
+    unsigned char* data;
+    size_t size;
+    size_t rowBytes;
+    int pixels;  // of a row
+};
+
+// ---- tifflzw.cpp ----
+
+bool tvkIsTiffLzw(const TiffCoded& coded);
+// The first programs put the bits in the other order.
+bool tvkIsOldTiffLzw(const TiffCoded& coded);
+size_t LzwDecode(const TiffCoded& coded, const TiffRoom& room);
+size_t LzwDecodeCompat(const TiffCoded& coded, const TiffRoom& room);
+
+// ---- tiffcodecs.cpp ----
+
+class TiffInflater {
+public:
+    TiffInflater();
+    ~TiffInflater();
+    TiffInflater(const TiffInflater&) = delete;
+    TiffInflater& operator=(const TiffInflater&) = delete;
+
+    size_t decode(const TiffCoded& coded, const TiffRoom& room);
+    bool damaged() const { return damaged_; }
+
+private:
+    size_t inflatePart(const TiffCoded& coded, const TiffRoom& room);
+
+    libdeflate_decompressor* unpacker_;
+    int64_t unwantedLeft_ = 1 << 24;  // bytes, of the page: a small file can claim any number of surplus rows
+    bool damaged_ = false;
+};
+
+size_t TiffUnpackBits(const TiffCoded& coded, const TiffRoom& room);
+// Four bits a pixel, as differences.
+size_t ThunderscanDecode(const TiffCoded& coded, const TiffRoom& room);
+
+// ---- tiffjpeg.cpp ----
+
+class TiffJpegDecoder {
+public:
+    // The tables that all strips share; false when they are damaged.
+    bool start(const TiffCoded& tables);
+    // Nothing when the picture has rows of another size, or more than mostRows.
+    size_t decode(const TiffCoded& coded, const TiffRoom& room, int mostRows, bool isYCbCr);
+    bool dataMissing() const { return decoder_.dataMissing(); }
+
+private:
+    JpegDecoder decoder_;
+};

@@ -1,0 +1,42 @@
+// One directory of a TIFF file. Values are read when they are asked for, and never from beyond the file's
+// end.
+#pragma once
+
+#include "libtvk/core/exif/walk.h"
+#include "libtvk/core/module.h"
+
+struct TiffField {
+    uint16_t tag, type;
+    uint32_t count;
+    unsigned char value[4];  // as in the file: the data, or their offset when they take more than four bytes
+
+    uint64_t size() const { return uint64_t(count) * exifTypeSize(type); }
+};
+
+class TiffDirectory {
+public:
+    TiffDirectory(_tvk_iostream_* stream, bool bigEndian) : stream_(stream), order_{bigEndian} {}
+
+    // tvkReadError when the directory is damaged or the file ends in it. What fields it has are kept.
+    short read(uint32_t place);
+
+    const std::vector<TiffField>& fields() const { return fields_; }
+    const TiffField* find(int tag) const;  // null when absent
+    // The first value, when the tag is there and holds whole numbers.
+    uint32_t number(int tag, uint32_t otherwise) const;
+    // Up to so many whole numbers.
+    std::vector<uint32_t> numbers(int tag, size_t most) const;
+    double ratio(int tag, size_t index = 0) const;  // 0 when absent
+    // The bytes as they lie in the file; none when it does not hold all of them.
+    std::vector<unsigned char> data(const TiffField& field) const;
+    std::vector<unsigned char> data(int tag) const;
+
+    bool bigEndian() const { return order_.bigEndian; }
+
+private:
+    std::vector<unsigned char> data(const TiffField& field, uint64_t size) const;
+
+    _tvk_iostream_* stream_;
+    ExifOrder order_;
+    std::vector<TiffField> fields_;
+};

@@ -1,0 +1,51 @@
+#include "libtvk/formats/tiff/codecs.h"
+
+namespace {
+
+// What the stored components become. TIFF files say it themselves, and libjpeg's guesses would be wrong.
+void setColours(jpeg_decompress_struct* jpeg, bool isYCbCr)
+{
+    if (isYCbCr && jpeg->num_components == 3) {
+        jpeg->jpeg_color_space = JCS_YCbCr;
+        jpeg->out_color_space = JCS_RGB;
+    } else if (jpeg->jpeg_color_space == JCS_YCCK) {
+        jpeg->out_color_space = JCS_CMYK;
+    } else {
+        jpeg->jpeg_color_space = jpeg->out_color_space = JCS_UNKNOWN;
+    }
+}
+
+}  // namespace
+
+bool TiffJpegDecoder::start(const TiffCoded& tables)
+{
+    jpeg_decompress_struct& jpeg = decoder_.jpeg;
+    return tables.size == 0 || decoder_.run([&] {
+        jpeg_mem_src(&jpeg, tables.data, tables.size);
+        jpeg_read_header(&jpeg, FALSE);
+    });
+}
+
+size_t TiffJpegDecoder::decode(const TiffCoded& coded, const TiffRoom& room, int mostRows, bool isYCbCr)
+{
+    jpeg_decompress_struct& jpeg = decoder_.jpeg;
+    const int rows = int(room.size / room.rowBytes);
+    const bool read = decoder_.run([&] {
+        jpeg_mem_src(&jpeg, coded.data, coded.size);
+        jpeg_read_header(&jpeg, TRUE);
+        setColours(&jpeg, isYCbCr);
+        jpeg_calc_output_dimensions(&jpeg);
+    });
+    const int height = int(jpeg.output_height);
+    const bool fits = read && int(jpeg.output_width) == room.pixels && height >= rows && height <= mostRows &&
+                      size_t(jpeg.output_components) * jpeg.output_width == room.rowBytes;
+    size_t done = 0;
+    if (fits && decoder_.run([&] { jpeg_start_decompress(&jpeg); })) {
+        decoder_.readRows(room.data, room.rowBytes, rows);
+        done = jpeg.output_scanline;
+        if (rows == height)  // coded data that are left over tell of damage
+            decoder_.run([&] { jpeg_consume_input(&jpeg); });
+    }
+    decoder_.run([&] { jpeg_abort_decompress(&jpeg); });
+    return done * room.rowBytes;
+}

@@ -1,0 +1,162 @@
+// What a TIFF file tells besides its pixels.
+#include <cstdlib>
+
+#include "libtvk/formats/tiff/state.h"
+
+namespace {
+
+typedef std::vector<unsigned char> Bytes;
+
+const char* textOf(const Bytes& bytes)
+{
+    return reinterpret_cast<const char*>(bytes.data());
+}
+
+void addTexts(const TiffDirectory& directory, _ld_fileio* context)
+{
+    static const struct {
+        int tag;
+        const char* name;
+    } texts[] = {{TiffArtist, "Artist"},     {TiffCopyright, "Copyright"},
+                 {TiffDateTime, "DateTime"}, {TiffHostComputer, "HostComputer"},
+                 {TiffMake, "Make"},         {TiffModel, "Model"},
+                 {TiffSoftware, "Software"}, {TiffDocumentName, "DocumentName"}};
+    if (!(context->Params.Flags & tvkLoadTexts))
+        return;
+    for (const auto& text : texts) {
+        const Bytes bytes = directory.data(text.tag);
+        if (!bytes.empty())
+            AddStringInfos(context, text.name, textOf(bytes), int(bytes.size()));
+    }
+}
+
+// ---- EXIF ----
+
+void addExifField(const TiffDirectory& directory, const TiffField& field, int group, _ld_fileio* context)
+{
+    const Bytes bytes = directory.data(field);
+    unsigned char* copy = nullptr;
+    if (bytes.size() > sizeof field.value) {
+        copy = static_cast<unsigned char*>(malloc(bytes.size()));
+        if (!copy)
+            return;
+        memcpy(copy, bytes.data(), bytes.size());
+    }
+    _tvk_exifentry* const entry = bytes.empty() ? nullptr : AddMetadataExifEntry(context);
+    if (!entry)
+        return free(copy);
+    entry->Tag = field.tag;
+    entry->Type = field.type;
+    entry->Group = group;
+    entry->Count = int(field.count);
+    memcpy(entry->Value, field.value, sizeof entry->Value);
+    entry->Data = copy;
+    entry->Length = copy ? int(bytes.size()) : 0;
+}
+
+void ReadTiffSubIfd(_tvk_iostream_* stream, int group, uint32_t place, bool bigEndian, _ld_fileio* context)
+{
+    TiffDirectory directory(stream, bigEndian);
+    directory.read(place);
+    // The fields of a damaged directory may all claim the same large piece of the file.
+    uint64_t left = uint64_t(stream->Size);
+    for (const TiffField& field : directory.fields()) {
+        if (field.size() > left || field.tag == ExifMakerNote)
+            continue;
+        left -= field.size();
+        addExifField(directory, field, group, context);
+    }
+}
+
+void addExif(_tvk_iostream_* stream, const TiffDirectory& directory, _ld_fileio* context)
+{
+    AddMetadataExif(context, directory.bigEndian());
+    for (const int tag :
+         {TiffDocumentName, TiffMake, TiffModel, TiffSoftware, TiffDateTime, TiffArtist, TiffCopyright})
+        if (const TiffField* const field = directory.find(tag))
+            if (field->type == ExifAscii)
+                addExifField(directory, *field, tvkExifIfd0, context);
+    if (const uint32_t place = directory.number(TiffExifDirectory, 0))
+        ReadTiffSubIfd(stream, tvkExifPhoto, place, directory.bigEndian(), context);
+    if (const uint32_t place = directory.number(TiffGpsDirectory, 0))
+        ReadTiffSubIfd(stream, tvkExifGps, place, directory.bigEndian(), context);
+}
+
+// ---- Other blocks ----
+
+// Photoshop's resources as they are, or one made from bare IPTC data.
+void addIptc(const TiffDirectory& directory, _ld_fileio* context)
+{
+    static const char name[] = "Photoshop 3.0";
+    const size_t leastIptc = 16;  // less is what some programs leave behind
+    Bytes block(name, name + sizeof name);
+    const Bytes iptc = directory.data(TiffIptc), resources = directory.data(TiffPhotoshop);
+    if (iptc.size() <= leastIptc && !resources.empty()) {
+        block.insert(block.end(), resources.begin(), resources.end());
+    } else if (!iptc.empty()) {
+        const unsigned char head[] = {'8', 'B', 'I', 'M', 4, 4, 0, 0};
+        block.insert(block.end(), head, head + sizeof head);
+        block.resize(block.size() + 4);
+        ExifOrder{true}.put(&block[block.size() - 4], 4, uint32_t(iptc.size()));
+        block.insert(block.end(), iptc.begin(), iptc.end());
+    } else {
+        return;
+    }
+    AddMetadata(context, tvkMetaIptc, block.data(), int(block.size()));
+}
+
+void addBlock(const TiffDirectory& directory, int tag, int type, _ld_fileio* context)
+{
+    const Bytes bytes = directory.data(tag);
+    AddMetadata(context, type, bytes.data(), int(bytes.size()));
+}
+
+void addMicroscopeFacts(const TiffDirectory& directory, _ld_fileio* context)
+{
+    static const char* const numbers[] = {"DimensionX",        "DimensionY",    "DimensionZ",
+                                          "DimensionChannels", "DimensionTime", "DataType"};
+    static const char* const sizes[] = {"VoxelSizeX", "VoxelSizeY", "VoxelSizeZ"};
+    const ExifOrder order = {directory.bigEndian()};
+    const Bytes facts = directory.data(TiffLsmInformation);
+    if (facts.size() < 64)
+        return;
+    const uint32_t signature = order.get(&facts[0], 4);
+    if (signature != 0x0400494C && signature != 0x0300494C)
+        return;
+    size_t at = 8;
+    for (const char* const name : numbers) {
+        AddIntegerInfos(context, name, int(order.get(&facts[at], 4)));
+        at += 4;
+    }
+    at += 8;
+    for (const char* const name : sizes) {
+        const uint64_t first = order.get(&facts[at], 4), second = order.get(&facts[at + 4], 4);
+        const uint64_t bits = order.bigEndian ? first << 32 | second : second << 32 | first;
+        double size;
+        memcpy(&size, &bits, sizeof size);
+        AddRealInfos(context, name, size);
+        at += 8;
+    }
+}
+
+}  // namespace
+
+void tvkAddTiffMetadata(_tvk_iostream_* stream, const TiffDirectory& directory, _ld_fileio* context)
+{
+    const bool wanted = context->Params.Flags & tvkLoadMetadata;
+    if (context->Params.Flags & tvkLoadComments) {
+        const Bytes description = directory.data(TiffImageDescription);
+        if (!description.empty())
+            AddComment(context, textOf(description), int(description.size()));
+        if (!wanted || !directory.find(TiffExifDirectory))
+            addTexts(directory, context);
+    }
+    if (!wanted)
+        return;
+    addExif(stream, directory, context);
+    addBlock(directory, TiffXmp, tvkMetaXmp, context);
+    addIptc(directory, context);
+    addBlock(directory, TiffIccProfile, tvkMetaIcc, context);
+    addBlock(directory, TiffPrivateAnnotations, tvkMetaTiff32932, context);
+    addMicroscopeFacts(directory, context);
+}

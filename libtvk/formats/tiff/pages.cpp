@@ -1,0 +1,88 @@
+// A TIFF file is a chain of directories with a page each. The files of LSM microscopes have small previews
+// among them, and a page for each channel of a picture.
+#include <algorithm>
+#include <set>
+
+#include "libtvk/formats/tiff/state.h"
+
+namespace {
+
+const int mostFields = 20000;
+
+class Chain {
+public:
+    Chain(_tvk_iostream_* stream, bool bigEndian) : stream_(stream), order_{bigEndian} {}
+
+    // Moves to the directory; false at the end of the chain, which damaged files may tie to a ring or lead
+    // through the same bytes again and again.
+    bool moveTo(uint32_t place)
+    {
+        if (place == 0 || !seen_.insert(place).second || !read(place, 2, &fields_) || fields_ > mostFields)
+            return false;
+        size_ += 12 * int64_t(fields_);
+        if (size_ > stream_->Size)
+            return false;
+        place_ = place;
+        return true;
+    }
+    uint32_t next()
+    {
+        uint32_t place = 0;
+        return read(int64_t(place_) + 2 + 12 * int64_t(fields_), 4, &place) ? place : 0;
+    }
+    uint32_t place() const { return place_; }
+
+private:
+    bool read(int64_t place, int size, uint32_t* value)
+    {
+        unsigned char bytes[4];
+        if (fseeko(stream_->File, place, SEEK_SET) ||
+            fread(bytes, 1, size_t(size), stream_->File) != size_t(size))
+            return false;
+        *value = order_.get(bytes, size);
+        return true;
+    }
+
+    _tvk_iostream_* stream_;
+    ExifOrder order_;
+    std::set<uint32_t> seen_;
+    uint32_t place_ = 0, fields_ = 0;
+    int64_t size_ = 0;  // of all directories so far
+};
+
+// Of an LSM file; 0 for others.
+int countChannels(const TiffDirectory& directory)
+{
+    const std::vector<unsigned char> facts = directory.data(TiffLsmInformation);
+    const uint32_t most = 0xFFFF;
+    return facts.size() < 24 ? 0 : int(std::min(ExifOrder{directory.bigEndian()}.get(&facts[20], 4), most));
+}
+
+}  // namespace
+
+short tvkFindTiffPage(_tvk_iostream_* stream, _ld_fileio* context, bool bigEndian, uint32_t firstDirectory,
+                      TiffPage* page)
+{
+    Chain chain(stream, bigEndian);
+    TiffDirectory directory(stream, bigEndian);
+    if (!chain.moveTo(firstDirectory) || directory.read(firstDirectory))
+        return tvkReadError;
+    *page = {firstDirectory, -1};
+    const int channels = countChannels(directory);
+    const int wanted = context->Params.ImageWanted;
+    int pages = 0;
+    do {
+        const bool preview =
+            channels && !directory.read(chain.place()) && directory.number(TiffNewSubfileType, 0);
+        const int added = preview ? 0 : channels ? channels : 1;
+        if (wanted >= pages && wanted < pages + added)
+            *page = {chain.place(), channels ? wanted - pages : -1};
+        pages += added;
+    } while (chain.moveTo(chain.next()));
+    context->NumberOfImages = pages;
+    if (wanted < 0 || wanted >= pages) {
+        context->Params.ImageWanted = 0;
+        *page = {firstDirectory, channels ? 0 : -1};
+    }
+    return tvkOk;
+}

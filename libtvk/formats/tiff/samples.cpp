@@ -1,0 +1,210 @@
+#include "libtvk/formats/tiff/samples.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <vector>
+
+#include "libtvk/formats/tiff/tags.h"
+
+namespace {
+
+template <class Number>
+Number numberAt(const unsigned char* row, size_t index)
+{
+    Number number;
+    memcpy(&number, row + index * sizeof number, sizeof number);
+    return number;
+}
+
+template <class Number>
+void setNumber(unsigned char* row, size_t index, Number number)
+{
+    memcpy(row + index * sizeof number, &number, sizeof number);
+}
+
+// ---- Stored rows ----
+
+void swapBytes(unsigned char* row, size_t rowBytes, int bits)
+{
+    if (bits == 16)
+        for (size_t i = 0; i < rowBytes / 2; ++i)
+            setNumber(row, i, __builtin_bswap16(numberAt<uint16_t>(row, i)));
+    else
+        for (size_t i = 0; i < rowBytes / 4; ++i)
+            setNumber(row, i, __builtin_bswap32(numberAt<uint32_t>(row, i)));
+}
+
+// With a step that the compiler knows, the last pixel stays in the processor.
+template <class Number, int step>
+void addPixels(unsigned char* row, size_t count)
+{
+    Number last[step] = {};
+    for (size_t i = 0; i + step <= count; i += step)
+        for (int c = 0; c < step; ++c) {
+            last[c] = Number(last[c] + numberAt<Number>(row, i + c));
+            setNumber(row, i + c, last[c]);
+        }
+}
+
+template <class Number>
+void addDifferences(unsigned char* row, size_t rowBytes, int step)
+{
+    const size_t count = rowBytes / sizeof(Number);
+    if (step == 1)
+        return addPixels<Number, 1>(row, count);
+    if (step == 3)
+        return addPixels<Number, 3>(row, count);
+    if (step == 4)
+        return addPixels<Number, 4>(row, count);
+    for (size_t i = size_t(step); i < count; ++i)
+        setNumber(row, i, Number(numberAt<Number>(row, i) + numberAt<Number>(row, i - size_t(step))));
+}
+
+// The bytes of all numbers lie apart, the highest ones first, as differences.
+void joinFloats(unsigned char* row, size_t rowBytes, int step)
+{
+    addDifferences<unsigned char>(row, rowBytes, step);
+    const std::vector<unsigned char> bytes(row, row + rowBytes);
+    const size_t count = rowBytes / 4;
+    for (size_t i = 0; i < count; ++i)
+        for (size_t byte = 0; byte < 4; ++byte)
+            row[4 * i + byte] = bytes[(3 - byte) * count + i];
+}
+
+// ---- Channels ----
+
+unsigned char levelOf(double value)  // 0 also for what is no number
+{
+    return (unsigned char)(value >= 255 ? 255 : value > 0 ? int(value) : 0);
+}
+
+// level gives the 8 bits of the sample with that index in a row.
+template <class Level>
+void fill(const unsigned char* stored, size_t planeBytes, unsigned char* row, int pixels,
+          const TiffSamples& samples, const Level& level)
+{
+    if (samples.isWhole()) {
+        const int count = pixels * samples.channels;
+        for (int i = 0; i < count; ++i)
+            row[i] = level(stored, i);
+        return;
+    }
+    for (int c = 0; c < samples.channels; ++c) {
+        const unsigned char* const from = stored + (samples.separate ? samples.places[c] * planeBytes : 0);
+        const int first = samples.separate ? 0 : samples.places[c];
+        for (int x = 0; x < pixels; ++x)
+            row[x * samples.channels + c] = level(from, first + x * samples.step);
+    }
+}
+
+void divideByAlpha(unsigned char* pixel, int pixels)
+{
+    for (int x = 0; x < pixels; ++x, pixel += 4) {
+        const int alpha = pixel[3];
+        for (int c = 0; alpha < 255 && c < 3; ++c)
+            pixel[c] = (unsigned char)(alpha ? std::min(pixel[c] * 255 / alpha, 255) : 0);
+    }
+}
+
+double valueOf(const unsigned char* row, int index, const TiffSamples& samples)
+{
+    return samples.bits == 16 ? numberAt<uint16_t>(row, size_t(index)) : numberAt<float>(row, size_t(index));
+}
+
+}  // namespace
+
+bool TiffSamples::isWhole() const
+{
+    const int inOrder[] = {0, 1, 2, 3};
+    return !separate && step == channels && std::equal(places, places + channels, inOrder);
+}
+
+void TiffApplyPredictor(unsigned char* row, size_t rowBytes, const TiffSamples& samples)
+{
+    if (samples.predictor == TiffPredictFloats)
+        return joinFloats(row, rowBytes, samples.step);
+    if (samples.bigEndian && (samples.bits == 16 || samples.bits == 32))
+        swapBytes(row, rowBytes, samples.bits);
+    if (samples.predictor != TiffPredictDifferences)
+        return;
+    if (samples.bits == 16)
+        addDifferences<uint16_t>(row, rowBytes, samples.step);
+    else if (samples.bits == 32)
+        addDifferences<uint32_t>(row, rowBytes, samples.step);
+    else
+        addDifferences<unsigned char>(row, rowBytes, samples.step);
+}
+
+void tvkFindTiffLevels(const unsigned char* row, int count, const TiffSamples& samples, TiffLevels* levels)
+{
+    for (int i = 0; i < count; ++i) {
+        const double value = valueOf(row, i, samples);
+        if (!std::isfinite(value))
+            continue;
+        levels->low = levels->known ? std::min(levels->low, value) : value;
+        levels->high = levels->known ? std::max(levels->high, value) : value;
+        levels->known = true;
+    }
+}
+
+void tvkConvertTiffRow(const unsigned char* stored, size_t planeBytes, unsigned char* row, int pixels,
+                       const TiffSamples& samples, const TiffLevels& levels)
+{
+    if (samples.channels == 0) {
+        memcpy(row, stored, size_t(pixels * samples.bits + 7) / 8);
+        return;
+    }
+    const auto fillWith = [&](const auto& level) { fill(stored, planeBytes, row, pixels, samples, level); };
+    const double range = levels.high - levels.low;
+    if (range > 0)
+        fillWith([&](const unsigned char* from, int i) {
+            return levelOf((valueOf(from, i, samples) - levels.low) * 255 / range);
+        });
+    else if (samples.bits == 4)
+        fillWith([](const unsigned char* from, int i) {
+            return (unsigned char)((i & 1 ? from[i / 2] & 15 : from[i / 2] >> 4) * 17);
+        });
+    else if (samples.bits == 8)
+        fillWith([](const unsigned char* from, int i) { return from[i]; });
+    else if (samples.bits == 12)
+        fillWith([](const unsigned char* from, int i) {
+            const unsigned char* const pair = from + i / 2 * 3;
+            return (unsigned char)(i & 1 ? pair[1] << 4 | pair[2] >> 4 : pair[0]);
+        });
+    else if (samples.bits == 16 && samples.shift == 8)
+        fillWith([](const unsigned char* from, int i) { return from[2 * i + 1]; });
+    else if (samples.bits == 16)
+        fillWith([&](const unsigned char* from, int i) {
+            return (unsigned char)std::min(numberAt<uint16_t>(from, size_t(i)) >> samples.shift, 255);
+        });
+    else if (samples.isFloat)
+        fillWith([](const unsigned char* from, int i) {
+            return levelOf(255 * double(numberAt<float>(from, size_t(i))));
+        });
+    else
+        fillWith([](const unsigned char* from, int i) { return from[4 * i + 3]; });
+    if (samples.alphaMultiplied)
+        divideByAlpha(row, pixels);
+}
+
+void TiffYCbCrToRgb(const unsigned char* blocks, unsigned char* rows, int width,
+                    const TiffColourBlocks& coding)
+{
+    const double redness = 2 - 2 * coding.red, blueness = 2 - 2 * coding.blue;
+    for (int left = 0; left < width; left += coding.across) {
+        const unsigned char* const colour = blocks + coding.across * coding.down;
+        const double blue = (colour[0] - 128) * blueness, red = (colour[1] - 128) * redness;
+        const double green = (coding.blue * blue + coding.red * red) / coding.green;
+        for (int y = 0; y < coding.down; ++y)
+            for (int x = left; x < left + coding.across; ++x, ++blocks) {
+                if (x >= width)
+                    continue;
+                unsigned char* const pixel = rows + 3 * (ptrdiff_t(y) * width + x);
+                pixel[0] = levelOf(*blocks + red);
+                pixel[1] = levelOf(*blocks - green);
+                pixel[2] = levelOf(*blocks + blue);
+            }
+        blocks += 2;
+    }
+}

@@ -1,0 +1,110 @@
+#include "libtvk/formats/tiff/state.h"
+
+#include <algorithm>
+
+namespace {
+
+void readBlocks(const TiffDirectory& directory, const TiffPage& page, _tiff_state* tiff)
+{
+    const bool tiled = directory.number(TiffTileWidth, 0) > 0 && directory.number(TiffTileLength, 0) > 0;
+    const uint32_t height = uint32_t(tiff->Height);
+    uint32_t rows = directory.number(tiled ? TiffTileLength : TiffRowsPerStrip, height);
+    if (rows == 0 || (!tiled && rows > height))
+        rows = height;
+    tiff->RowsPerStrip = int(rows);
+    tiff->TileWidth = tiled ? int(directory.number(TiffTileWidth, 0)) : 0;
+
+    // Tiles may stand under the tags of strips.
+    const size_t most = size_t(1) << 28;
+    const bool ownTags = directory.find(TiffTileOffsets);
+    tiff->StripOffsets = directory.numbers(ownTags ? TiffTileOffsets : TiffStripOffsets, most);
+    tiff->StripByteCounts =
+        directory.numbers(directory.find(TiffTileByteCounts) ? TiffTileByteCounts : TiffStripByteCounts,
+                          tiff->StripOffsets.size());
+    if (page.strip < 0)
+        return;
+    const auto keepOne = [&](std::vector<uint32_t>* values) {
+        const size_t strip = size_t(page.strip);
+        *values = strip < values->size() ? std::vector<uint32_t>{(*values)[strip]} : std::vector<uint32_t>();
+    };
+    keepOne(&tiff->StripOffsets);
+    keepOne(&tiff->StripByteCounts);
+    tiff->RowsPerStrip = tiff->Height;
+}
+
+void readBits(const TiffDirectory& directory, _tiff_state* tiff)
+{
+    const size_t most = 0xFFFF;
+    const std::vector<uint32_t> bits = directory.numbers(TiffBitsPerSample, most);
+    const bool mixed = std::any_of(bits.begin(), bits.end(), [&](uint32_t b) { return b != bits[0]; });
+    tiff->BitsPerSample = mixed ? 0 : bits.empty() ? 1 : int(bits[0]);
+    tiff->SamplesPerPixel =
+        int(directory.number(TiffSamplesPerPixel, std::max(uint32_t(bits.size()), 1u)) & 0xFFFF);
+    tiff->SampleFormat = int(directory.number(TiffSampleFormat, 1));
+    tiff->MaxSampleValue = directory.number(TiffMaxSampleValue, 0);
+    tiff->ExtraSamples = directory.numbers(TiffExtraSamples, size_t(tiff->SamplesPerPixel));
+}
+
+void readYCbCr(const TiffDirectory& directory, TiffColourBlocks* coding)
+{
+    const std::vector<uint32_t> sampling = directory.numbers(TiffYCbCrSubSampling, 2);
+    *coding = {2, 2, 0.299, 0.587, 0.114};
+    if (sampling.size() == 2) {
+        coding->across = int(sampling[0]);
+        coding->down = int(sampling[1]);
+    }
+    if (directory.ratio(TiffYCbCrCoefficients, 1) > 0) {
+        coding->red = directory.ratio(TiffYCbCrCoefficients, 0);
+        coding->green = directory.ratio(TiffYCbCrCoefficients, 1);
+        coding->blue = directory.ratio(TiffYCbCrCoefficients, 2);
+    }
+}
+
+}  // namespace
+
+int _tiff_state::colours() const
+{
+    switch (Photometric) {
+        case TiffWhiteIsZero:
+        case TiffPalette:
+        case TiffLogL:
+            return 1;
+        case TiffBlackIsZero:  // several of them are the colours of a satellite or a microscope
+            return SamplesPerPixel < 3 ? 1 : 3;
+        case TiffCmyk:
+            return 4;
+        default:
+            return 3;
+    }
+}
+
+_tiff_state tvkReadTiffState(const TiffDirectory& directory, const TiffPage& page)
+{
+    static const int microscopeTags[] = {33628, 34361, 34362};
+    _tiff_state tiff = {};
+    tiff.BigEndian = directory.bigEndian();
+    tiff.Width = int(directory.number(TiffImageWidth, 0));
+    tiff.Height = int(directory.number(TiffImageLength, 0));
+    tiff.Compression = directory.number(TiffCompressionTag, TiffUncompressed);
+    tiff.Photometric = directory.number(TiffPhotometricTag, tiff.isFax() ? TiffWhiteIsZero : TiffBlackIsZero);
+    readBits(directory, &tiff);
+    tiff.PlanarConfiguration = int(directory.number(TiffPlanarConfiguration, 1));
+    if (page.strip >= 0) {
+        tiff.BitsPerSample = int(directory.number(TiffBitsPerSample, 8));
+        tiff.SamplesPerPixel = 1;
+        tiff.ExtraSamples.clear();
+    }
+    tiff.FillOrder = int(directory.number(TiffFillOrder, 1));
+    const bool mayPredict =
+        tiff.Compression == TiffLzw || tiff.Compression == TiffDeflate || tiff.Compression == TiffOldDeflate;
+    tiff.Predictor = mayPredict ? int(directory.number(TiffPredictor, 1)) : 1;
+    tiff.T4Options = int(directory.number(TiffT4Options, 0));
+    readBlocks(directory, page, &tiff);
+    readYCbCr(directory, &tiff.YCbCr);
+    const std::vector<uint32_t> colours = directory.numbers(TiffColorMap, 3 << 8);
+    tiff.ColorMap.assign(colours.begin(), colours.end());
+    tiff.JPEGTables = directory.data(TiffJpegTables);
+    tiff.StackFlag = std::any_of(std::begin(microscopeTags), std::end(microscopeTags),
+                                 [&](int tag) { return directory.find(tag); });
+    return tiff;
+}

@@ -1,0 +1,65 @@
+// The page that the TIFF reader is at work on, and what the reader's parts offer each other.
+#pragma once
+
+#include "libtvk/formats/tiff/directory.h"
+#include "libtvk/formats/tiff/samples.h"
+#include "libtvk/formats/tiff/tags.h"
+
+// What its directory says. Offsets, byte counts and rows belong to strips or, in tiled files, to tiles.
+struct _tiff_state {
+    bool BigEndian;
+    int Width, Height;
+    int BitsPerSample, SamplesPerPixel, SampleFormat;
+    uint32_t MaxSampleValue;  // 0 when absent
+    std::vector<uint32_t> ExtraSamples;
+    int PlanarConfiguration, FillOrder, Predictor, T4Options;
+    uint32_t Compression, Photometric;
+    int TileWidth, RowsPerStrip;  // the first is 0 in files of strips
+    std::vector<uint32_t> StripOffsets, StripByteCounts;
+    TiffColourBlocks YCbCr;
+    std::vector<uint16_t> ColorMap;  // all red values, then green, then blue
+    std::vector<unsigned char> JPEGTables;
+    bool StackFlag;  // a series of microscope pictures
+
+    bool separatePlanes() const { return PlanarConfiguration == TiffSeparatePlanes && SamplesPerPixel > 1; }
+    int samplesInRow() const { return separatePlanes() ? 1 : SamplesPerPixel; }
+    int colours() const;  // how many samples make the colour of a pixel
+    bool isFax() const { return Compression >= TiffCcittRle && Compression <= TiffGroup4; }
+    int blockWidth() const { return TileWidth ? TileWidth : Width; }
+};
+
+// ---- tiffpages.cpp ----
+
+struct TiffPage {
+    uint32_t directory;
+    int strip;  // the only one that belongs to the page, or -1 for all
+};
+// Counts the pages and finds the wanted one.
+short tvkFindTiffPage(_tvk_iostream_* stream, _ld_fileio* context, bool bigEndian, uint32_t firstDirectory,
+                      TiffPage* page);
+
+// ---- tiffstate.cpp ----
+
+_tiff_state tvkReadTiffState(const TiffDirectory& directory, const TiffPage& page);
+
+// ---- tiffchecks.cpp ----
+
+// 0, or the answer for a page that cannot be read.
+short tvkCheckTiff(const TiffDirectory& directory, const _tiff_state& tiff, _ld_fileio* context);
+
+// ---- tiffdescription.cpp ----
+
+int16_t tvkTiffOrigin(const TiffDirectory& directory);  // a tvkOrigin
+// Fills in info. Answers how the samples come out of the strips.
+TiffSamples tvkDescribeTiff(const TiffDirectory& directory, const _tiff_state& tiff, const char* formatName,
+                            _ld_fileio* context, _ld_info* info);
+
+// ---- tiffmetadata.cpp ----
+
+void tvkAddTiffMetadata(_tvk_iostream_* stream, const TiffDirectory& directory, _ld_fileio* context);
+
+// ---- tiffrows.cpp ----
+
+// Everything between InitializeReadBlock and ExitReadBlock.
+short tvkReadTiffRows(_tvk_iostream_* stream, const _tiff_state& tiff, const TiffSamples& samples,
+                      _ld_fileio* context, const _ld_info& info);

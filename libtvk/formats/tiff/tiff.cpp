@@ -1,0 +1,120 @@
+// Tagged Image File Format: pages as strips or tiles, in many codings and kinds of samples. Read are those
+// that people's pictures have; the others are declined with the reason.
+#include <algorithm>
+
+#include "libtvk/formats/jpeg/data.h"
+#include "libtvk/formats/tiff/data.h"
+#include "libtvk/formats/tiff/state.h"
+#include "libtvk/formats/tiff/writer.h"
+
+namespace {
+
+// ---- Header ----
+
+struct Header {
+    bool bigEndian;
+    uint32_t firstDirectory;
+};
+
+short readHeader(_tvk_iostream_* stream, _ld_fileio* context, Header* header)
+{
+    ByteReader in(stream, 8);
+    const uint8_t* const order = in.take(2);
+    const uint8_t* const version = in.take(2);
+    if (!version)
+        return tvkReadError;
+    if (memcmp(order, "II", 2) && memcmp(order, "MM", 2))
+        return tvkNotRecognised;
+    header->bigEndian = *order == 'M';
+    // Some writers have the number the wrong way round.
+    const int number = version[0] + version[1], largeFiles = 43;
+    if (version[0] && version[1])
+        return tvkNotRecognised;
+    if (number == largeFiles)
+        return tvkDecline(context, "TIFF : BigTIFF files are not supported !");
+    header->firstDirectory = header->bigEndian ? in.be32() : in.le32();
+    return number != 42 || in.cut() ? tvkNotRecognised : tvkOk;
+}
+
+// ---- Reading ----
+
+// The raw files of many cameras begin with a small picture. The real one is no page, but hangs below it.
+bool isPreview(const TiffDirectory& directory)
+{
+    return directory.number(TiffNewSubfileType, 0) & TiffReducedPicture && directory.find(TiffSubDirectories);
+}
+
+// The first JPEG files in TIFF are whole ones.
+short loadOldJpeg(_tvk_iostream_* stream, const TiffDirectory& directory, _ld_fileio* context)
+{
+    if (fseeko(stream->File, directory.number(TiffJpegInterchangeFormat, 0), SEEK_SET))
+        return tvkReadError;
+    const int16_t origin = tvkTiffOrigin(directory);
+    const short result =
+        LoadJpegDataEx(stream, context, "TIFF (jpeg)", origin, -1, -1, 8, isPreview(directory), false, false);
+    if (origin)
+        context->PictureFlags |= tvkPictureOrientationDone;
+    return result;
+}
+
+// Ends the rows with the colours that belong to them.
+void closeRows(const _tiff_state& tiff, _ld_fileio* context)
+{
+    const size_t colours = size_t(3) << std::min(tiff.BitsPerSample, 8);
+    if (tiff.Photometric == TiffPalette && !tiff.ColorMap.empty() && !tiff.isFax()) {
+        std::vector<uint16_t> map = tiff.ColorMap;
+        map.resize(colours);
+        // Old programs store values of 8 bits, which would all be black.
+        if (*std::max_element(map.begin(), map.end()) < 256)
+            for (uint16_t& value : map)
+                value = uint16_t(value * 257);
+        return ExitReadBlock(context, PaletteRgb | PaletteSeparate, 16, map.data());
+    }
+    // In decoded fax rows a set bit is white.
+    const bool inverted = tiff.isFax() != (tiff.Photometric == TiffWhiteIsZero);
+    ExitReadBlock(context, inverted ? PaletteInvertBits : 0, 0, nullptr);
+}
+
+short LoadTiff(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    return LoadTiffData(stream, context, nullptr);
+}
+
+}  // namespace
+
+short LoadTiffData(_tvk_iostream_* stream, _ld_fileio* context, const char* formatName)
+{
+    Header header = {};
+    if (const short refusal = readHeader(stream, context, &header))
+        return refusal;
+    TiffPage page;
+    if (const short failure =
+            tvkFindTiffPage(stream, context, header.bigEndian, header.firstDirectory, &page))
+        return failure;
+    TiffDirectory directory(stream, header.bigEndian);
+    if (const short failure = directory.read(page.directory))
+        return failure;
+    const _tiff_state tiff = tvkReadTiffState(directory, page);
+    if (const short refusal = tvkCheckTiff(directory, tiff, context))
+        return refusal;
+    tvkAddTiffMetadata(stream, directory, context);
+    if (tiff.Compression == TiffOldJpeg)
+        return loadOldJpeg(stream, directory, context);
+    if (isPreview(directory))
+        context->PictureFlags |= tvkPicturePreview;
+
+    _ld_info info;
+    const TiffSamples samples = tvkDescribeTiff(directory, tiff, formatName, context, &info);
+    if (const short stop = InitializeReadBlock(context, &info))
+        return stop;
+    const short result = tvkReadTiffRows(stream, tiff, samples, context, info);
+    closeRows(tiff, context);
+    if (result != tvkDeclined)
+        return result;
+    return context->RowsDelivered ? short(tvkReadError) : tvkDecline(context, "TIFF : Bad LZW codes !");
+}
+
+extern const FormatRows tiffFormats = {
+    {"tiff", "Tagged Image File Format", "tif,tiff", LoadTiff, SaveTiff, TiffGetFormat, ByContent,
+     &tiffPages},
+};

@@ -1,0 +1,123 @@
+#include <algorithm>
+#include <cstdlib>
+
+#include "libtvk/formats/tiff/writer.h"
+
+namespace {
+
+// ---- EXIF ----
+
+template <size_t count>
+bool isOneOf(int tag, const int (&tags)[count])
+{
+    return std::find(std::begin(tags), std::end(tags), tag) != std::end(tags);
+}
+
+// Most tags of TIFF itself say how samples are stored: those of another file would spoil the page.
+bool describesPicture(const _tvk_exifentry& entry)
+{
+    static const int texts[] = {TiffDocumentName, TiffImageDescription, TiffMake,   TiffModel,
+                                TiffPageName,     TiffDateTime,         TiffArtist, TiffHostComputer};
+    static const int blocks[] = {TiffXmp,        TiffIptc,         TiffPhotoshop,    TiffExifDirectory,
+                                 TiffIccProfile, TiffGpsDirectory, TiffPrintMatching};
+    if (entry.Tag < TiffXmp)
+        return entry.Type == ExifAscii && isOneOf(entry.Tag, texts);
+    if (isOneOf(entry.Tag, blocks))
+        return false;
+    if (entry.Type == ExifRational || entry.Type == ExifSignedRational)
+        return entry.Count == 1;
+    return entry.Type == ExifAscii || entry.Data;
+}
+
+void referTo(const TiffMakerNote& note, _tvk_exiftable* table, TiffDirectoryWriter* directory)
+{
+    for (int i = 0; i < table->Count; ++i) {
+        _tvk_exifentry& entry = table->Entries[i];
+        if (entry.Group != tvkExifPhoto || entry.Tag != ExifMakerNote)
+            continue;
+        free(entry.Data);
+        entry = {ExifMakerNote, ExifUndefined, tvkExifPhoto, sizeof entry.Value, {}, 0, nullptr};
+    }
+    directory->setMakerNote(uint32_t(note.bytes.size()), note.place);
+}
+
+void addExif(const _sv_fileio& context, const TiffMakerNote& note, TiffDirectoryWriter* directory)
+{
+    const std::shared_ptr<_tvk_exiftable> table(EXIFExtract(context.Metadata, 1), EXIFFree);
+    if (!table)
+        return;
+    if (!note.bytes.empty() && note == tvkTiffMakerNote(context))
+        referTo(note, table.get(), directory);
+    for (int i = 0; i < table->Count; ++i) {
+        const _tvk_exifentry& entry = table->Entries[i];
+        if (entry.Group == tvkExifIfd0 && describesPicture(entry))
+            directory->add(entry);
+    }
+    directory->addGroup(TiffExifDirectory, table, tvkExifPhoto);
+    directory->addGroup(TiffGpsDirectory, table, tvkExifGps);
+}
+
+// ---- Other blocks ----
+
+void addBlock(const _sv_fileio& context, int type, int tag, ExifType fieldType,
+              TiffDirectoryWriter* directory)
+{
+    const _tvk_metadatentry* const entry = tvkMetadataGetConst(context.Metadata, type);
+    if (entry && entry->Size > 0)
+        directory->set(tag, fieldType, entry->Data, size_t(entry->Size));
+}
+
+// The bare IPTC data among Photoshop's resources.
+void addIptc(const _sv_fileio& context, TiffDirectoryWriter* directory)
+{
+    static const unsigned char head[] = {'8', 'B', 'I', 'M', 4, 4};
+    const unsigned char iptcMark = 0x1C;
+    const _tvk_metadatentry* const entry = tvkMetadataGetConst(context.Metadata, tvkMetaIptc);
+    if (!entry)
+        return;
+    const unsigned char *const data = entry->Data, *const end = data + entry->Size;
+    const unsigned char* const resource = std::search(data, end, std::begin(head), std::end(head));
+    ByteReader in(resource, size_t(end - resource));
+    in.skip(sizeof head);
+    const int nameLength = in.u8();
+    in.skip(size_t(nameLength | 1));
+    size_t size = in.be32();
+    // Some programs fill up the name with a byte too many.
+    if (in.left() > 1 && in.data()[0] != iptcMark && in.data()[1] == iptcMark) {
+        in.seek(in.position() - 3);
+        size = in.be32();
+    }
+    const bool hasRecords = in.left() > 0 && in.data()[0] == iptcMark;
+    if ((size == 0 && hasRecords) || size > in.left())
+        size = in.left();
+    if (size > 0)
+        directory->set(TiffIptc, ExifByte, in.data(), size);
+}
+
+}  // namespace
+
+TiffMakerNote tvkTiffMakerNote(const _sv_fileio& context)
+{
+    const _tvk_metadatentry* const exif = firstExif(context.Metadata);
+    if (!exif || !context.Params.KeepExif)
+        return {};
+    const ExifBlock block(exif);
+    const ExifField* const note = block.find(tvkExifPhoto, ExifMakerNote);
+    if (!note || note->size <= 4)
+        return {};
+    return {note->data, {block.at(note->data), block.at(note->data + note->size)}};
+}
+
+void tvkWriteTiffMetadata(const _sv_fileio& context, const TiffMakerNote& note,
+                          TiffDirectoryWriter* directory)
+{
+    const TVK_SAVE_PARAMS& params = context.Params;
+    if (params.KeepExif)
+        addExif(context, note, directory);
+    if (params.KeepIptc)
+        addIptc(context, directory);
+    if (params.KeepXmp)
+        addBlock(context, tvkMetaXmp, TiffXmp, ExifByte, directory);
+    if (params.Flags & tvkSaveKeepIcc)
+        addBlock(context, tvkMetaIcc, TiffIccProfile, ExifUndefined, directory);
+}

@@ -1,0 +1,47 @@
+#include <algorithm>
+
+#include "libtvk/core/fast.h"
+#include "libtvk/ops/frame/window.h"
+
+namespace {
+
+TVK_FAST
+void subtract(const uint8_t* above, const uint8_t* below, uint8_t* out, int count)
+{
+    for (int i = 0; i < count; ++i)
+        out[i] = uint8_t(std::clamp(below[i] - above[i], -128, 127) + 128);
+}
+
+}  // namespace
+
+// Compares the rows above and below each pixel, as far to the left as they are away.
+short tvkEmbossEx(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int distance)
+{
+    if (from->Type == tvkTypeBit)
+        return tvkNeverSuitable;
+    if (distance < 0)
+        return tvkUnsuitable;
+    return tvkInColours(from, to, [&](TVK_BITMAP* source, TVK_BITMAP* target) {
+        return tvkRedraw(source, target, rect, [&](TVK_BITMAP& result, const Area& area) {
+            const int step = source->BytePerPixel;
+            const int64_t bottom = source->Height - 1;
+            // The picture goes on to the left as its first column is.
+            const int beside = int(std::clamp<int64_t>(int64_t(distance) - area.x, 0, area.width));
+            for (int y = area.y; y < area.y + area.height; ++y) {
+                const int64_t seen = tvkSeenRow(*source, y);
+                const auto rowAt = [&](int64_t row) {
+                    return tvkRow(source, tvkSeenRow(*source, int(std::clamp<int64_t>(row, 0, bottom))));
+                };
+                const uint8_t *const above = rowAt(seen - distance), *const below = rowAt(seen + distance);
+                uint8_t* const out = tvkRow(&result, y) + ptrdiff_t(area.x) * step;
+                for (int x = 0; x < beside; ++x)
+                    subtract(above, below, out + ptrdiff_t(x) * step, step);
+                const ptrdiff_t start = ptrdiff_t(area.x + beside - distance) * step;
+                if (beside < area.width)
+                    subtract(above + start, below + start, out + ptrdiff_t(beside) * step,
+                             (area.width - beside) * step);
+                tvkFinishAlpha(*source, y, area, {1, FilterWindow::Stays}, out);
+            }
+        });
+    });
+}

@@ -1,0 +1,133 @@
+// Filters of a strength from 0 to 100 that make pictures softer or sharper.
+#include <algorithm>
+
+#include "libtvk/core/fast.h"
+#include "libtvk/ops/frame/window.h"
+
+namespace {
+
+// A byte, the sum of those beside, above and below it, and the sum of those at its corners.
+struct Neighbours {
+    int self, sides, corners;
+};
+
+// Three rows, from the column before the first byte on.
+class Rows {
+public:
+    Rows(const uint8_t* const rows[], int step)
+        : above_(rows[0]), same_(rows[1]), below_(rows[2]), step_(step)
+    {
+    }
+
+    Neighbours at(int i) const
+    {
+        const int middle = i + step_, right = i + 2 * step_;
+        return {same_[middle], above_[middle] + same_[i] + same_[right] + below_[middle],
+                above_[i] + above_[right] + below_[i] + below_[right]};
+    }
+
+private:
+    const uint8_t *above_, *same_, *below_;
+    int step_;
+};
+
+// Of numbers from 0 to a million by up to a few thousand; exact, and several at once.
+class Division {
+public:
+    explicit Division(int divisor) : factor_(1.0f / float(divisor)) {}
+    int operator()(int number) const { return int((float(number) + 0.5f) * factor_); }
+
+private:
+    float factor_;
+};
+
+struct Weights {
+    int self, sides, corners, divisor;
+};
+
+TVK_FAST
+void average(Rows rows, uint8_t* out, int count, Weights weights)
+{
+    const Division divide(weights.divisor);
+    for (int i = 0; i < count; ++i) {
+        const Neighbours n = rows.at(i);
+        out[i] =
+            uint8_t(divide(weights.sides * n.sides + weights.corners * n.corners + weights.self * n.self));
+    }
+}
+
+// The byte's difference to its neighbours, multiplied.
+TVK_FAST
+void enhance(Rows rows, uint8_t* out, int count, int strength)
+{
+    const int k = (5500 - 55 * strength) / 100;
+    const Division divide(k + 1);
+    for (int i = 0; i < count; ++i) {
+        const Neighbours n = rows.at(i);
+        const int value = std::max((k + 9) * n.self - n.sides - n.corners, 0);
+        out[i] = uint8_t(std::min(divide(value), 255));
+    }
+}
+
+TVK_FAST
+void sharpen(Rows rows, uint8_t* out, int count, int strength)
+{
+    const Division divide(std::max(100 - strength, 1));
+    for (int i = 0; i < count; ++i) {
+        const Neighbours n = rows.at(i);
+        const int value = std::max(100 * n.self - strength * (n.sides + n.corners) / 8, 0);
+        out[i] = uint8_t(std::min(divide(value), 255));
+    }
+}
+
+int weightOfSelf(int strength)
+{
+    return (100 - strength) * 3175 / 100 + 25;
+}
+
+template <class Row>
+short filter(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], FilterWindow::Alpha alpha, const Row& row)
+{
+    return tvkFilter(from, to, rect, {3, alpha}, row);
+}
+
+int inRange(int strength)
+{
+    return std::clamp(strength, 0, 100);
+}
+
+}  // namespace
+
+short tvkSoften(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strength)
+{
+    const int self = weightOfSelf(inRange(strength));
+    return filter(from, to, rect, FilterWindow::Counts,
+                  [&](const auto* rows, int step, uint8_t* out, int count) {
+                      average(Rows(rows, step), out, count, {self, 100, 100, self + 800});
+                  });
+}
+
+short tvkBlur(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strength)
+{
+    const int self = weightOfSelf(inRange(strength));
+    return filter(from, to, rect, FilterWindow::Counts,
+                  [&](const auto* rows, int step, uint8_t* out, int count) {
+                      average(Rows(rows, step), out, count, {self, 200, 100, self + 1200});
+                  });
+}
+
+short tvkEdge(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strength)
+{
+    return filter(from, to, rect, FilterWindow::IsByte,
+                  [&](const auto* rows, int step, uint8_t* out, int count) {
+                      enhance(Rows(rows, step), out, count, inRange(strength));
+                  });
+}
+
+short tvkSharpen(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strength)
+{
+    return filter(from, to, rect, FilterWindow::Stays,
+                  [&](const auto* rows, int step, uint8_t* out, int count) {
+                      sharpen(Rows(rows, step), out, count, inRange(strength));
+                  });
+}

@@ -1,0 +1,132 @@
+// A blur that takes the same time for every radius: each pixel counts more the nearer it is, and from one
+// pixel to the next the sum of all changes by a few of them.
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <vector>
+
+#include "libtvk/core/fast.h"
+#include "libtvk/ops/frame/premultiply.h"
+#include "libtvk/ops/frame/window.h"
+
+namespace {
+
+const int largestRadius = 254;
+const int cellSize = 64;  // bytes
+
+// A line of cells, whose bytes are blurred side by side along the line.
+class Line {
+public:
+    explicit Line(int count) : count_(count), bytes_(size_t(count) * cellSize), blurred_(bytes_.size()) {}
+
+    uint8_t* cell(int i) { return &bytes_[size_t(i) * cellSize]; }
+    const uint8_t* blurred(int i) const { return &blurred_[size_t(i) * cellSize]; }
+    void blur(int radius);
+
+private:
+    const uint8_t* at(int i) const { return &bytes_[size_t(std::clamp(i, 0, count_ - 1)) * cellSize]; }
+
+    int count_;
+    std::vector<uint8_t> bytes_, blurred_;
+};
+
+struct Sums {
+    int all[cellSize] = {};    // of the window, by weight
+    int ahead[cellSize] = {};  // of what gets heavier with the next step
+    int behind[cellSize] = {};
+};
+
+TVK_FAST
+void add(int* sums, const uint8_t* cell, int weight)
+{
+    for (int i = 0; i < cellSize; ++i)
+        sums[i] += weight * cell[i];
+}
+
+// Gives out the present mean, and goes on to the next cell.
+TVK_FAST
+void step(Sums& sums, const uint8_t* entering, const uint8_t* next, const uint8_t* leaving, float factor,
+          uint8_t* out)
+{
+    for (int i = 0; i < cellSize; ++i) {
+        out[i] = uint8_t(float(sums.all[i]) * factor + 0.5f);
+        sums.all[i] += sums.ahead[i] - sums.behind[i];
+        sums.ahead[i] += entering[i] - next[i];
+        sums.behind[i] += next[i] - leaving[i];
+    }
+}
+
+void Line::blur(int radius)
+{
+    Sums sums;
+    for (int i = -radius; i <= radius; ++i)
+        add(sums.all, at(i), radius + 1 - std::abs(i));
+    for (int i = 0; i <= radius; ++i) {
+        add(sums.ahead, at(i + 1), 1);
+        add(sums.behind, at(-i), 1);
+    }
+    const float factor = 1.0f / float((radius + 1) * (radius + 1));
+    for (int i = 0; i < count_; ++i)
+        step(sums, at(i + radius + 2), at(i + 1), at(i - radius), factor, &blurred_[size_t(i) * cellSize]);
+}
+
+int alphaOf(const TVK_BITMAP& picture)
+{
+    if (!(picture.Type & tvkAlphaTypes))
+        return -1;
+    return picture.Type == tvkTypeArgb || picture.Type == tvkTypeAbgr ? 0 : 3;
+}
+
+// A cell holds a pixel of each of some rows.
+void blurRows(const TVK_BITMAP& from, int radius, TVK_BITMAP& to)
+{
+    const int size = from.BytePerPixel, atOnce = cellSize / size, alpha = alphaOf(from);
+    Line line(from.Width);
+    std::vector<uint8_t> weighted(size_t(from.Width) * size_t(size));
+    for (int top = 0; top < from.Height; top += atOnce) {
+        const int rows = std::min(atOnce, from.Height - top);
+        for (int i = 0; i < rows; ++i) {
+            memcpy(weighted.data(), tvkRow(&from, top + i), weighted.size());
+            if (alpha >= 0)
+                tvkPremultiply(weighted.data(), alpha, from.Width);
+            for (int x = 0; x < from.Width; ++x)
+                memcpy(line.cell(x) + i * size, &weighted[size_t(x) * size_t(size)], size_t(size));
+        }
+        line.blur(radius);
+        for (int i = 0; i < rows; ++i)
+            for (int x = 0; x < from.Width; ++x)
+                memcpy(tvkRow(&to, top + i) + ptrdiff_t(x) * size, line.blurred(x) + i * size, size_t(size));
+    }
+}
+
+// A cell holds some bytes of a row.
+void blurColumns(TVK_BITMAP& picture, int radius)
+{
+    const int rowBytes = picture.Width * picture.BytePerPixel;
+    Line line(picture.Height);
+    for (int start = 0; start < rowBytes; start += cellSize) {
+        const size_t bytes = size_t(std::min(cellSize, rowBytes - start));
+        for (int y = 0; y < picture.Height; ++y)
+            memcpy(line.cell(y), tvkRow(&picture, y) + start, bytes);
+        line.blur(radius);
+        for (int y = 0; y < picture.Height; ++y)
+            memcpy(tvkRow(&picture, y) + start, line.blurred(y), bytes);
+    }
+}
+
+}  // namespace
+
+short tvkStackBlur(TVK_BITMAP* from, TVK_BITMAP* to, int radius)
+{
+    const int inRange = std::clamp(radius, 1, largestRadius);
+    return tvkInColours(from, to, [&](TVK_BITMAP* source, TVK_BITMAP* target) {
+        return tvkRedraw(source, target, nullptr, [&](TVK_BITMAP& result, const Area&) {
+            blurRows(*source, inRange, result);
+            blurColumns(result, inRange);
+            const uint8_t hidden[4] = {};
+            const int alpha = alphaOf(result);
+            for (int y = 0; y < result.Height && alpha >= 0; ++y)
+                tvkUnpremultiply(tvkRow(&result, y), alpha, result.Width, hidden);
+        });
+    });
+}

@@ -1,0 +1,21 @@
+// Where red, green and blue lie in a pixel, and loops over pixels that serve every layout.
+#pragma once
+
+#include "libtvk/ops/frame/frame.h"
+
+const int tvkRgbTypes = tvkTrueColourTypes & ~tvkTypeCmyk;
+
+// Calls change(red, green, blue) with references to the bytes of every pixel of the area. In grey pictures
+// all three are the one byte.
+template <class Change>
+void eachPixel(TVK_BITMAP& picture, const Area& area, const Change& change)
+{
+    int red, green, blue, alpha;
+    GetComponentIndex(&picture, &red, &green, &blue, &alpha);
+    const int step = picture.BytePerPixel;
+    for (int y = area.y; y < area.y + area.height; ++y) {
+        unsigned char* pixel = tvkRow(&picture, y) + ptrdiff_t(area.x) * step;
+        for (int x = 0; x < area.width; ++x, pixel += step)
+            change(pixel[red], pixel[green], pixel[blue]);
+    }
+}

@@ -1,0 +1,107 @@
+#include "libtvk/ops/frame/window.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "libtvk/ops/frame/premultiply.h"
+#include "libtvk/ops/frame/rows.h"
+
+namespace {
+
+// The last byte of CMYK pixels has a place of its own too.
+int lastByteOf(const TVK_BITMAP& picture)
+{
+    return picture.Type == tvkTypeArgb || picture.Type == tvkTypeAbgr ? 0 : 3;
+}
+
+int weightOf(const TVK_BITMAP& picture, const FilterWindow& window)
+{
+    return picture.Type & tvkAlphaTypes && window.alpha == FilterWindow::Counts ? lastByteOf(picture) : -1;
+}
+
+// 0 when all bytes are colours.
+short neededConversion(const TVK_BITMAP& picture)
+{
+    if (picture.Type & tvkTrueColourTypes || tvkIsPlainGrey(picture))
+        return 0;
+    if (tvkIsTransparent(picture))
+        return tvkToRgba;
+    return picture.Type == tvkTypePalette ? tvkToRgb : tvkToGrey;
+}
+
+}  // namespace
+
+WindowRows::WindowRows(const TVK_BITMAP& picture, const FilterWindow& window)
+    : picture_(picture),
+      size_(window.size),
+      before_(window.size / 2),
+      weightedBy_(weightOf(picture, window)),
+      rowBytes_(size_t(picture.Width + window.size) * picture.BytePerPixel),
+      bytes_(rowBytes_ * size_t(window.size)),
+      held_(size_t(window.size), -1),
+      rows_(size_t(window.size))
+{
+}
+
+const uint8_t* const* WindowRows::around(int y, int x)
+{
+    const int top = tvkSeenRow(picture_, y) - before_;
+    for (int i = 0; i < size_; ++i) {
+        const int seen = std::clamp(top + i, 0, picture_.Height - 1);
+        rows_[size_t(i)] = load(tvkSeenRow(picture_, seen)) + ptrdiff_t(x) * picture_.BytePerPixel;
+    }
+    return rows_.data();
+}
+
+uint8_t* WindowRows::load(int y)
+{
+    const int place = y % size_, step = picture_.BytePerPixel, width = picture_.Width;
+    uint8_t* const row = &bytes_[size_t(place) * rowBytes_];
+    if (held_[size_t(place)] == y)
+        return row;
+    held_[size_t(place)] = y;
+    const uint8_t* const pixels = tvkRow(&picture_, y);
+    uint8_t* const start = row + ptrdiff_t(before_) * step;
+    memcpy(start, pixels, size_t(width) * size_t(step));
+    for (uint8_t* pixel = row; pixel < start; pixel += step)
+        memcpy(pixel, pixels, size_t(step));
+    for (uint8_t* pixel = start + ptrdiff_t(width) * step; pixel + step <= row + rowBytes_; pixel += step)
+        memcpy(pixel, pixels + ptrdiff_t(width - 1) * step, size_t(step));
+    if (weightedBy_ >= 0)
+        tvkPremultiply(row, weightedBy_, int(rowBytes_) / step);
+    return row;
+}
+
+void tvkFinishAlpha(const TVK_BITMAP& from, int y, const Area& area, const FilterWindow& window, uint8_t* row)
+{
+    const uint8_t hidden[4] = {};
+    if (const int alpha = weightOf(from, window); alpha >= 0) {
+        tvkUnpremultiply(row, alpha, area.width, hidden);
+    } else if (from.BytePerPixel == 4 && window.alpha == FilterWindow::Stays) {
+        const uint8_t* const old = tvkRow(&from, y) + ptrdiff_t(area.x) * 4;
+        for (int i = lastByteOf(from); i < 4 * area.width; i += 4)
+            row[i] = old[i];
+    }
+}
+
+short tvkInColours(TVK_BITMAP* from, TVK_BITMAP* to,
+                   const std::function<short(TVK_BITMAP*, TVK_BITMAP*)>& work)
+{
+    if (from->Type == tvkTypeBit)
+        return tvkNeverSuitable;
+    if (from->BitsPerComponent > 8)
+        return tvkInBytes(from, to, [&](TVK_BITMAP* bytes) { return tvkInColours(bytes, nullptr, work); });
+    const short code = neededConversion(*from);
+    if (!code)
+        return work(from, to);
+
+    TVK_BITMAP colours = {};
+    short result = tvkConvert(from, &colours, code, tvkDitherNone);
+    if (result == tvkOk)
+        result = work(&colours, nullptr);
+    if (result == tvkOk)
+        tvkHandOver(from, to, colours);
+    else
+        tvkFree(&colours);
+    return result;
+}

@@ -1,0 +1,73 @@
+// What the filters have in common that make each byte of a pixel from the bytes around it:
+//
+//     return tvkFilter(from, to, rect, {3}, [&](const uint8_t* const rows[], int step, uint8_t* out, int
+//     count) {
+//         for (int i = 0; i < count; ++i)
+//             out[i] = ... rows[1][i + step] is the byte itself, rows[0][i] that of the pixel up to the left
+//             ...
+//     });
+//
+// Beyond its edges a picture goes on as it ends there. Pictures whose bytes are no colours are converted
+// first: palettes, greys of few levels and whatever has more than 8 bits.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+#include "libtvk/ops/frame/frame.h"
+
+struct FilterWindow {
+    enum Alpha {
+        Counts,  // transparent pixels do not lend their colour to others, and alpha is filtered too
+        Stays,   // each pixel's own; with it the black of CMYK
+        IsByte,  // like any other, for factors that make no average
+    };
+
+    int size;  // rows and columns; an even window reaches further up and left
+    Alpha alpha = Counts;
+};
+
+// Rows of a picture as they are seen from top to bottom, with pixels beyond both ends.
+class WindowRows {
+public:
+    WindowRows(const TVK_BITMAP& picture, const FilterWindow& window);
+    // Those around a stored row, from the given column on.
+    const uint8_t* const* around(int y, int x);
+
+private:
+    uint8_t* load(int y);
+
+    const TVK_BITMAP& picture_;
+    const int size_, before_;  // before_: how far it reaches up and left
+    const int weightedBy_;     // the byte of alpha, or -1
+    const size_t rowBytes_;
+    std::vector<uint8_t> bytes_;
+    std::vector<int> held_;  // the picture's row in each place
+    std::vector<const uint8_t*> rows_;
+};
+
+// Completes a row that was filtered.
+void tvkFinishAlpha(const TVK_BITMAP& from, int y, const Area& area, const FilterWindow& window,
+                    uint8_t* row);
+
+// Calls work(picture) for a picture whose bytes are colours: the source, or a conversion that replaces it.
+short tvkInColours(TVK_BITMAP* from, TVK_BITMAP* to,
+                   const std::function<short(TVK_BITMAP*, TVK_BITMAP*)>& work);
+
+template <class Filter>
+short tvkFilter(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], const FilterWindow& window,
+                const Filter& filter)
+{
+    return tvkInColours(from, to, [&](TVK_BITMAP* source, TVK_BITMAP* target) {
+        return tvkRedraw(source, target, rect, [&](TVK_BITMAP& result, const Area& area) {
+            WindowRows rows(*source, window);
+            const int step = source->BytePerPixel;
+            for (int y = area.y; y < area.y + area.height; ++y) {
+                uint8_t* const out = tvkRow(&result, y) + ptrdiff_t(area.x) * step;
+                filter(rows.around(y, area.x), step, out, area.width * step);
+                tvkFinishAlpha(*source, y, area, window, out);
+            }
+        });
+    });
+}

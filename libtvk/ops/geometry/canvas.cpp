@@ -1,0 +1,57 @@
+#include <algorithm>
+
+#include "libtvk/core/module.h"
+#include "libtvk/ops/compose/fill.h"
+#include "libtvk/ops/frame/pixels.h"
+
+namespace {
+
+enum Anchor { Start, Middle, End };
+
+// Where the old and the new picture lie over each other, along one side.
+struct Overlap {
+    int from, to, count;
+};
+
+Overlap overlap(int oldSize, int newSize, Anchor anchor)
+{
+    const int added = newSize - oldSize;
+    const int before = anchor == Start ? 0 : anchor == Middle ? added / 2 : added;
+    return {std::max(-before, 0), std::max(before, 0), std::min(oldSize, newSize)};
+}
+
+}  // namespace
+
+short tvkCanvasResize(TVK_BITMAP* from, TVK_BITMAP* to, int width, int height, const unsigned char* colour,
+                      int position)
+{
+    if (width <= 0 || height <= 0)
+        return tvkUnsuitable;
+    if (from->BitsPerComponent > 8)
+        return tvkInBytes(from, to, [&](TVK_BITMAP* bytes) {
+            return tvkCanvasResize(bytes, nullptr, width, height, colour, position);
+        });
+    if (position < 0 || position > 8)
+        position = 4;
+    const Anchor column = Anchor(position % 3), row = Anchor(position / 3);
+    const bool bottomUp = from->Origin & OriginBottom;
+
+    TVK_BITMAP result;
+    if (!tvkAllockLike(&result, from, width, height))
+        return tvkNoMemory;
+    const Overlap across = overlap(from->Width, width, column);
+    const Overlap down = overlap(from->Height, height, bottomUp ? Anchor(End - row) : row);
+
+    const unsigned char black[4] = {0, 0, 0, 255};
+    unsigned char pixel[4];
+    tvkColorToPixel(&result, colour ? colour : black, pixel);
+    const int right = across.to + across.count, bottom = down.to + down.count;
+    tvkFillArea(result, {0, 0, width, down.to}, pixel);
+    tvkFillArea(result, {0, down.to, across.to, down.count}, pixel);
+    tvkFillArea(result, {right, down.to, width - right, down.count}, pixel);
+    tvkFillArea(result, {0, bottom, width, height - bottom}, pixel);
+    for (int y = 0; y < down.count; ++y)
+        tvkCopyPixels(from, across.from, down.from + y, &result, across.to, down.to + y, across.count);
+    tvkHandOver(from, to, result);
+    return tvkOk;
+}

@@ -1,0 +1,58 @@
+#include <cmath>
+
+#include "libtvk/ops/frame/rows.h"
+#include "libtvk/ops/geometry/rotatebyshears.h"
+
+namespace {
+
+// Edges need colours in between. 0 when the picture can have them as it is.
+short neededConversion(const TVK_BITMAP& picture)
+{
+    if (picture.Type & tvkTrueColourTypes)
+        return 0;
+    if (tvkIsTransparent(picture))
+        return tvkToRgba;
+    return picture.Type == tvkTypePalette ? tvkToRgb : picture.Type == tvkTypeBit ? tvkToGrey : 0;
+}
+
+// By at most 45 degrees.
+short turnSlightly(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char* background, double angle)
+{
+    const unsigned char nothing[4] = {};
+    unsigned char pixel[4];
+    tvkColorToPixel(from, background ? background : nothing, pixel);
+    const bool bottomUp = from->Height > 1 && tvkSeenRow(*from, 0) != 0;
+    return tvkShear(from, to, pixel, bottomUp ? angle : -angle);
+}
+
+}  // namespace
+
+short tvkRotate2(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char* background, double angle)
+{
+    if (!std::isfinite(angle))
+        return tvkUnsuitable;
+    if (from->BitsPerComponent > 8)
+        return tvkInBytes(from, to,
+                          [&](TVK_BITMAP* bytes) { return tvkRotate2(bytes, nullptr, background, angle); });
+    angle = std::remainder(angle, 360);
+    const int quarters = int(std::round(angle / 90)) * 90;
+    const double rest = angle - quarters;
+    if (std::abs(rest) < 0.0001)
+        return tvkRotate(from, to, quarters, nullptr, nullptr, nullptr);
+    const short code = neededConversion(*from);
+    if (quarters == 0 && code == 0)
+        return turnSlightly(from, to, background, rest);
+
+    TVK_BITMAP work = {};
+    short result = quarters ? tvkRotate(from, &work, quarters, nullptr, nullptr, nullptr)
+                            : tvkConvert(from, &work, code, tvkDitherNone);
+    if (result == tvkOk && quarters && code)
+        result = tvkConvert(&work, nullptr, code, tvkDitherNone);
+    if (result == tvkOk)
+        result = turnSlightly(&work, nullptr, background, rest);
+    if (result == tvkOk)
+        tvkHandOver(from, to, work);
+    else
+        tvkFree(&work);
+    return result;
+}

@@ -1,0 +1,101 @@
+// Channels of transparency.
+#include <cstring>
+#include <vector>
+
+#include "libtvk/core/fast.h"
+#include "libtvk/ops/frame/mix.h"
+#include "libtvk/ops/frame/rows.h"
+
+namespace {
+
+int typeWithoutAlpha(const TVK_BITMAP& picture)
+{
+    return picture.Type == tvkTypeRgba ? tvkTypeRgb : tvkTypeBgr;
+}
+
+TVK_FAST
+void layOver(const uint8_t* pixels, int alpha, uint32_t background, uint8_t* merged, int count)
+{
+    for (int x = 0; x < count; ++x) {
+        uint32_t pixel;
+        memcpy(&pixel, pixels + 4 * x, sizeof pixel);
+        pixel = tvkMix(pixel, background, pixel >> 8 * alpha & 255);
+        memcpy(merged + 4 * x, &pixel, sizeof pixel);
+    }
+}
+
+// Pixels with alpha in their last byte: this one colour becomes transparent, all others opaque.
+TVK_FAST
+void hideColour(uint32_t colour, uint8_t* pixels, int count)
+{
+    const uint32_t opaque = 0xff000000;
+    for (int x = 0; x < count; ++x) {
+        uint32_t pixel;
+        memcpy(&pixel, pixels + 4 * x, sizeof pixel);
+        pixel = (pixel | opaque) == (colour | opaque) ? colour : pixel | opaque;
+        memcpy(pixels + 4 * x, &pixel, sizeof pixel);
+    }
+}
+
+uint32_t pixelOf(const TVK_BITMAP& picture, const unsigned char colour[3], int alpha)
+{
+    const unsigned char all[4] = {colour[0], colour[1], colour[2], (unsigned char)alpha};
+    unsigned char bytes[4];
+    tvkColorToPixel(&picture, all, bytes);
+    uint32_t pixel;
+    memcpy(&pixel, bytes, sizeof pixel);
+    return pixel;
+}
+
+}  // namespace
+
+short tvkMergeWithAlpha(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char background[3])
+{
+    if (!(from->Type & tvkAlphaTypes))
+        return tvkUnsuitable;
+    if (from->BitsPerComponent > 8)
+        return tvkInBytes(from, to,
+                          [&](TVK_BITMAP* bytes) { return tvkMergeWithAlpha(bytes, nullptr, background); });
+    return tvkBuild(from, to, typeWithoutAlpha(*from), from->Width, from->Height, [&](TVK_BITMAP& result) {
+        const uint32_t ground = pixelOf(*from, background, 255);
+        int red, green, blue, alpha;
+        GetComponentIndex(from, &red, &green, &blue, &alpha);
+        std::vector<uint8_t> merged(size_t(from->Width) * 4);
+        const PixelMover mover(from->Type, result.Type);
+        for (int y = 0; y < from->Height; ++y) {
+            layOver(tvkRow(from, y), alpha, ground, merged.data(), from->Width);
+            mover.move(merged.data(), tvkRow(&result, y), from->Width);
+        }
+    });
+}
+
+short tvkRemoveAlpha(TVK_BITMAP* from, TVK_BITMAP* to)
+{
+    if (!(from->Type & tvkAlphaTypes))
+        return tvkUnsuitable;
+    if (from->BitsPerComponent > 8)
+        return tvkInBytes(from, to, [](TVK_BITMAP* bytes) { return tvkRemoveAlpha(bytes, nullptr); });
+    return tvkBuild(from, to, typeWithoutAlpha(*from), from->Width, from->Height, [&](TVK_BITMAP& result) {
+        const PixelMover mover(from->Type, result.Type);
+        for (int y = 0; y < from->Height; ++y)
+            mover.move(tvkRow(from, y), tvkRow(&result, y), from->Width);
+    });
+}
+
+short tvkSetAlpha(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char transparent[3])
+{
+    if (!(from->Type & tvkRgbTypes))
+        return tvkUnsuitable;
+    if (from->BitsPerComponent > 8)
+        return tvkInBytes(from, to,
+                          [&](TVK_BITMAP* bytes) { return tvkSetAlpha(bytes, nullptr, transparent); });
+    const int type = from->Type & (tvkTypeBgr | tvkTypeBgra) ? tvkTypeBgra : tvkTypeRgba;
+    return tvkBuild(from, to, type, from->Width, from->Height, [&](TVK_BITMAP& result) {
+        const uint32_t hidden = pixelOf(result, transparent, 0);
+        const PixelMover mover(from->Type, type);
+        for (int y = 0; y < from->Height; ++y) {
+            mover.move(tvkRow(from, y), tvkRow(&result, y), from->Width);
+            hideColour(hidden, tvkRow(&result, y), from->Width);
+        }
+    });
+}

@@ -1,0 +1,47 @@
+// From one pixel type to another.
+#include "libtvk/ops/pixeltype/convert.h"
+
+#include "libtvk/ops/frame/pixels.h"
+
+namespace {
+
+const int greyLevels[] = {4, 8, 16, 32, 64, 128, 216, 256};
+const int paletteColours[] = {8, 16, 32, 64, 128, 216, 256};
+const int trueColourTypes[] = {tvkTypeRgb, tvkTypeRgba, tvkTypeBgr, tvkTypeAbgr, tvkTypeBgra, tvkTypeArgb};
+
+short convert(TVK_BITMAP* from, TVK_BITMAP* to, short code, short dither)
+{
+    if (!(from->Type & (tvkTypeBit | tvkTypeGrey | tvkTypePalette | tvkRgbTypes)))
+        return tvkUnsuitable;
+    if (code == tvkToBits)
+        return tvkConvertToBits(from, to, dither);
+    if (code >= tvkToGrey4 && code <= tvkToGrey)
+        return tvkConvertToGrey(from, to, greyLevels[code - tvkToGrey4], dither);
+    if (code >= tvkToPalette8 && code <= tvkToPalette)
+        return tvkConvertToPalette(from, to, paletteColours[code - tvkToPalette8], dither);
+    if (code >= tvkToRgb && code <= tvkToArgb)
+        return tvkConvertToTrueColour(from, to, trueColourTypes[code - tvkToRgb]);
+    return tvkUnsuitable;
+}
+
+bool holdsRgb(int type)
+{
+    return type & (tvkTypePalette | tvkRgbTypes);
+}
+
+}  // namespace
+
+short tvkConvert(TVK_BITMAP* from, TVK_BITMAP* to, short code, short option)
+{
+    if (from->BitsPerComponent > 8)
+        return tvkInBytes(from, to,
+                          [&](TVK_BITMAP* bytes) { return tvkConvert(bytes, nullptr, code, option); });
+    const int oldType = from->Type;
+    if (const short stop = convert(from, to, code, option))
+        return stop;
+    // A profile describes the numbers of its own colour model only.
+    TVK_BITMAP* const result = to ? to : from;
+    if (holdsRgb(oldType) != holdsRgb(result->Type))
+        tvkRemoveMetadata(&result->Metadata, tvkMetaIcc);
+    return tvkOk;
+}
