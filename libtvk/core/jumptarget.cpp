@@ -3,7 +3,7 @@
 // The only function that a jump ends in: nothing of it changes between setjmp and the jump.
 bool JumpTarget::land(void (*call)(const void*), const void* steps)
 {
-    if (setjmp(place_))
+    if (setjmp(m_place))
         return false;
     call(steps);
     return true;

@@ -16,10 +16,10 @@ public:
         return land([](const void* call) { (*static_cast<const Steps*>(call))(); }, &steps);
     }
     // For the codec's error function.
-    [[noreturn]] void jump() { longjmp(place_, 1); }
+    [[noreturn]] void jump() { longjmp(m_place, 1); }
 
 private:
     bool land(void (*call)(const void*), const void* steps);
 
-    jmp_buf place_;
+    jmp_buf m_place;
 };

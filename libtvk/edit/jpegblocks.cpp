@@ -62,50 +62,50 @@ void mirror(JCOEF* block, bool across, bool down)
 // Holds plain values only: libjpeg jumps over it.
 class Mover {
 public:
-    Mover(jpeg_decompress_struct* source, JpegMove move) : source_(source), swaps_(swapsSides(move))
+    Mover(jpeg_decompress_struct* source, JpegMove move) : m_source(source), m_swaps(swapsSides(move))
     {
         const bool isGrey = source->num_components == 1;  // then the sampling means nothing
         across = {int(source->image_width), DCTSIZE * (isGrey ? 1 : source->max_h_samp_factor), false};
         down = {int(source->image_height), DCTSIZE * (isGrey ? 1 : source->max_v_samp_factor), false};
-        if (swaps_)
+        if (m_swaps)
             std::swap(across, down);
         const bool both = move == MoveTurn180 || move == MoveTransverse;
         across.mirrors = both || move == MoveFlipHorizontal || move == MoveTurn90;
         down.mirrors = both || move == MoveFlipVertical || move == MoveTurn270;
         for (int i = 0; i < source->num_components; ++i) {
             const jpeg_component_info& component = source->comp_info[i];
-            samplings_[i] = isGrey   ? Sampling{1, 1}
-                            : swaps_ ? Sampling{component.v_samp_factor, component.h_samp_factor}
-                                     : Sampling{component.h_samp_factor, component.v_samp_factor};
+            m_samplings[i] = isGrey    ? Sampling{1, 1}
+                             : m_swaps ? Sampling{component.v_samp_factor, component.h_samp_factor}
+                                       : Sampling{component.h_samp_factor, component.v_samp_factor};
         }
     }
 
     // The result lives as long as the decoder.
     jvirt_barray_ptr* read()
     {
-        if (!swaps_ && !across.mirrors && !down.mirrors && !across.start && !down.start)
-            return jpeg_read_coefficients(source_);
-        for (int i = 0; i < source_->num_components; ++i)
-            moved_[i] = source_->mem->request_virt_barray(
-                common(), JPOOL_IMAGE, FALSE, JDIMENSION(across.units() * samplings_[i].across),
-                JDIMENSION(down.units() * samplings_[i].down), JDIMENSION(samplings_[i].down));
-        const jvirt_barray_ptr* const stored = jpeg_read_coefficients(source_);
-        for (int i = 0; i < source_->num_components; ++i)
-            move(stored[i], moved_[i], samplings_[i]);
-        return moved_;
+        if (!m_swaps && !across.mirrors && !down.mirrors && !across.start && !down.start)
+            return jpeg_read_coefficients(m_source);
+        for (int i = 0; i < m_source->num_components; ++i)
+            m_moved[i] = m_source->mem->request_virt_barray(
+                common(), JPOOL_IMAGE, FALSE, JDIMENSION(across.units() * m_samplings[i].across),
+                JDIMENSION(down.units() * m_samplings[i].down), JDIMENSION(m_samplings[i].down));
+        const jvirt_barray_ptr* const stored = jpeg_read_coefficients(m_source);
+        for (int i = 0; i < m_source->num_components; ++i)
+            move(stored[i], m_moved[i], m_samplings[i]);
+        return m_moved;
     }
 
     void describe(jpeg_compress_struct* result) const
     {
-        jpeg_copy_critical_parameters(source_, result);
+        jpeg_copy_critical_parameters(m_source, result);
         result->image_width = JDIMENSION(across.length);
         result->image_height = JDIMENSION(down.length);
         for (int i = 0; i < result->num_components; ++i) {
-            result->comp_info[i].h_samp_factor = samplings_[i].across;
-            result->comp_info[i].v_samp_factor = samplings_[i].down;
+            result->comp_info[i].h_samp_factor = m_samplings[i].across;
+            result->comp_info[i].v_samp_factor = m_samplings[i].down;
         }
         for (JQUANT_TBL* const table : result->quant_tbl_ptrs)
-            for (int y = 0; swaps_ && table && y < DCTSIZE; ++y)
+            for (int y = 0; m_swaps && table && y < DCTSIZE; ++y)
                 for (int x = 0; x < y; ++x)
                     std::swap(table->quantval[y * DCTSIZE + x], table->quantval[x * DCTSIZE + y]);
     }
@@ -117,10 +117,10 @@ private:
         int across, down;
     };
 
-    j_common_ptr common() const { return reinterpret_cast<j_common_ptr>(source_); }
+    j_common_ptr common() const { return reinterpret_cast<j_common_ptr>(m_source); }
     JBLOCKROW rowOf(jvirt_barray_ptr blocks, int y, bool toWrite) const
     {
-        return *source_->mem->access_virt_barray(common(), blocks, JDIMENSION(y), 1, toWrite);
+        return *m_source->mem->access_virt_barray(common(), blocks, JDIMENSION(y), 1, toWrite);
     }
 
     void move(jvirt_barray_ptr from, jvirt_barray_ptr to, Sampling sampling) const
@@ -131,7 +131,7 @@ private:
             const int fromY = down.source(y, sampling.down, &mirrorsDown);
             for (int x = 0; x < across.units() * sampling.across; ++x) {
                 const int fromX = across.source(x, sampling.across, &mirrorsAcross);
-                if (swaps_)
+                if (m_swaps)
                     transpose(rowOf(from, fromX, false)[fromY], row[x]);
                 else
                     memcpy(row[x], rowOf(from, fromY, false)[fromX], sizeof(JBLOCK));
@@ -140,10 +140,10 @@ private:
         }
     }
 
-    jpeg_decompress_struct* const source_;
-    const bool swaps_;
-    Sampling samplings_[MAX_COMPONENTS] = {};
-    jvirt_barray_ptr moved_[MAX_COMPONENTS] = {};
+    jpeg_decompress_struct* const m_source;
+    const bool m_swaps;
+    Sampling m_samplings[MAX_COMPONENTS] = {};
+    jvirt_barray_ptr m_moved[MAX_COMPONENTS] = {};
 };
 
 }  // namespace

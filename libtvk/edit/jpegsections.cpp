@@ -52,7 +52,7 @@ size_t endOfPicture(std::string_view file, size_t at)
 // The table of pictures in an index of the Multi-Picture Format: a TIFF directory leads to it.
 class PictureIndex {
 public:
-    explicit PictureIndex(std::string_view payload) : payload_(payload)
+    explicit PictureIndex(std::string_view payload) : m_payload(payload)
     {
         const uint32_t countTag = 0xB001, entriesTag = 0xB002;
         const uint64_t directory = indexBase + uint64_t(get(indexBase + 4, 4));
@@ -71,15 +71,15 @@ public:
     // 0 outside the payload.
     uint32_t get(uint64_t at, int bytes) const
     {
-        const auto* const data = reinterpret_cast<const unsigned char*>(payload_.data());
-        return at + bytes <= payload_.size() ? order().get(data + at, bytes) : 0;
+        const auto* const data = reinterpret_cast<const unsigned char*>(m_payload.data());
+        return at + bytes <= m_payload.size() ? order().get(data + at, bytes) : 0;
     }
-    ExifOrder order() const { return {payload_.substr(indexBase, 2) != "II"}; }
+    ExifOrder order() const { return {m_payload.substr(indexBase, 2) != "II"}; }
 
     std::vector<uint32_t> entries;  // their places in the payload
 
 private:
-    std::string_view payload_;
+    std::string_view m_payload;
 };
 
 void addSection(std::string* file, const JPEG_SECTION& section)

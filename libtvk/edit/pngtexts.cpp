@@ -46,29 +46,29 @@ public:
         if (!stream)
             return tvkNoMemory;
         size_t at = pngSignatureSize;
-        for (PngChunks walk(stream, pngSignatureSize); walk.next(); at += chunks_.back().bytes.size())
-            chunks_.push_back({walk.type(), file.substr(at, walk.size() + chunkFrame)});
-        rest_ = file.substr(at);
+        for (PngChunks walk(stream, pngSignatureSize); walk.next(); at += m_chunks.back().bytes.size())
+            m_chunks.push_back({walk.type(), file.substr(at, walk.size() + chunkFrame)});
+        m_rest = file.substr(at);
         return first(pngType("IDAT")) == end() ? tvkReadError : tvkOk;
     }
 
     std::string file() const
     {
         std::string file(pngSignature, pngSignature + pngSignatureSize);
-        for (const Chunk& chunk : chunks_)
+        for (const Chunk& chunk : m_chunks)
             file += chunk.bytes;
-        return file += rest_;
+        return file += m_rest;
     }
 
-    Place end() { return chunks_.end(); }
+    Place end() { return m_chunks.end(); }
     Place first(uint32_t type)
     {
-        return std::find_if(chunks_.begin(), end(), [&](const Chunk& chunk) { return chunk.type == type; });
+        return std::find_if(m_chunks.begin(), end(), [&](const Chunk& chunk) { return chunk.type == type; });
     }
     // Of any type of text, unless one is named.
     Place find(std::string_view key, uint32_t type = 0)
     {
-        return std::find_if(chunks_.begin(), end(), [&](const Chunk& chunk) {
+        return std::find_if(m_chunks.begin(), end(), [&](const Chunk& chunk) {
             return chunk.hasKey(key) && (!type || chunk.type == type);
         });
     }
@@ -76,19 +76,19 @@ public:
     void remove(Place place)
     {
         if (place != end())
-            chunks_.erase(place);
+            m_chunks.erase(place);
     }
     // Before the image data, where all readers look, and before the first chunk of the type ahead.
     void add(uint32_t type, const std::string& data, uint32_t ahead = pngType("IDAT"))
     {
         PngBytes bytes;
         pngAddChunk(&bytes, type, data.data(), data.size());
-        chunks_.insert(std::min(first(ahead), first(pngType("IDAT"))), {type, {bytes.begin(), bytes.end()}});
+        m_chunks.insert(std::min(first(ahead), first(pngType("IDAT"))), {type, {bytes.begin(), bytes.end()}});
     }
 
 private:
-    std::vector<Chunk> chunks_;
-    std::string rest_;  // behind the last whole chunk
+    std::vector<Chunk> m_chunks;
+    std::string m_rest;  // behind the last whole chunk
 };
 
 template <class Change>

@@ -150,22 +150,22 @@ short deliverPreview(const Header& header, _ld_info info, _ld_fileio* context)
 // Bytes for light from 0 to 1 in steps of 1/65536.
 class Gamma {
 public:
-    explicit Gamma(double gamma) : bytes_(steps + 1)
+    explicit Gamma(double gamma) : m_bytes(steps + 1)
     {
         for (int i = 0; i <= steps; ++i) {
             const double light = double(i) / steps, level = gamma == 1 ? light : std::pow(light, 1 / gamma);
-            bytes_[size_t(i)] = (unsigned char)std::clamp(level * 255 + 0.5, 0.0, 255.0);
+            m_bytes[size_t(i)] = (unsigned char)std::clamp(level * 255 + 0.5, 0.0, 255.0);
         }
     }
     // Light may be brighter than white, below black or no number.
     unsigned char operator()(float light) const
     {
-        return light >= 1 ? bytes_[steps] : light > 0 ? bytes_[size_t(light * steps)] : bytes_[0];
+        return light >= 1 ? m_bytes[steps] : light > 0 ? m_bytes[size_t(light * steps)] : m_bytes[0];
     }
 
 private:
     static const int steps = 65536;
-    std::vector<unsigned char> bytes_;
+    std::vector<unsigned char> m_bytes;
 };
 
 unsigned char toAlpha(float value)
@@ -177,51 +177,51 @@ class RowReader {
 public:
     RowReader(const Functions& library, ImfInputFile* file, const Header& header, const _ld_info& info,
               double gamma)
-        : library_(library),
-          file_(file),
-          data_(header.data),
-          display_(header.display),
-          pixelBytes_(info.BitsPerPlane / 8),
-          rowBytes_(size_t(info.BytesPerPlane)),
-          gamma_(gamma),
-          halves_(size_t(data_.width())),
-          light_(size_t(data_.width()) * 4)
+        : m_library(library),
+          m_file(file),
+          m_data(header.data),
+          m_display(header.display),
+          m_pixelBytes(info.BitsPerPlane / 8),
+          m_rowBytes(size_t(info.BytesPerPlane)),
+          m_gamma(gamma),
+          m_halves(size_t(m_data.width())),
+          m_light(size_t(m_data.width()) * 4)
     {
     }
 
     bool read(int64_t y, unsigned char* row)
     {
-        memset(row, 0, rowBytes_);
-        if (y < data_.top || y > data_.bottom)
+        memset(row, 0, m_rowBytes);
+        if (y < m_data.top || y > m_data.bottom)
             return true;
         // The library counts columns from the display's origin; with a step of 0 every row lies in the same
         // place.
-        if (!library_.ImfInputSetFrameBuffer(file_, halves_.data() - data_.left, 1, 0) ||
-            !library_.ImfInputReadPixels(file_, int(y), int(y)))
+        if (!m_library.ImfInputSetFrameBuffer(m_file, m_halves.data() - m_data.left, 1, 0) ||
+            !m_library.ImfInputReadPixels(m_file, int(y), int(y)))
             return false;
-        library_.ImfHalfToFloatArray(int(light_.size()), &halves_[0].r, light_.data());
-        const int64_t first = std::max(data_.left, display_.left),
-                      last = std::min(data_.right, display_.right);
-        const float* from = light_.data() + (first - data_.left) * 4;
-        unsigned char* to = row + (first - display_.left) * pixelBytes_;
-        for (int64_t x = first; x <= last; ++x, from += 4, to += pixelBytes_) {
+        m_library.ImfHalfToFloatArray(int(m_light.size()), &m_halves[0].r, m_light.data());
+        const int64_t first = std::max(m_data.left, m_display.left),
+                      last = std::min(m_data.right, m_display.right);
+        const float* from = m_light.data() + (first - m_data.left) * 4;
+        unsigned char* to = row + (first - m_display.left) * m_pixelBytes;
+        for (int64_t x = first; x <= last; ++x, from += 4, to += m_pixelBytes) {
             for (int c = 0; c < 3; ++c)
-                to[c] = gamma_(from[c]);
-            if (pixelBytes_ == 4)
+                to[c] = m_gamma(from[c]);
+            if (m_pixelBytes == 4)
                 to[3] = toAlpha(from[3]);
         }
         return true;
     }
 
 private:
-    const Functions& library_;
-    ImfInputFile* const file_;
-    const Window data_, display_;
-    const int pixelBytes_;
-    const size_t rowBytes_;
-    const Gamma gamma_;
-    std::vector<ImfRgba> halves_;
-    std::vector<float> light_;
+    const Functions& m_library;
+    ImfInputFile* const m_file;
+    const Window m_data, m_display;
+    const int m_pixelBytes;
+    const size_t m_rowBytes;
+    const Gamma m_gamma;
+    std::vector<ImfRgba> m_halves;
+    std::vector<float> m_light;
 };
 
 short deliver(const Functions& library, ImfInputFile* file, const Header& header, _ld_info* info,

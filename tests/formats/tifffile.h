@@ -17,24 +17,24 @@ typedef std::string Bytes;
 
 class TiffFile {
 public:
-    explicit TiffFile(bool bigEndian = false) : bigEndian_(bigEndian), bytes_(bigEndian ? "MM" : "II")
+    explicit TiffFile(bool bigEndian = false) : m_bigEndian(bigEndian), m_bytes(bigEndian ? "MM" : "II")
     {
-        bytes_ += number(42, 2) + number(0, 4);
+        m_bytes += number(42, 2) + number(0, 4);
     }
 
     Bytes number(uint32_t value, int width) const
     {
         Bytes bytes;
         for (int i = 0; i < width; ++i)
-            bytes += char(value >> 8 * (bigEndian_ ? width - 1 - i : i));
+            bytes += char(value >> 8 * (m_bigEndian ? width - 1 - i : i));
         return bytes;
     }
 
     uint32_t add(const Bytes& data)
     {
-        const size_t place = bytes_.size();
-        bytes_ += data;
-        bytes_.resize((bytes_.size() + 1) & ~size_t(1));
+        const size_t place = m_bytes.size();
+        m_bytes += data;
+        m_bytes.resize((m_bytes.size() + 1) & ~size_t(1));
         return uint32_t(place);
     }
 
@@ -57,12 +57,12 @@ public:
         return add(entries + number(next, 4));
     }
 
-    Bytes startingAt(uint32_t directory) const { return Bytes(bytes_).replace(4, 4, number(directory, 4)); }
+    Bytes startingAt(uint32_t directory) const { return Bytes(m_bytes).replace(4, 4, number(directory, 4)); }
     Bytes with(const std::vector<Field>& fields) { return startingAt(addDirectory(fields)); }
 
 private:
-    bool bigEndian_;
-    Bytes bytes_;
+    bool m_bigEndian;
+    Bytes m_bytes;
 };
 
 struct Page {

@@ -27,9 +27,9 @@ const size_t reducedPlace = 6 + 664;  // of the directory that describes the thu
 class Camera {
 public:
     explicit Camera(bool bigEndian, const std::string& picture = makeJpeg({160, 120}))
-        : bigEndian_(bigEndian), tiff_(thumbnail, '\0')
+        : m_bigEndian(bigEndian), m_tiff(thumbnail, '\0')
     {
-        tiff_.replace(0, 2, bigEndian ? "MM" : "II");
+        m_tiff.replace(0, 2, bigEndian ? "MM" : "II");
         put(2, 2, 42);
         put(4, 4, 8);
         directory(8, reduced,
@@ -66,10 +66,10 @@ public:
                    {4, Rational, {151, 1, 12, 1, 0, 0}}});
         directory(reduced, 0,
                   {{259, Short, {6}}, {513, Long, {thumbnail}}, {514, Long, {uint32_t(picture.size())}}});
-        tiff_ += picture;
+        m_tiff += picture;
     }
 
-    std::string block() const { return std::string("Exif\0\0", 6) + tiff_; }
+    std::string block() const { return std::string("Exif\0\0", 6) + m_tiff; }
 
 private:
     static const uint32_t gps = 190, photo = 304, interop = 634, reduced = reducedPlace - 6, thumbnail = 706;
@@ -77,7 +77,7 @@ private:
     void put(size_t place, int width, uint32_t value)
     {
         for (int i = 0; i < width; ++i)
-            tiff_[place + i] = char(value >> 8 * (bigEndian_ ? width - 1 - i : i));
+            m_tiff[place + i] = char(value >> 8 * (m_bigEndian ? width - 1 - i : i));
     }
 
     // Values of more than four bytes follow the entries.
@@ -100,13 +100,13 @@ private:
                 put(entry + 8, 4, uint32_t(data));
                 end += size + size % 2;
             }
-            tiff_.replace(data, field.text.size(), field.text);
+            m_tiff.replace(data, field.text.size(), field.text);
             for (size_t i = 0; i < field.numbers.size(); ++i)
                 put(data + width * i, width, field.numbers[i]);
             entry += 12;
         }
     }
 
-    bool bigEndian_;
-    std::string tiff_;
+    bool m_bigEndian;
+    std::string m_tiff;
 };

@@ -27,51 +27,51 @@ int partOf(int tag)
 
 class Remover {
 public:
-    Remover(const ExifBlock& block, int parts) : block_(block), parts_(parts) {}
+    Remover(const ExifBlock& block, int parts) : m_block(block), m_parts(parts) {}
 
     void run()
     {
         // The last ones first: a directory goes when nothing is left in it, and then also what leads to it.
-        for (size_t i = block_.directories().size(); i-- > 0;) {
-            const ExifDirectory& directory = block_.directories()[i];
+        for (size_t i = m_block.directories().size(); i-- > 0;) {
+            const ExifDirectory& directory = m_block.directories()[i];
             // The directories behind the first one describe reduced pictures, so they go as a whole.
-            if ((directory.group == ExifReduced && parts_ & Thumbnail) || !shorten(directory))
-                gone_.push_back(directory.place);
+            if ((directory.group == ExifReduced && m_parts & Thumbnail) || !shorten(directory))
+                m_gone.push_back(directory.place);
         }
     }
 
 private:
     bool isGone(uint32_t link) const
     {
-        const uint32_t place = block_.order().get(block_.at(link), 4);
-        return std::find(gone_.begin(), gone_.end(), place) != gone_.end();
+        const uint32_t place = m_block.order().get(m_block.at(link), 4);
+        return std::find(m_gone.begin(), m_gone.end(), place) != m_gone.end();
     }
 
     // Answers how many entries are left.
     uint32_t shorten(const ExifDirectory& directory)
     {
         uint32_t next = 0;
-        const std::vector<uint32_t>& links = block_.links();
+        const std::vector<uint32_t>& links = m_block.links();
         const bool leadsOn = std::find(links.begin(), links.end(), directory.end()) != links.end();
         if (leadsOn && !isGone(directory.end()))
-            next = block_.order().get(block_.at(directory.end()), 4);
+            next = m_block.order().get(m_block.at(directory.end()), 4);
 
         uint32_t left = 0;
         for (size_t i = directory.first; i < directory.first + directory.count; ++i) {
-            const ExifField& field = block_.fields()[i];
-            if (partOf(field.tag) & parts_ || (field.pointedGroup() && isGone(field.entry + 8)))
+            const ExifField& field = m_block.fields()[i];
+            if (partOf(field.tag) & m_parts || (field.pointedGroup() && isGone(field.entry + 8)))
                 continue;
-            memmove(block_.at(directory.place + 2 + 12 * left++), block_.at(field.entry), 12);
+            memmove(m_block.at(directory.place + 2 + 12 * left++), m_block.at(field.entry), 12);
         }
         if (left < directory.count || leadsOn)
-            block_.order().put(block_.at(directory.place + 2 + 12 * left), 4, next);
-        block_.order().put(block_.at(directory.place), 2, left);
+            m_block.order().put(m_block.at(directory.place + 2 + 12 * left), 4, next);
+        m_block.order().put(m_block.at(directory.place), 2, left);
         return left;
     }
 
-    const ExifBlock& block_;
-    const int parts_;
-    std::vector<uint32_t> gone_;
+    const ExifBlock& m_block;
+    const int m_parts;
+    std::vector<uint32_t> m_gone;
 };
 
 void remove(_tvk_metadatentry* entry, int parts)

@@ -134,18 +134,18 @@ std::vector<Gap> findGaps(const std::vector<unsigned char>& uses, const ExifBloc
 
 }  // namespace
 
-ExifRoom::ExifRoom(const ExifBlock& block) : use_(block.size(), Unknown)
+ExifRoom::ExifRoom(const ExifBlock& block) : m_use(block.size(), Unknown)
 {
-    mark(use_, Layout(block), Freed);
+    mark(m_use, Layout(block), Freed);
 }
 
 void ExifRoom::close(_tvk_metadatentry* entry)
 {
     const ExifBlock block(entry);
     const Layout layout(block);
-    mark(use_, layout, Kept);
-    const uint32_t firstMovable = keepUnknown(use_, block);
-    const std::vector<Gap> gaps = findGaps(use_, block, firstMovable);
+    mark(m_use, layout, Kept);
+    const uint32_t firstMovable = keepUnknown(m_use, block);
+    const std::vector<Gap> gaps = findGaps(m_use, block, firstMovable);
     if (gaps.empty())
         return;
 

@@ -23,5 +23,5 @@ public:
     void close(_tvk_metadatentry* entry);
 
 private:
-    std::vector<unsigned char> use_;  // of each byte of the TIFF structure
+    std::vector<unsigned char> m_use;  // of each byte of the TIFF structure
 };

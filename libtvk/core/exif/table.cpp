@@ -50,7 +50,7 @@ bool addField(_tvk_exiftable* table, const ExifBlock& block, const ExifField& fi
 
 class Builder {
 public:
-    explicit Builder(const _tvk_exiftable& table) : table_(table) {}
+    explicit Builder(const _tvk_exiftable& table) : m_table(table) {}
 
     // The directory, its values and the directories that it leads to; nothing when the group has no entries.
     std::vector<unsigned char> build(int group, uint32_t place) const
@@ -60,7 +60,7 @@ public:
         if (items.empty())
             return built;
         built.resize(2 + 12 * items.size() + 4);
-        order_.put(&built[0], 2, uint32_t(items.size()));
+        m_order.put(&built[0], 2, uint32_t(items.size()));
         for (size_t i = 0; i < items.size(); ++i)
             add(items[i], 2 + 12 * i, place, built);
         return built;
@@ -88,8 +88,8 @@ private:
             if (sub.group == group && !collect(sub.pointedGroup).empty())
                 items.push_back({sub.tag, ExifLong, 1, 4, nullptr, sub.pointedGroup});
 
-        for (int i = 0; i < table_.Count; ++i) {
-            const _tvk_exifentry& entry = table_.Entries[i];
+        for (int i = 0; i < m_table.Count; ++i) {
+            const _tvk_exifentry& entry = m_table.Entries[i];
             const uint64_t size = entry.Count > 0 ? uint64_t(entry.Count) * exifTypeSize(entry.Type) : 0;
             const uint64_t there = entry.Data ? std::max(entry.Length, 0) : int(sizeof entry.Value);
             if (entry.Group != group || !size || size > there || isOffset(entry.Tag))
@@ -106,15 +106,15 @@ private:
 
     void add(const Item& item, size_t at, uint32_t place, std::vector<unsigned char>& built) const
     {
-        order_.put(&built[at], 2, item.tag);
-        order_.put(&built[at + 2], 2, item.type);
-        order_.put(&built[at + 4], 4, item.count);
+        m_order.put(&built[at], 2, item.tag);
+        m_order.put(&built[at + 2], 2, item.type);
+        m_order.put(&built[at + 4], 4, item.count);
         if (!item.pointedGroup && item.size <= 4) {
             memcpy(&built[at + 8], item.value, item.size);
             return;
         }
         const uint32_t end = place + uint32_t(built.size());
-        order_.put(&built[at + 8], 4, end);
+        m_order.put(&built[at + 8], 4, end);
         if (item.pointedGroup) {
             const std::vector<unsigned char> directory = build(item.pointedGroup, end);
             built.insert(built.end(), directory.begin(), directory.end());
@@ -124,8 +124,8 @@ private:
         built.resize(built.size() + built.size() % 2);
     }
 
-    const _tvk_exiftable& table_;
-    const ExifOrder order_ = {table_.BigEndian};
+    const _tvk_exiftable& m_table;
+    const ExifOrder m_order = {m_table.BigEndian};
 };
 
 // What a file with offsets of 32 bits and a record with sizes of 31 can hold.

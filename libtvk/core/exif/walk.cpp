@@ -49,35 +49,35 @@ ExifBlock::ExifBlock(const _tvk_metadatentry* entry)
 {
     if (!isExif(entry) || entry->Size > largestBlock)
         return;
-    tiff_ = entry->Data + signatureSize;
-    size_ = uint32_t(entry->Size - signatureSize);
-    if (size_ < 8 || (memcmp(tiff_, "II", 2) && memcmp(tiff_, "MM", 2)))
+    m_tiff = entry->Data + signatureSize;
+    m_size = uint32_t(entry->Size - signatureSize);
+    if (m_size < 8 || (memcmp(m_tiff, "II", 2) && memcmp(m_tiff, "MM", 2)))
         return;
-    order_.bigEndian = *tiff_ == 'M';
-    if (order_.get(tiff_ + 2, 2) != 42)
+    m_order.bigEndian = *m_tiff == 'M';
+    if (m_order.get(m_tiff + 2, 2) != 42)
         return;
     addDirectory(4, tvkExifIfd0);
-    for (size_t i = 0; i < directories_.size(); ++i)
+    for (size_t i = 0; i < m_directories.size(); ++i)
         readDirectory(i);
 }
 
 // A directory that shares bytes with a known one is left out, and so every chain comes to an end.
 void ExifBlock::addDirectory(uint32_t link, int group)
 {
-    ExifDirectory added = {group, order_.get(at(link), 4), 0, 0};
-    if (++offsets_ > mostOffsets || added.place < 8 || added.place > size_ - 2)
+    ExifDirectory added = {group, m_order.get(at(link), 4), 0, 0};
+    if (++m_offsets > mostOffsets || added.place < 8 || added.place > m_size - 2)
         return;
-    added.count = order_.get(at(added.place), 2);
-    if (added.count > (size_ - added.place - 2) / 12 || !looksLikeDirectory(added))
+    added.count = m_order.get(at(added.place), 2);
+    if (added.count > (m_size - added.place - 2) / 12 || !looksLikeDirectory(added))
         return;
-    for (const ExifDirectory& known : directories_) {
+    for (const ExifDirectory& known : m_directories) {
         if (added.place == known.place)
-            links_.push_back(link);
+            m_links.push_back(link);
         if (added.place < known.end() && known.place < added.end())
             return;
     }
-    links_.push_back(link);
-    directories_.push_back(added);
+    m_links.push_back(link);
+    m_directories.push_back(added);
 }
 
 // A damaged offset leads anywhere, and a damaged count too far.
@@ -87,17 +87,17 @@ bool ExifBlock::looksLikeDirectory(const ExifDirectory& directory) const
         return directory.group == tvkExifIfd0;
     uint32_t known = 0;
     for (uint32_t entry = directory.place + 2; entry < directory.end(); entry += 12)
-        known += exifTypeSize(int(order_.get(at(entry + 2), 2))) > 0;
+        known += exifTypeSize(int(m_order.get(at(entry + 2), 2))) > 0;
     return known * 2 >= directory.count;
 }
 
 void ExifBlock::readDirectory(size_t index)
 {
-    directories_[index].first = fields_.size();
-    const ExifDirectory directory = directories_[index];
+    m_directories[index].first = m_fields.size();
+    const ExifDirectory directory = m_directories[index];
     for (uint32_t entry = directory.place + 2; entry < directory.end(); entry += 12) {
-        fields_.push_back(readField(entry, directory.group));
-        if (const int group = fields_.back().pointedGroup())
+        m_fields.push_back(readField(entry, directory.group));
+        if (const int group = m_fields.back().pointedGroup())
             addDirectory(entry + 8, group);
     }
     // Behind the other directories the offset means nothing.
@@ -109,10 +109,10 @@ void ExifBlock::readDirectory(size_t index)
 bool ExifBlock::hasNext(const ExifDirectory& directory) const
 {
     const uint32_t place = directory.end();
-    if (place + 4 > size_)
+    if (place + 4 > m_size)
         return false;
     for (size_t i = directory.first; i < directory.first + directory.count; ++i)
-        if (fields_[i].data >= place && fields_[i].data < place + 4)
+        if (m_fields[i].data >= place && m_fields[i].data < place + 4)
             return false;
     return true;
 }
@@ -121,20 +121,20 @@ ExifField ExifBlock::readField(uint32_t entry, int group) const
 {
     ExifField field = {};
     field.group = group;
-    field.tag = uint16_t(order_.get(at(entry), 2));
-    field.type = uint16_t(order_.get(at(entry + 2), 2));
-    field.count = order_.get(at(entry + 4), 4);
+    field.tag = uint16_t(m_order.get(at(entry), 2));
+    field.type = uint16_t(m_order.get(at(entry + 2), 2));
+    field.count = m_order.get(at(entry + 4), 4);
     field.entry = entry;
     const uint64_t size = uint64_t(field.count) * exifTypeSize(field.type);
-    field.data = size > 4 ? std::min(order_.get(at(entry + 8), 4), size_) : entry + 8;
-    field.size = uint32_t(std::min<uint64_t>(size, size_ - field.data));
+    field.data = size > 4 ? std::min(m_order.get(at(entry + 8), 4), m_size) : entry + 8;
+    field.size = uint32_t(std::min<uint64_t>(size, m_size - field.data));
     field.whole = size && field.size == size;
     return field;
 }
 
 const ExifField* ExifBlock::find(int groups, int tag) const
 {
-    for (const ExifField& field : fields_)
+    for (const ExifField& field : m_fields)
         if (field.group & groups && field.tag == tag && field.whole)
             return &field;
     return nullptr;
@@ -143,22 +143,22 @@ const ExifField* ExifBlock::find(int groups, int tag) const
 const ExifField* ExifBlock::find(const ExifDirectory& directory, int tag) const
 {
     for (size_t i = directory.first; i < directory.first + directory.count; ++i)
-        if (fields_[i].tag == tag && fields_[i].whole)
-            return &fields_[i];
+        if (m_fields[i].tag == tag && m_fields[i].whole)
+            return &m_fields[i];
     return nullptr;
 }
 
 const ExifDirectory* ExifBlock::thumbnail() const
 {
-    for (const ExifDirectory& directory : directories_) {
+    for (const ExifDirectory& directory : m_directories) {
         const ExifField* const offset = find(directory, ExifThumbnailOffset);
         const ExifField* const length = find(directory, ExifThumbnailLength);
         if (directory.group == tvkExifIfd0 || !offset || !length || offset->type != ExifLong ||
             length->type != ExifLong || offset->count != 1 || length->count != 1)
             continue;
-        const uint32_t place = order_.get(at(offset->data), 4);
-        const uint32_t size = order_.get(at(length->data), 4);
-        if (place && size && place <= size_ && size <= size_ - place)
+        const uint32_t place = m_order.get(at(offset->data), 4);
+        const uint32_t size = m_order.get(at(length->data), 4);
+        if (place && size && place <= m_size && size <= m_size - place)
             return &directory;
     }
     return nullptr;
@@ -170,8 +170,8 @@ double ExifBlock::number(const ExifField& field, uint32_t index) const
         return NAN;
     const int width = exifTypeSize(field.type);
     const unsigned char* const from = at(field.data + index * width);
-    const uint32_t first = order_.get(from, std::min(width, 4));
-    const uint32_t second = width == 8 ? order_.get(from + 4, 4) : 0;
+    const uint32_t first = m_order.get(from, std::min(width, 4));
+    const uint32_t second = width == 8 ? m_order.get(from + 4, 4) : 0;
     switch (field.type) {
         case ExifByte:
         case ExifShort:
@@ -195,7 +195,7 @@ double ExifBlock::number(const ExifField& field, uint32_t index) const
         }
         case ExifDouble: {
             const uint64_t bits =
-                order_.bigEndian ? uint64_t(first) << 32 | second : uint64_t(second) << 32 | first;
+                m_order.bigEndian ? uint64_t(first) << 32 | second : uint64_t(second) << 32 | first;
             double value;
             memcpy(&value, &bits, sizeof value);
             return value;
@@ -217,20 +217,20 @@ bool ExifBlock::setNumber(const ExifField& field, uint32_t value) const
     switch (field.type) {
         case ExifShort:
             if (value <= 0xFFFF) {
-                order_.put(to, 2, value);
+                m_order.put(to, 2, value);
                 return true;
             }
             if (field.count != 1)
                 return false;
-            order_.put(at(field.entry + 2), 2, ExifLong);
-            order_.put(to, 4, value);
+            m_order.put(at(field.entry + 2), 2, ExifLong);
+            m_order.put(to, 4, value);
             return true;
         case ExifLong:
-            order_.put(to, 4, value);
+            m_order.put(to, 4, value);
             return true;
         case ExifRational:
-            order_.put(to, 4, value);
-            order_.put(to + 4, 4, 1);
+            m_order.put(to, 4, value);
+            m_order.put(to + 4, 4, 1);
             return true;
         default:
             return false;

@@ -107,13 +107,13 @@ public:
     // Without directories when the entry is no EXIF block, or one whose start is damaged.
     explicit ExifBlock(const _tvk_metadatentry* entry);
 
-    ExifOrder order() const { return order_; }
-    uint32_t size() const { return size_; }
-    unsigned char* at(uint32_t place) const { return tiff_ + place; }
-    const std::vector<ExifDirectory>& directories() const { return directories_; }
-    const std::vector<ExifField>& fields() const { return fields_; }
+    ExifOrder order() const { return m_order; }
+    uint32_t size() const { return m_size; }
+    unsigned char* at(uint32_t place) const { return m_tiff + place; }
+    const std::vector<ExifDirectory>& directories() const { return m_directories; }
+    const std::vector<ExifField>& fields() const { return m_fields; }
     // Where the offsets stand that lead to the directories.
-    const std::vector<uint32_t>& links() const { return links_; }
+    const std::vector<uint32_t>& links() const { return m_links; }
     // Whether the offset of the next directory follows this one.
     bool hasNext(const ExifDirectory& directory) const;
 
@@ -134,13 +134,13 @@ private:
     void readDirectory(size_t index);
     ExifField readField(uint32_t entry, int group) const;
 
-    ExifOrder order_ = {false};
-    unsigned char* tiff_ = nullptr;
-    uint32_t size_ = 0;
-    int offsets_ = 0;  // of directories, tried so far
-    std::vector<ExifDirectory> directories_;
-    std::vector<ExifField> fields_;
-    std::vector<uint32_t> links_;
+    ExifOrder m_order = {false};
+    unsigned char* m_tiff = nullptr;
+    uint32_t m_size = 0;
+    int m_offsets = 0;  // of directories, tried so far
+    std::vector<ExifDirectory> m_directories;
+    std::vector<ExifField> m_fields;
+    std::vector<uint32_t> m_links;
 };
 
 bool isExif(const _tvk_metadatentry* entry);

@@ -10,26 +10,26 @@ public:
     // count: up to 32; the other bits are 0.
     void put(uint32_t bits, int count)
     {
-        bits_ = bits_ << count | bits;
-        count_ += count;
-        if (count_ < 32)
+        m_bits = m_bits << count | bits;
+        m_count += count;
+        if (m_count < 32)
             return;
-        count_ -= 32;
-        const uint32_t word = htobe32(uint32_t(bits_ >> count_));
-        bytes_.put(&word, sizeof word);
+        m_count -= 32;
+        const uint32_t word = htobe32(uint32_t(m_bits >> m_count));
+        m_bytes.put(&word, sizeof word);
     }
     // Fills the last byte with zeros.
     void finish()
     {
-        for (; count_ > 0; count_ -= 8)
-            bytes_.u8(int(count_ < 8 ? bits_ << (8 - count_) : bits_ >> (count_ - 8)));
-        count_ = 0;
+        for (; m_count > 0; m_count -= 8)
+            m_bytes.u8(int(m_count < 8 ? m_bits << (8 - m_count) : m_bits >> (m_count - 8)));
+        m_count = 0;
     }
     // The bytes that are complete.
-    ByteWriter& bytes() { return bytes_; }
+    ByteWriter& bytes() { return m_bytes; }
 
 private:
-    ByteWriter bytes_;
-    uint64_t bits_ = 0;
-    int count_ = 0;
+    ByteWriter m_bytes;
+    uint64_t m_bits = 0;
+    int m_count = 0;
 };

@@ -12,12 +12,12 @@ ByteReader::ByteReader(_tvk_iostream_* stream, size_t size)
 {
     const int64_t there = std::clamp<int64_t>(stream->Size - ftello(stream->File), 0, tvkMemoryLimit);
     size = std::min(size, size_t(there));
-    owned_ = tvkPixelsAllock(int64_t(size));
-    begin_ = at_ = owned_;
-    end_ = begin_ + (owned_ ? fread(owned_, 1, size, stream->File) : 0);
+    m_owned = tvkPixelsAllock(int64_t(size));
+    m_begin = m_at = m_owned;
+    m_end = m_begin + (m_owned ? fread(m_owned, 1, size, stream->File) : 0);
 }
 
 ByteReader::~ByteReader()
 {
-    tvkPixelsFree(owned_);
+    tvkPixelsFree(m_owned);
 }

@@ -25,20 +25,20 @@ public:
     explicit ByteReader(_tvk_iostream_* stream);      // from the stream's position to the end of the file
     ByteReader(_tvk_iostream_* stream, size_t size);  // fewer bytes when the file ends before
     ByteReader(const void* data, size_t size)
-        : begin_(static_cast<const uint8_t*>(data)), at_(begin_), end_(begin_ + size)
+        : m_begin(static_cast<const uint8_t*>(data)), m_at(m_begin), m_end(m_begin + size)
     {
     }
     ~ByteReader();
     ByteReader(const ByteReader&) = delete;
     ByteReader& operator=(const ByteReader&) = delete;
 
-    bool cut() const { return cut_; }
-    size_t left() const { return size_t(end_ - at_); }
-    size_t position() const { return size_t(at_ - begin_); }
-    size_t size() const { return size_t(end_ - begin_); }
-    const uint8_t* data() const { return at_; }  // the left() bytes to come
+    bool cut() const { return m_cut; }
+    size_t left() const { return size_t(m_end - m_at); }
+    size_t position() const { return size_t(m_at - m_begin); }
+    size_t size() const { return size_t(m_end - m_begin); }
+    const uint8_t* data() const { return m_at; }  // the left() bytes to come
 
-    uint8_t u8() { return at_ < end_ ? *at_++ : missing(); }
+    uint8_t u8() { return m_at < m_end ? *m_at++ : missing(); }
     uint16_t le16()
     {
         const uint8_t* p = take(2);
@@ -66,38 +66,38 @@ public:
             missing();
             return nullptr;
         }
-        at_ += size;
-        return at_ - size;
+        m_at += size;
+        return m_at - size;
     }
     void copy(void* to, size_t size)
     {
         const size_t there = size < left() ? size : left();
         if (there > 0)  // an empty block may lie nowhere
-            memcpy(to, at_, there);
-        at_ += there;
+            memcpy(to, m_at, there);
+        m_at += there;
         if (there < size) {
             memset(static_cast<uint8_t*>(to) + there, 0, size - there);
-            cut_ = true;
+            m_cut = true;
         }
     }
     void skip(size_t size) { take(size); }
     void seek(size_t position)
     {
-        cut_ = position > size();
-        at_ = cut_ ? end_ : begin_ + position;
+        m_cut = position > size();
+        m_at = m_cut ? m_end : m_begin + position;
     }
 
 private:
     uint8_t missing()
     {
-        at_ = end_;
-        cut_ = true;
+        m_at = m_end;
+        m_cut = true;
         return 0;
     }
 
-    uint8_t* owned_ = nullptr;
-    const uint8_t* begin_ = nullptr;
-    const uint8_t* at_ = nullptr;
-    const uint8_t* end_ = nullptr;
-    bool cut_ = false;
+    uint8_t* m_owned = nullptr;
+    const uint8_t* m_begin = nullptr;
+    const uint8_t* m_at = nullptr;
+    const uint8_t* m_end = nullptr;
+    bool m_cut = false;
 };

@@ -6,12 +6,12 @@
 
 void ByteWriter::grow(size_t size)
 {
-    bytes_.resize(std::max<size_t>({256, bytes_.size() * 2, used_ + size}));
+    m_bytes.resize(std::max<size_t>({256, m_bytes.size() * 2, m_used + size}));
 }
 
 void ByteWriter::writeTo(_tvk_iostream_* stream)
 {
-    if (used_ > 0)
-        fwrite(bytes_.data(), 1, used_, stream->File);
-    used_ = 0;
+    if (m_used > 0)
+        fwrite(m_bytes.data(), 1, m_used, stream->File);
+    m_used = 0;
 }

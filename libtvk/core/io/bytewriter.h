@@ -12,9 +12,9 @@ class ByteWriter {
 public:
     void u8(int value)
     {
-        if (used_ == bytes_.size())
+        if (m_used == m_bytes.size())
             grow(1);
-        bytes_[used_++] = uint8_t(value);
+        m_bytes[m_used++] = uint8_t(value);
     }
     void le16(int value)
     {
@@ -47,8 +47,8 @@ public:
             memset(more(count), value, count);
     }
 
-    size_t size() const { return used_; }
-    const uint8_t* data() const { return bytes_.data(); }
+    size_t size() const { return m_used; }
+    const uint8_t* data() const { return m_bytes.data(); }
 
     // Empties the writer. What does not reach the file is told when the stream is closed.
     void writeTo(_tvk_iostream_* stream);
@@ -57,12 +57,12 @@ private:
     void grow(size_t size);
     uint8_t* more(size_t size)
     {
-        if (size > bytes_.size() - used_)
+        if (size > m_bytes.size() - m_used)
             grow(size);
-        used_ += size;
-        return &bytes_[used_ - size];
+        m_used += size;
+        return &m_bytes[m_used - size];
     }
 
-    std::vector<uint8_t> bytes_;
-    size_t used_ = 0;
+    std::vector<uint8_t> m_bytes;
+    size_t m_used = 0;
 };

@@ -164,13 +164,13 @@ bool SafeFile::begin(const std::string& target)
 {
     std::error_code none;
     const fs::path place = withoutLinks(fs::absolute(target, none));
-    const bool isBeside = !folder_.empty() && fs::path(folder_).parent_path() == place.parent_path();
-    if (isPending_ || !isBeside || access(folder_.c_str(), W_OK))
+    const bool isBeside = !m_folder.empty() && fs::path(m_folder).parent_path() == place.parent_path();
+    if (m_isPending || !isBeside || access(m_folder.c_str(), W_OK))
         discard();
 
-    name_ = place.filename();
-    isPending_ = !name_.empty() && mayReplace(place) && (!folder_.empty() || makeFolder(place));
-    return isPending_;
+    m_name = place.filename();
+    m_isPending = !m_name.empty() && mayReplace(place) && (!m_folder.empty() || makeFolder(place));
+    return m_isPending;
 }
 
 bool SafeFile::makeFolder(const std::string& besideFile)
@@ -180,23 +180,23 @@ bool SafeFile::makeFolder(const std::string& besideFile)
     std::string name = parent / (std::string(folderPrefix) + "XXXXXX");
     if (!mkdtemp(&name[0]))
         return false;
-    folder_ = name;
-    lock_ = open(name.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    flock(lock_, LOCK_EX | LOCK_NB);
+    m_folder = name;
+    m_lock = open(name.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    flock(m_lock, LOCK_EX | LOCK_NB);
     return true;
 }
 
 std::string SafeFile::path() const
 {
-    return isPending_ ? folder_ + '/' + name_ : std::string();
+    return m_isPending ? m_folder + '/' + m_name : std::string();
 }
 
 short SafeFile::commit(IfExists ifExists, bool toDisk)
 {
-    if (!isPending_)
+    if (!m_isPending)
         return tvkCannotCreate;
-    const fs::path from(folder_), to = from.parent_path();
-    const std::vector<fs::path> names = filesIn(from, name_);
+    const fs::path from(m_folder), to = from.parent_path();
+    const std::vector<fs::path> names = filesIn(from, m_name);
     const bool isTaken =
         ifExists == Keep && std::any_of(names.begin(), names.end(), [&](const fs::path& name) {
             return !access((to / name).c_str(), F_OK);
@@ -212,7 +212,7 @@ short SafeFile::commit(IfExists ifExists, bool toDisk)
         discard();
     else if (toDisk)
         flushToDisk(to.c_str());  // the new name too
-    isPending_ = false;
+    m_isPending = false;
     return result;
 }
 
@@ -220,24 +220,24 @@ bool SafeFile::rename(const std::string& target)
 {
     std::error_code failure;
     const fs::path place = fs::absolute(target, failure);
-    const fs::path folder(folder_), name = place.filename();
-    if (!isPending_ || !fs::equivalent(place.parent_path(), folder.parent_path(), failure))
+    const fs::path folder(m_folder), name = place.filename();
+    if (!m_isPending || !fs::equivalent(place.parent_path(), folder.parent_path(), failure))
         return false;
-    fs::rename(folder / name_, folder / name, failure);
+    fs::rename(folder / m_name, folder / name, failure);
     if (failure)
         return false;
-    name_ = name;
+    m_name = name;
     return true;
 }
 
 void SafeFile::discard()
 {
     std::error_code none;
-    if (!folder_.empty())
-        fs::remove_all(folder_, none);
-    if (lock_ >= 0)
-        close(lock_);
-    lock_ = -1;
-    folder_.clear();
-    isPending_ = false;
+    if (!m_folder.empty())
+        fs::remove_all(m_folder, none);
+    if (m_lock >= 0)
+        close(m_lock);
+    m_lock = -1;
+    m_folder.clear();
+    m_isPending = false;
 }

@@ -44,8 +44,8 @@ public:
 private:
     bool makeFolder(const std::string& besideFile);
 
-    std::string folder_;  // the private one, empty for none
-    int lock_ = -1;       // on it
-    std::string name_;    // of the target, without links
-    bool isPending_ = false;
+    std::string m_folder;  // the private one, empty for none
+    int m_lock = -1;       // on it
+    std::string m_name;    // of the target, without links
+    bool m_isPending = false;
 };

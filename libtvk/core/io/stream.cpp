@@ -145,18 +145,18 @@ OwnedStream tvkCreateFile(const char* path)
     return OwnedStream(tvkStreamOpen(&name, tvkStreamWrite));
 }
 
-MemoryStream::MemoryStream(const void* data, size_t size) : stream_(nullptr)
+MemoryStream::MemoryStream(const void* data, size_t size) : m_stream(nullptr)
 {
     tvkStreamName name;
     tvkStreamNameSet(&name, nullptr, fmemopen(const_cast<void*>(data), size, "rb"));
-    stream_ = tvkStreamOpen(&name, tvkStreamRead);
-    if (stream_)
-        stream_->Owned = true;
+    m_stream = tvkStreamOpen(&name, tvkStreamRead);
+    if (m_stream)
+        m_stream->Owned = true;
 }
 
 MemoryStream::~MemoryStream()
 {
-    tvkStreamClose(stream_);
+    tvkStreamClose(m_stream);
 }
 
 uint16_t tvkStreamReadWordLsbf(_tvk_iostream_* stream)

@@ -43,10 +43,10 @@ public:
     MemoryStream(const MemoryStream&) = delete;
     MemoryStream& operator=(const MemoryStream&) = delete;
 
-    operator _tvk_iostream_*() const { return stream_; }  // null without memory
+    operator _tvk_iostream_*() const { return m_stream; }  // null without memory
 
 private:
-    _tvk_iostream_* stream_;
+    _tvk_iostream_* m_stream;
 };
 
 // Missing bytes read as 0xFF.

@@ -16,7 +16,7 @@ const int stepMilliseconds = 100;
 }  // namespace
 
 ChildProcess::ChildProcess(const char* program, const std::vector<std::string>& arguments, FILE* picture)
-    : stepsLeft_(tvkLongestSeconds * 1000 / stepMilliseconds)
+    : m_stepsLeft(tvkLongestSeconds * 1000 / stepMilliseconds)
 {
     ProcessRequest request;
     request.path = std::string(tvkPluginsGetPathname()) + program;
@@ -26,9 +26,9 @@ ChildProcess::ChildProcess(const char* program, const std::vector<std::string>& 
     int ends[2];
     if (pipe2(ends, O_CLOEXEC))
         return;
-    pipe_.number = ends[0];
+    m_pipe.number = ends[0];
     const Handle output = {request.output = ends[1]};
-    process_.emplace(request);
+    m_process.emplace(request);
 }
 
 ChildProcess::Handle::~Handle()
@@ -39,9 +39,9 @@ ChildProcess::Handle::~Handle()
 
 bool ChildProcess::waitForData(const std::function<bool()>& mustStop)
 {
-    pollfd entry = {pipe_.number, POLLIN, 0};
+    pollfd entry = {m_pipe.number, POLLIN, 0};
     while (poll(&entry, 1, stepMilliseconds) <= 0)
-        if (--stepsLeft_ <= 0 || mustStop())
+        if (--m_stepsLeft <= 0 || mustStop())
             return false;
     return true;
 }
@@ -50,9 +50,9 @@ bool ChildProcess::read(void* data, size_t size, const std::function<bool()>& mu
 {
     char* at = static_cast<char*>(data);
     while (size > 0) {
-        if (!process_ || !waitForData(mustStop))
+        if (!m_process || !waitForData(mustStop))
             return false;
-        const ssize_t count = ::read(pipe_.number, at, size);
+        const ssize_t count = ::read(m_pipe.number, at, size);
         if (count == 0 || (count < 0 && errno != EINTR))
             return false;
         if (count > 0) {

@@ -23,7 +23,7 @@ private:
 
     bool waitForData(const std::function<bool()>& mustStop);
 
-    std::optional<Process> process_;
-    Handle pipe_;
-    int stepsLeft_;
+    std::optional<Process> m_process;
+    Handle m_pipe;
+    int m_stepsLeft;
 };

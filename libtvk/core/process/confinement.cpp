@@ -61,10 +61,10 @@ Confinement::Confinement()
     const long version = kernelVersion();
     if (version < 1)
         return;
-    known_ = firstRights | (version >= 2 ? moving : 0) | (version >= 3 ? truncating : 0);
+    m_known = firstRights | (version >= 2 ? moving : 0) | (version >= 3 ? truncating : 0);
     landlock_ruleset_attr withheld = {};
-    withheld.handled_access_fs = known_;
-    rules_ = int(syscall(SYS_landlock_create_ruleset, &withheld, sizeof withheld, 0));
+    withheld.handled_access_fs = m_known;
+    m_rules = int(syscall(SYS_landlock_create_ruleset, &withheld, sizeof withheld, 0));
 
     allowWriting("/dev/null");
     for (const char* const place : systemPlaces)
@@ -80,8 +80,8 @@ Confinement::Confinement()
 
 Confinement::~Confinement()
 {
-    if (rules_ >= 0)
-        close(rules_);
+    if (m_rules >= 0)
+        close(m_rules);
 }
 
 void Confinement::allowReading(const std::string& path) const
@@ -111,15 +111,15 @@ void Confinement::allow(const std::string& path, uint64_t rights) const
 void Confinement::allow(int openFile, uint64_t rights) const
 {
     struct stat facts;
-    if (rules_ < 0 || fstat(openFile, &facts))
+    if (m_rules < 0 || fstat(openFile, &facts))
         return;
     const landlock_path_beneath_attr rule = {
-        rights & (S_ISDIR(facts.st_mode) ? known_ : known_ & rightsOfFiles), openFile};
-    syscall(SYS_landlock_add_rule, rules_, LANDLOCK_RULE_PATH_BENEATH, &rule, 0);
+        rights & (S_ISDIR(facts.st_mode) ? m_known : m_known & rightsOfFiles), openFile};
+    syscall(SYS_landlock_add_rule, m_rules, LANDLOCK_RULE_PATH_BENEATH, &rule, 0);
 }
 
 bool Confinement::enter() const
 {
-    return !known_ ||
-           (!prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) && !syscall(SYS_landlock_restrict_self, rules_, 0));
+    return !m_known ||
+           (!prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) && !syscall(SYS_landlock_restrict_self, m_rules, 0));
 }

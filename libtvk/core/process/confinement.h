@@ -26,8 +26,8 @@ private:
     void allow(const std::string& path, uint64_t rights) const;
     void allow(int openFile, uint64_t rights) const;
 
-    uint64_t known_ = 0;  // rights that this kernel can withhold
-    int rules_ = -1;
+    uint64_t m_known = 0;  // rights that this kernel can withhold
+    int m_rules = -1;
 };
 
 // Whether this kernel can.

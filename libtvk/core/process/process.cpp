@@ -137,27 +137,27 @@ Process::Process(const ProcessRequest& request)
     pthread_sigmask(SIG_SETMASK, &launch.signals, nullptr);
     if (number <= 0)
         return;
-    number_ = number;
-    watch_ = int(syscall(SYS_pidfd_open, number, 0));
+    m_number = number;
+    m_watch = int(syscall(SYS_pidfd_open, number, 0));
 }
 
 bool Process::hasEnded(int milliseconds) const
 {
-    if (number_ == 0)
+    if (m_number == 0)
         return true;
-    pollfd entry = {watch_, POLLIN, 0};  // without a watch this only waits
+    pollfd entry = {m_watch, POLLIN, 0};  // without a watch this only waits
     poll(&entry, 1, milliseconds);
     siginfo_t facts = {};
-    return waitid(P_PID, id_t(number_), &facts, WEXITED | WNOHANG | WNOWAIT) || facts.si_pid == number_;
+    return waitid(P_PID, id_t(m_number), &facts, WEXITED | WNOHANG | WNOWAIT) || facts.si_pid == m_number;
 }
 
 int Process::end()
 {
-    const pid_t number = std::exchange(number_, 0);
+    const pid_t number = std::exchange(m_number, 0);
     if (number == 0)
         return -1;
-    if (watch_ >= 0)
-        close(watch_);
+    if (m_watch >= 0)
+        close(m_watch);
     kill(-number, SIGKILL);
     kill(number, SIGKILL);  // it may have left its group
     int status = -1;

@@ -40,6 +40,6 @@ public:
     int end();
 
 private:
-    pid_t number_ = 0;
-    int watch_ = -1;  // becomes readable at its end
+    pid_t m_number = 0;
+    int m_watch = -1;  // becomes readable at its end
 };

@@ -69,14 +69,14 @@ ExchangeFolder::ExchangeFolder()
 {
     char name[PATH_MAX];
     tvkGetTemporaryFilenameA(name, sizeof name);
-    path_ = absolutePath(name);
+    m_path = absolutePath(name);
     mkdir(name, 0700);
 }
 
 ExchangeFolder::~ExchangeFolder()
 {
     const int mostOpenFolders = 16;
-    nftw(path_.c_str(), removeEntry, mostOpenFolders, FTW_DEPTH | FTW_PHYS);
+    nftw(m_path.c_str(), removeEntry, mostOpenFolders, FTW_DEPTH | FTW_PHYS);
 }
 
 OwnedStream ExchangeFolder::open(const char* name) const
@@ -90,14 +90,14 @@ OwnedStream ExchangeFolder::open(const char* name) const
 Program::Program(const char* name)
 {
     const std::string plugins = absolutePath(tvkPluginsGetPathname());
-    request_.path = isProgram(plugins + name) ? plugins + name : findInPath(name);
+    m_request.path = isProgram(plugins + name) ? plugins + name : findInPath(name);
     letRead(plugins);
 }
 
 std::string Program::letRead(_tvk_iostream_* picture)
 {
     static const char self[] = "/proc/self/";  // another process has other files there
-    request_.picture = picture->File;
+    m_request.picture = picture->File;
     if (!strncmp(picture->Path, self, strlen(self)))
         return "/proc/self/fd/" + std::to_string(tvkPictureHandle);
     return absolutePath(picture->Path);
@@ -108,7 +108,7 @@ short Program::run(const std::vector<std::string>& arguments, const ExchangeFold
 {
     if (!exists())
         return tvkCodecFailed;
-    ProcessRequest request = request_;
+    ProcessRequest request = m_request;
     request.arguments = arguments;
     request.folder = folder.path();
     request.seconds = seconds;

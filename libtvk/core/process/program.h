@@ -16,13 +16,13 @@ public:
     ExchangeFolder(const ExchangeFolder&) = delete;
     ExchangeFolder& operator=(const ExchangeFolder&) = delete;
 
-    const std::string& path() const { return path_; }
-    std::string file(const char* name) const { return path_ + '/' + name; }
+    const std::string& path() const { return m_path; }
+    std::string file(const char* name) const { return m_path + '/' + name; }
     // For reading. Null when the program has left no such file.
     OwnedStream open(const char* name) const;
 
 private:
-    std::string path_;
+    std::string m_path;
 };
 
 class Program {
@@ -30,11 +30,11 @@ public:
     // Looks for it in the plug-in folder, then in the PATH.
     explicit Program(const char* name);
 
-    bool exists() const { return !request_.path.empty(); }
+    bool exists() const { return !m_request.path.empty(); }
 
     // Of the user's files it can read only these. The answer is the picture's path for the arguments.
     std::string letRead(_tvk_iostream_* picture);
-    void letRead(const std::string& path) { request_.readable.push_back(path); }
+    void letRead(const std::string& path) { m_request.readable.push_back(path); }
 
     // Starts it in the folder, the only place that it can write to, and waits. tvkOk when it says that all
     // went well, tvkCorrupt when it says otherwise, tvkStopped when mustStop ended it, and tvkCodecFailed
@@ -44,5 +44,5 @@ public:
               const std::function<bool()>& mustStop, int seconds = tvkLongestSeconds) const;
 
 private:
-    ProcessRequest request_;
+    ProcessRequest m_request;
 };

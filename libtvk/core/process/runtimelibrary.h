@@ -17,8 +17,8 @@
 //   };
 class RuntimeFunctions {
 public:
-    explicit RuntimeFunctions(void* library) : library_(library) {}
-    bool complete() const { return complete_; }
+    explicit RuntimeFunctions(void* library) : m_library(library) {}
+    bool complete() const { return m_complete; }
 
 protected:
     struct Address {
@@ -31,14 +31,14 @@ protected:
     };
     Address find(const char* name)
     {
-        void* const place = dlsym(library_, name);
-        complete_ &= place != nullptr;
+        void* const place = dlsym(m_library, name);
+        m_complete &= place != nullptr;
         return {place};
     }
 
 private:
-    void* library_;
-    bool complete_ = true;
+    void* m_library;
+    bool m_complete = true;
 };
 
 #define TVK_FUNCTION(name) decltype(&::name) name = find(#name);
@@ -51,31 +51,31 @@ using RuntimeOwned = std::unique_ptr<Thing, void (*)(Argument*)>;
 template <class Functions>
 class RuntimeLibrary {
 public:
-    explicit RuntimeLibrary(const char* name) : name_(name) {}
+    explicit RuntimeLibrary(const char* name) : m_name(name) {}
 
     // Null when the library or one of the functions is missing.
     const Functions* get()
     {
-        const std::lock_guard<std::mutex> lock(guard_);
-        if (!functions_ && !(handle_ = my_dlopen_plugin(name_, 1)))
+        const std::lock_guard<std::mutex> lock(m_guard);
+        if (!m_functions && !(m_handle = my_dlopen_plugin(m_name, 1)))
             return nullptr;
-        if (!functions_)
-            functions_ = std::make_unique<Functions>(handle_);
-        return functions_->complete() ? functions_.get() : nullptr;
+        if (!m_functions)
+            m_functions = std::make_unique<Functions>(m_handle);
+        return m_functions->complete() ? m_functions.get() : nullptr;
     }
     // For the end of the picture library, when no module is at work.
     void close()
     {
-        const std::lock_guard<std::mutex> lock(guard_);
-        functions_.reset();
-        if (handle_)
-            dlclose(handle_);
-        handle_ = nullptr;
+        const std::lock_guard<std::mutex> lock(m_guard);
+        m_functions.reset();
+        if (m_handle)
+            dlclose(m_handle);
+        m_handle = nullptr;
     }
 
 private:
-    const char* name_;
-    std::mutex guard_;
-    void* handle_ = nullptr;
-    std::unique_ptr<const Functions> functions_;
+    const char* m_name;
+    std::mutex m_guard;
+    void* m_handle = nullptr;
+    std::unique_ptr<const Functions> m_functions;
 };

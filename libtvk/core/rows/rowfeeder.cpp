@@ -3,33 +3,33 @@
 #include "libtvk/core/module.h"
 
 RowFeeder::RowFeeder(_ld_fileio* context, const _ld_info& info)
-    : context_(context),
-      buffer_(info.Buffer),
-      rowBytes_(tvkStoredRowBytes(info)),
-      rows_(info.Height),
-      rowsLeft_(info.Height)
+    : m_context(context),
+      m_buffer(info.Buffer),
+      m_rowBytes(tvkStoredRowBytes(info)),
+      m_rows(info.Height),
+      m_rowsLeft(info.Height)
 {
 }
 
 RowFeeder::~RowFeeder()
 {
-    if (used_ > 0)
+    if (m_used > 0)
         endRow();
-    ExitReadBlock(context_, paletteKind_, paletteBits_, palette_);
+    ExitReadBlock(m_context, m_paletteKind, m_paletteBits, m_palette);
 }
 
 // A full row waits for what comes next, which may be its end mark. Nothing comes behind the last one.
 void RowFeeder::putAcross(const unsigned char* data, size_t size)
 {
-    while (size > 0 && rowsLeft_ > 0) {
+    while (size > 0 && m_rowsLeft > 0) {
         if (room() == 0)
             endRow();
         const size_t part = std::min(size, size_t(room()));
-        memcpy(buffer_ + used_, data, part);
-        used_ += int(part);
+        memcpy(m_buffer + m_used, data, part);
+        m_used += int(part);
         data += part;
         size -= part;
-        if (room() == 0 && rowsLeft_ == 1)
+        if (room() == 0 && m_rowsLeft == 1)
             endRow();
     }
 }
@@ -48,7 +48,7 @@ void RowFeeder::repeat(const void* pixel, size_t size, size_t count)
     const size_t most = sizeof run / size;
     for (size_t i = 0; i < std::min(count, most); ++i)
         memcpy(run + i * size, pixel, size);
-    while (count > 0 && rowsLeft_ > 0) {
+    while (count > 0 && m_rowsLeft > 0) {
         const size_t part = std::min(count, most);
         put(run, part * size);
         count -= part;
@@ -57,19 +57,19 @@ void RowFeeder::repeat(const void* pixel, size_t size, size_t count)
 
 void RowFeeder::endRow()
 {
-    if (rowsLeft_ == 0)
+    if (m_rowsLeft == 0)
         return;
-    memset(buffer_ + used_, 0, size_t(room()));
-    used_ = 0;
-    stop_ = ReadBlock(context_, -1, order_.empty() ? -1 : order_[size_t(rows_ - rowsLeft_)], 1);
-    --rowsLeft_;
-    if (stop_)
-        rowsLeft_ = 0;
+    memset(m_buffer + m_used, 0, size_t(room()));
+    m_used = 0;
+    m_stop = ReadBlock(m_context, -1, m_order.empty() ? -1 : m_order[size_t(m_rows - m_rowsLeft)], 1);
+    --m_rowsLeft;
+    if (m_stop)
+        m_rowsLeft = 0;
 }
 
 void RowFeeder::endPicture()
 {
-    if (used_ > 0)
+    if (m_used > 0)
         endRow();
-    rowsLeft_ = 0;
+    m_rowsLeft = 0;
 }

@@ -12,34 +12,34 @@ public:
     // The palette must outlive the feeder.
     void setPalette(int kind, int bits, const void* palette)
     {
-        paletteKind_ = kind;
-        paletteBits_ = bits;
-        palette_ = palette;
+        m_paletteKind = kind;
+        m_paletteBits = bits;
+        m_palette = palette;
     }
     // The file holds its rows in this order instead of from the first to the last.
-    void setOrder(std::vector<int> rows) { order_ = std::move(rows); }
+    void setOrder(std::vector<int> rows) { m_order = std::move(rows); }
 
     // No more rows are wanted: all have come, or the caller has stopped the load.
-    bool done() const { return rowsLeft_ == 0; }
+    bool done() const { return m_rowsLeft == 0; }
     // Bytes that the present row has, and that are missing in it.
-    int used() const { return used_; }
-    int room() const { return rowBytes_ - used_; }
+    int used() const { return m_used; }
+    int room() const { return m_rowBytes - m_used; }
 
     // These run on into the next row. Where rows end by themselves, put no more than room() and call endRow.
     void put(const void* data, size_t size)
     {
         if (size >= size_t(room()))
             return putAcross(static_cast<const unsigned char*>(data), size);
-        memcpy(buffer_ + used_, data, size);
-        used_ += int(size);
+        memcpy(m_buffer + m_used, data, size);
+        m_used += int(size);
     }
     void put(ByteReader& in, size_t size);  // fewer when the file ends before
     void fill(unsigned char value, size_t count)
     {
         if (count >= size_t(room()))
             return repeat(&value, 1, count);
-        memset(buffer_ + used_, value, count);
-        used_ += int(count);
+        memset(m_buffer + m_used, value, count);
+        m_used += int(count);
     }
     void repeat(const void* pixel, size_t size, size_t count);
 
@@ -49,19 +49,19 @@ public:
     void endPicture();
 
     // What the pipeline answered, or tvkReadError when rows are missing.
-    short result() const { return stop_ ? stop_ : rowsLeft_ ? short(tvkReadError) : short(tvkOk); }
+    short result() const { return m_stop ? m_stop : m_rowsLeft ? short(tvkReadError) : short(tvkOk); }
 
 private:
     void putAcross(const unsigned char* data, size_t size);
 
-    _ld_fileio* context_;
-    unsigned char* buffer_;
-    int rowBytes_;
-    int used_ = 0;
-    int rows_, rowsLeft_;
-    std::vector<int> order_;
-    short stop_ = 0;
-    int paletteKind_ = 0;
-    int paletteBits_ = 0;
-    const void* palette_ = nullptr;
+    _ld_fileio* m_context;
+    unsigned char* m_buffer;
+    int m_rowBytes;
+    int m_used = 0;
+    int m_rows, m_rowsLeft;
+    std::vector<int> m_order;
+    short m_stop = 0;
+    int m_paletteKind = 0;
+    int m_paletteBits = 0;
+    const void* m_palette = nullptr;
 };

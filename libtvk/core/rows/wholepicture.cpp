@@ -1,25 +1,25 @@
 #include "libtvk/core/rows/wholepicture.h"
 
 WholePicture::WholePicture(_ld_fileio* context, const _ld_info& info)
-    : context_(context), info_(info), rowBytes_(size_t(tvkStoredRowBytes(info)))
+    : m_context(context), m_info(info), m_rowBytes(size_t(tvkStoredRowBytes(info)))
 {
-    rows_ = tvkRowPlace(context, &step_);
-    if (rows_ != info.Buffer)
+    m_rows = tvkRowPlace(context, &m_step);
+    if (m_rows != info.Buffer)
         return;
-    step_ = rowBytes_;
-    own_.reset(tvkPixelsAllock(int64_t(rowBytes_) * info.Height));
-    rows_ = own_.get();
+    m_step = m_rowBytes;
+    m_own.reset(tvkPixelsAllock(int64_t(m_rowBytes) * info.Height));
+    m_rows = m_own.get();
 }
 
 short WholePicture::deliver(int count)
 {
     for (int y = 0; y < count; ++y) {
         size_t step;
-        if (own_)
-            memcpy(info_.Buffer, rows_ + y * step_, rowBytes_);
+        if (m_own)
+            memcpy(m_info.Buffer, m_rows + y * m_step, m_rowBytes);
         else
-            tvkRowPlace(context_, &step);
-        if (const short stop = ReadBlock(context_, -1, -1, 1))
+            tvkRowPlace(m_context, &step);
+        if (const short stop = ReadBlock(m_context, -1, -1, 1))
             return stop;
     }
     return tvkOk;

@@ -9,21 +9,21 @@
 class WholePicture {
 public:
     WholePicture(_ld_fileio* context, const _ld_info& info);
-    ~WholePicture() { ExitReadBlock(context_, 0, 0, nullptr); }
+    ~WholePicture() { ExitReadBlock(m_context, 0, 0, nullptr); }
     WholePicture(const WholePicture&) = delete;
     WholePicture& operator=(const WholePicture&) = delete;
 
-    unsigned char* rows() const { return rows_; }  // null without memory
-    size_t step() const { return step_; }          // from one row to the next
-    size_t size() const { return step_ * size_t(info_.Height - 1) + rowBytes_; }
+    unsigned char* rows() const { return m_rows; }  // null without memory
+    size_t step() const { return m_step; }          // from one row to the next
+    size_t size() const { return m_step * size_t(m_info.Height - 1) + m_rowBytes; }
 
     // Hands over the rows from the first one on, as many as the codec could decode.
     short deliver(int count);
 
 private:
-    _ld_fileio* context_;
-    const _ld_info& info_;
-    size_t rowBytes_, step_;
-    unsigned char* rows_;
-    PixelBlock own_;
+    _ld_fileio* m_context;
+    const _ld_info& m_info;
+    size_t m_rowBytes, m_step;
+    unsigned char* m_rows;
+    PixelBlock m_own;
 };

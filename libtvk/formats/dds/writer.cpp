@@ -46,35 +46,35 @@ void writeHeader(_tvk_iostream_* stream, int width, int height)
 class Coder {
 public:
     Coder(const _sv_fileio& context, const _sv_info& info, int canvasWidth)
-        : info_(info), width_(context.Width), across_((size_t(canvasWidth) + 3) / 4)
+        : m_info(info), m_width(context.Width), m_across((size_t(canvasWidth) + 3) / 4)
     {
         const uint8_t nothing[64] = {};
-        SquishCompress(nothing, empty_, 0);
+        SquishCompress(nothing, m_empty, 0);
     }
 
-    size_t bandBytes() const { return across_ * blockBytes; }
+    size_t bandBytes() const { return m_across * blockBytes; }
 
     // Four rows of blocks, of which the buffer holds the given count from the row on.
     void code(int row, int rows, uint8_t* blocks) const
     {
-        for (int x = 0; x < int(across_) * 4; x += 4, blocks += blockBytes) {
+        for (int x = 0; x < int(m_across) * 4; x += 4, blocks += blockBytes) {
             uint8_t pixels[64] = {};
-            const size_t columns = size_t(std::clamp(width_ - x, 0, 4));
+            const size_t columns = size_t(std::clamp(m_width - x, 0, 4));
             for (int y = 0; y < std::min(rows, 4); ++y)
-                memcpy(pixels + 16 * y, info_.Buffer + size_t(row + y) * info_.BytesPerPlane + 4 * x,
+                memcpy(pixels + 16 * y, m_info.Buffer + size_t(row + y) * m_info.BytesPerPlane + 4 * x,
                        4 * columns);
             if (columns > 0 && rows > 0)
                 SquishCompress(pixels, blocks, 0);
             else
-                memcpy(blocks, empty_, blockBytes);
+                memcpy(blocks, m_empty, blockBytes);
         }
     }
 
 private:
-    const _sv_info& info_;
-    int width_;
-    size_t across_;
-    uint8_t empty_[blockBytes];
+    const _sv_info& m_info;
+    int m_width;
+    size_t m_across;
+    uint8_t m_empty[blockBytes];
 };
 
 // Coding a block takes some microseconds, so several threads share the work on a group of rows.

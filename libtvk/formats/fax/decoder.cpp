@@ -57,18 +57,18 @@ const Codes& codes()
 class BitReader {
 public:
     BitReader(_tvk_iostream_* stream, int codedBytes, FAX3_STATE* state)
-        : state_(state),
-          file_(stream ? stream->File : nullptr),
-          left_(codedBytes > 0 ? codedBytes : INT64_MAX),
-          table_(state->FillOrder == 2 ? BitRevTable : NoBitRevTable),
-          bits_(state->Bits),
-          count_(state->BitCount)
+        : m_state(state),
+          m_file(stream ? stream->File : nullptr),
+          m_left(codedBytes > 0 ? codedBytes : INT64_MAX),
+          m_table(state->FillOrder == 2 ? BitRevTable : NoBitRevTable),
+          m_bits(state->Bits),
+          m_count(state->BitCount)
     {
     }
     ~BitReader()
     {
-        state_->BitCount = std::max(count_ - missing_, 0);
-        state_->Bits = bits_ >> std::min(missing_, 63);
+        m_state->BitCount = std::max(m_count - m_missing, 0);
+        m_state->Bits = m_bits >> std::min(m_missing, 63);
     }
     BitReader(const BitReader&) = delete;
     BitReader& operator=(const BitReader&) = delete;
@@ -76,42 +76,42 @@ public:
     // Up to 16 bits without taking them. Zeros follow the data.
     unsigned peek(int count)
     {
-        for (; count_ < count; count_ += 8)
-            bits_ = bits_ << 8 | nextByte();
-        return unsigned(bits_ >> (count_ - count)) & ((1u << count) - 1);
+        for (; m_count < count; m_count += 8)
+            m_bits = m_bits << 8 | nextByte();
+        return unsigned(m_bits >> (m_count - count)) & ((1u << count) - 1);
     }
-    void skip(int count) { count_ -= count; }
+    void skip(int count) { m_count -= count; }
     unsigned take(int count)
     {
         const unsigned bits = peek(count);
         skip(count);
         return bits;
     }
-    void skipToByte() { count_ -= count_ & 7; }
+    void skipToByte() { m_count -= m_count & 7; }
     // What was last seen reaches behind the data.
-    bool cut() const { return missing_ > 0; }
-    bool empty() const { return cut() && count_ <= missing_; }
+    bool cut() const { return m_missing > 0; }
+    bool empty() const { return cut() && m_count <= m_missing; }
 
 private:
     unsigned nextByte()
     {
         int byte = EOF;
-        if (state_->Data < state_->DataEnd)
-            byte = *state_->Data++;
-        else if (file_ && left_-- > 0)
-            byte = getc_unlocked(file_);
+        if (m_state->Data < m_state->DataEnd)
+            byte = *m_state->Data++;
+        else if (m_file && m_left-- > 0)
+            byte = getc_unlocked(m_file);
         if (byte != EOF)
-            return table_[byte];
-        missing_ += 8;
+            return m_table[byte];
+        m_missing += 8;
         return 0;
     }
 
-    FAX3_STATE* const state_;
-    FILE* const file_;
-    int64_t left_;
-    const unsigned char* const table_;
-    uint64_t bits_;
-    int count_, missing_ = 0;
+    FAX3_STATE* const m_state;
+    FILE* const m_file;
+    int64_t m_left;
+    const unsigned char* const m_table;
+    uint64_t m_bits;
+    int m_count, m_missing = 0;
 };
 
 // ---- Rows ----
@@ -120,41 +120,41 @@ private:
 class RowDecoder {
 public:
     RowDecoder(_tvk_iostream_* stream, int codedBytes, FAX3_STATE* state)
-        : codes_(codes()), bits_(stream, codedBytes, state), state_(state), width_(state->Width)
+        : m_codes(codes()), m_bits(stream, codedBytes, state), m_state(state), m_width(state->Width)
     {
     }
 
     // False when the data end in the row, which is filled all the same.
     bool decode(unsigned char* row)
     {
-        count_ = 0;
+        m_count = 0;
         const bool whole = decodeChanges();
-        const bool ended = !whole && bits_.cut();
-        state_->Damaged |= !whole;
+        const bool ended = !whole && m_bits.cut();
+        m_state->Damaged |= !whole;
         // What is missing is white. A whole row can end black too, with a white run of no pixels.
-        if (count_ & 1 && !whole)
-            --count_;
-        else if (count_ & 1)
-            change(width_);
+        if (m_count & 1 && !whole)
+            --m_count;
+        else if (m_count & 1)
+            change(m_width);
         fill(row);
-        std::swap(state_->Changes, state_->ReferenceChanges);
-        state_->ReferenceCount = count_;
+        std::swap(m_state->Changes, m_state->ReferenceChanges);
+        m_state->ReferenceCount = m_count;
         return !ended;
     }
 
 private:
     bool decodeChanges()
     {
-        switch (state_->Compression) {
+        switch (m_state->Compression) {
             case FaxGroup4:
                 return decodeByReference();
             case FaxGroup3:
                 if (!findEndOfLine())
                     return false;
-                return state_->Options & 1 && !bits_.take(1) ? decodeByReference() : decodeRuns();
+                return m_state->Options & 1 && !m_bits.take(1) ? decodeByReference() : decodeRuns();
             default: {
                 const bool whole = decodeRuns();
-                bits_.skipToByte();
+                m_bits.skipToByte();
                 return whole;
             }
         }
@@ -163,10 +163,10 @@ private:
     // Leaves the rest of a damaged row behind. More zeros than the code has may fill up a line.
     bool findEndOfLine()
     {
-        while (bits_.peek(faxEndOfLine.length - 1) != 0)
-            bits_.skip(1);
-        while (!bits_.take(1))
-            if (bits_.empty())
+        while (m_bits.peek(faxEndOfLine.length - 1) != 0)
+            m_bits.skip(1);
+        while (!m_bits.take(1))
+            if (m_bits.empty())
                 return false;
         return true;
     }
@@ -176,11 +176,11 @@ private:
     {
         int pixels = 0;
         for (;;) {
-            const Entry entry = black ? codes_.black.entries[bits_.peek(blackBits)]
-                                      : codes_.white.entries[bits_.peek(whiteBits)];
-            if (!entry.length || pixels > width_)
+            const Entry entry = black ? m_codes.black.entries[m_bits.peek(blackBits)]
+                                      : m_codes.white.entries[m_bits.peek(whiteBits)];
+            if (!entry.length || pixels > m_width)
                 return -1;
-            bits_.skip(entry.length);
+            m_bits.skip(entry.length);
             pixels += entry.value;
             if (entry.value < faxLongRun)
                 return pixels;
@@ -190,18 +190,18 @@ private:
     // False when the row ends there before its time. A run without pixels changes nothing.
     bool change(int place)
     {
-        if (place > width_)
+        if (place > m_width)
             return false;
-        if (count_ && state_->Changes[count_ - 1] == place)
-            --count_;
+        if (m_count && m_state->Changes[m_count - 1] == place)
+            --m_count;
         else
-            state_->Changes[count_++] = place;
+            m_state->Changes[m_count++] = place;
         return true;
     }
 
     bool addRun(int* place)
     {
-        const int pixels = run(count_ & 1);
+        const int pixels = run(m_count & 1);
         *place += pixels;
         return pixels >= 0 && change(*place);
     }
@@ -209,7 +209,7 @@ private:
     bool decodeRuns()
     {
         int place = 0;
-        while (place < width_)
+        while (place < m_width)
             if (!addRun(&place))
                 return false;
         return true;
@@ -217,21 +217,21 @@ private:
 
     int reference(int index) const
     {
-        return index < state_->ReferenceCount ? state_->ReferenceChanges[index] : width_;
+        return index < m_state->ReferenceCount ? m_state->ReferenceChanges[index] : m_width;
     }
 
     bool decodeByReference()
     {
         int place = -1;  // before the first pixel, which may be a change itself
         int above = 0;   // the first change of the row before that lies behind place
-        while (place < width_) {
-            while (above < state_->ReferenceCount && state_->ReferenceChanges[above] <= place)
+        while (place < m_width) {
+            while (above < m_state->ReferenceCount && m_state->ReferenceChanges[above] <= place)
                 ++above;
-            const int opposite = above + ((above ^ count_) & 1);  // the next one to the other colour
-            const Entry mode = codes_.modes.entries[bits_.peek(modeBits)];
+            const int opposite = above + ((above ^ m_count) & 1);  // the next one to the other colour
+            const Entry mode = m_codes.modes.entries[m_bits.peek(modeBits)];
             if (!mode.length)
                 return false;
-            bits_.skip(mode.length);
+            m_bits.skip(mode.length);
             if (mode.value == ModePass) {
                 place = reference(opposite + 1);
             } else if (mode.value == ModeHorizontal) {
@@ -250,10 +250,10 @@ private:
 
     void fill(unsigned char* row) const
     {
-        memset(row, 0xFF, size_t(state_->RowBytes));
-        const int most = std::min(width_, state_->RowBytes * 8);
-        for (int i = 0; i < count_; i += 2)
-            blacken(row, std::min(state_->Changes[i], most), std::min(state_->Changes[i + 1], most));
+        memset(row, 0xFF, size_t(m_state->RowBytes));
+        const int most = std::min(m_width, m_state->RowBytes * 8);
+        for (int i = 0; i < m_count; i += 2)
+            blacken(row, std::min(m_state->Changes[i], most), std::min(m_state->Changes[i + 1], most));
     }
 
     static void blacken(unsigned char* row, int from, int to)
@@ -273,11 +273,11 @@ private:
             row[last] &= keepRight;
     }
 
-    const Codes& codes_;
-    BitReader bits_;
-    FAX3_STATE* const state_;
-    const int width_;
-    int count_ = 0;
+    const Codes& m_codes;
+    BitReader m_bits;
+    FAX3_STATE* const m_state;
+    const int m_width;
+    int m_count = 0;
 };
 
 // What each row's codes are like stands in the state.

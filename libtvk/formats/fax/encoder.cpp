@@ -23,18 +23,18 @@ uint64_t pixelsAt(const unsigned char* row, int at, int size)
 }  // namespace
 
 Fax3Encoder::Fax3Encoder(FaxCompression compression, int options, int width)
-    : isGroup4_(compression == FaxGroup4),
-      twoDimensional_(isGroup4_ || options & 1),
-      width_(width),
-      changes_(size_t(width) + endMarks + 64),
-      changesAbove_(changes_.size(), width)
+    : m_isGroup4(compression == FaxGroup4),
+      m_twoDimensional(m_isGroup4 || options & 1),
+      m_width(width),
+      m_changes(size_t(width) + endMarks + 64),
+      m_changesAbove(m_changes.size(), width)
 {
 }
 
 void Fax3Encoder::findChanges(const unsigned char* row)
 {
-    const int size = (width_ + 7) / 8;
-    int* end = changes_.data();
+    const int size = (m_width + 7) / 8;
+    int* end = m_changes.data();
     uint64_t last = 0;
     for (int at = 0; at < size; at += 8) {
         const uint64_t pixels = pixelsAt(row, at, size);
@@ -45,26 +45,26 @@ void Fax3Encoder::findChanges(const unsigned char* row)
         }
         last = pixels & 1;
     }
-    while (end > changes_.data() && end[-1] >= width_)
+    while (end > m_changes.data() && end[-1] >= m_width)
         --end;
-    std::fill_n(end, endMarks, width_);
+    std::fill_n(end, endMarks, m_width);
 }
 
 void Fax3Encoder::putRun(int pixels, bool black)
 {
     const FaxRunCodes& codes = black ? faxBlackRuns : faxWhiteRuns;
     for (; pixels >= faxLongestRun + faxLongRun; pixels -= faxLongestRun)
-        put(out_, codes[faxRunCodes - 1]);
+        put(m_out, codes[faxRunCodes - 1]);
     if (pixels >= faxLongRun)
-        put(out_, codes[size_t(faxLongRun - 1 + pixels / faxLongRun)]);
-    put(out_, codes[size_t(pixels % faxLongRun)]);
+        put(m_out, codes[size_t(faxLongRun - 1 + pixels / faxLongRun)]);
+    put(m_out, codes[size_t(pixels % faxLongRun)]);
 }
 
 void Fax3Encoder::codeRuns()
 {
     bool black = false;
-    for (int done = 0, i = 0; done < width_; black = !black) {
-        const int change = changes_[size_t(i++)];
+    for (int done = 0, i = 0; done < m_width; black = !black) {
+        const int change = m_changes[size_t(i++)];
         putRun(change - done, black);
         done = change;
     }
@@ -72,24 +72,24 @@ void Fax3Encoder::codeRuns()
 
 void Fax3Encoder::codeDifferences()
 {
-    const int* next = changes_.data();  // in this row
-    const int* const first = changesAbove_.data();
+    const int* next = m_changes.data();  // in this row
+    const int* const first = m_changesAbove.data();
     const int* above = first;  // the next change to the same colour in the row above
     bool black = false;
-    for (int done = -1; done < width_;) {
-        while (*above <= done && *above < width_)
+    for (int done = -1; done < m_width;) {
+        while (*above <= done && *above < m_width)
             above += 2;
         const int shift = *next - *above;
         if (above[1] < *next) {
-            put(out_, faxPass);
+            put(m_out, faxPass);
             done = above[1];
         } else if (std::abs(shift) <= faxMostShift) {
-            put(out_, faxShifts[shift + faxMostShift]);
+            put(m_out, faxShifts[shift + faxMostShift]);
             done = *next++;
             black = !black;
             above += above > first ? -1 : 1;
         } else {
-            put(out_, faxHorizontal);
+            put(m_out, faxHorizontal);
             putRun(next[0] - std::max(done, 0), black);
             putRun(next[1] - next[0], !black);
             done = next[1];
@@ -101,22 +101,22 @@ void Fax3Encoder::codeDifferences()
 void Fax3Encoder::add(const unsigned char* row)
 {
     findChanges(row);
-    const int firstDependent = isGroup4_ ? 0 : 2;
-    const bool alone = !twoDimensional_ || rows_ < firstDependent;
-    ++rows_;
-    if (!isGroup4_)
-        put(out_, faxEndOfLine);
-    if (!isGroup4_ && twoDimensional_)
-        out_.put(alone, 1);
+    const int firstDependent = m_isGroup4 ? 0 : 2;
+    const bool alone = !m_twoDimensional || m_rows < firstDependent;
+    ++m_rows;
+    if (!m_isGroup4)
+        put(m_out, faxEndOfLine);
+    if (!m_isGroup4 && m_twoDimensional)
+        m_out.put(alone, 1);
     alone ? codeRuns() : codeDifferences();
-    changes_.swap(changesAbove_);
+    m_changes.swap(m_changesAbove);
 }
 
 void Fax3Encoder::finish()
 {
-    for (int i = 0; isGroup4_ && i < 2; ++i)
-        put(out_, faxEndOfLine);
-    out_.finish();
-    rows_ = 0;
-    std::fill_n(changesAbove_.begin(), endMarks, width_);
+    for (int i = 0; m_isGroup4 && i < 2; ++i)
+        put(m_out, faxEndOfLine);
+    m_out.finish();
+    m_rows = 0;
+    std::fill_n(m_changesAbove.begin(), endMarks, m_width);
 }

@@ -14,7 +14,7 @@ public:
     void add(const unsigned char* row);
     void finish();
     // What is coded so far; the caller empties it.
-    ByteWriter& bytes() { return out_.bytes(); }
+    ByteWriter& bytes() { return m_out.bytes(); }
 
 private:
     void findChanges(const unsigned char* row);
@@ -22,10 +22,10 @@ private:
     void codeDifferences();
     void putRun(int pixels, bool black);
 
-    const bool isGroup4_, twoDimensional_;
-    const int width_;
-    int rows_ = 0;
+    const bool m_isGroup4, m_twoDimensional;
+    const int m_width;
+    int m_rows = 0;
     // Where the colour changes, the first time to black, and then the width a few times.
-    std::vector<int> changes_, changesAbove_;
-    BitWriter out_;
+    std::vector<int> m_changes, m_changesAbove;
+    BitWriter m_out;
 };

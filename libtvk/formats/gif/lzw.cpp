@@ -12,38 +12,38 @@ const int mostCodes = 1 << longestCode;
 
 class CodeReader {
 public:
-    explicit CodeReader(_tvk_iostream_* stream) : blocks_(stream) {}
+    explicit CodeReader(_tvk_iostream_* stream) : m_blocks(stream) {}
 
     // -1 at the end of the data.
     int read(int width)
     {
-        while (count_ < width) {
-            if (at_ == end_ && !nextBlock())
+        while (m_count < width) {
+            if (m_at == m_end && !nextBlock())
                 return -1;
-            bits_ |= uint32_t(*at_++) << count_;
-            count_ += 8;
+            m_bits |= uint32_t(*m_at++) << m_count;
+            m_count += 8;
         }
-        const int code = int(bits_ & ((1u << width) - 1));
-        bits_ >>= width;
-        count_ -= width;
+        const int code = int(m_bits & ((1u << width) - 1));
+        m_bits >>= width;
+        m_count -= width;
         return code;
     }
 
 private:
     bool nextBlock()
     {
-        if (!blocks_.next())
+        if (!m_blocks.next())
             return false;
-        at_ = blocks_.data();
-        end_ = at_ + blocks_.size();
+        m_at = m_blocks.data();
+        m_end = m_at + m_blocks.size();
         return true;
     }
 
-    GifBlocks blocks_;
-    const unsigned char* at_ = nullptr;
-    const unsigned char* end_ = nullptr;
-    uint32_t bits_ = 0;
-    int count_ = 0;
+    GifBlocks m_blocks;
+    const unsigned char* m_at = nullptr;
+    const unsigned char* m_end = nullptr;
+    uint32_t m_bits = 0;
+    int m_count = 0;
 };
 
 // Each code stands for the string of an earlier code and one pixel more.
@@ -79,57 +79,57 @@ struct Strings {
 
 class CodeWriter {
 public:
-    explicit CodeWriter(_tvk_iostream_* stream) : file_(stream->File) {}
+    explicit CodeWriter(_tvk_iostream_* stream) : m_file(stream->File) {}
 
     void write(int code, int width)
     {
-        bits_ |= uint32_t(code) << count_;
-        for (count_ += width; count_ >= 8; count_ -= 8, bits_ >>= 8)
+        m_bits |= uint32_t(code) << m_count;
+        for (m_count += width; m_count >= 8; m_count -= 8, m_bits >>= 8)
             writeByte();
     }
 
     void finish()
     {
-        if (count_ > 0)
+        if (m_count > 0)
             writeByte();
         writeBlock();
-        putc(0, file_);
+        putc(0, m_file);
     }
 
 private:
     void writeByte()
     {
-        block_[++size_] = (unsigned char)bits_;
-        if (size_ == mostBytes)
+        m_block[++m_size] = (unsigned char)m_bits;
+        if (m_size == mostBytes)
             writeBlock();
     }
 
     void writeBlock()
     {
-        block_[0] = (unsigned char)size_;
-        if (size_ > 0)
-            fwrite(block_, 1, size_t(size_) + 1, file_);
-        size_ = 0;
+        m_block[0] = (unsigned char)m_size;
+        if (m_size > 0)
+            fwrite(m_block, 1, size_t(m_size) + 1, m_file);
+        m_size = 0;
     }
 
     static const int mostBytes = 254;
 
-    FILE* file_;
-    uint32_t bits_ = 0;
-    int count_ = 0;
-    int size_ = 0;
-    unsigned char block_[mostBytes + 1];
+    FILE* m_file;
+    uint32_t m_bits = 0;
+    int m_count = 0;
+    int m_size = 0;
+    unsigned char m_block[mostBytes + 1];
 };
 
 }  // namespace
 
 bool GifBlocks::next()
 {
-    if (size_ == 0)
+    if (m_size == 0)
         return false;
-    size_ = std::max(getc(file_), 0);
-    size_ = int(fread(data_, 1, size_t(size_), file_));
-    return size_ > 0;
+    m_size = std::max(getc(m_file), 0);
+    m_size = int(fread(m_data, 1, size_t(m_size), m_file));
+    return m_size > 0;
 }
 
 std::vector<int> tvkGifInterlace(int height)

@@ -7,7 +7,7 @@
 // skipped.
 class GifBlocks {
 public:
-    explicit GifBlocks(_tvk_iostream_* stream) : file_(stream->File) {}
+    explicit GifBlocks(_tvk_iostream_* stream) : m_file(stream->File) {}
     ~GifBlocks()
     {
         while (next()) {
@@ -17,13 +17,13 @@ public:
     GifBlocks& operator=(const GifBlocks&) = delete;
 
     bool next();  // false at the end of the blocks or of the file
-    int size() const { return size_; }
-    const unsigned char* data() const { return data_; }
+    int size() const { return m_size; }
+    const unsigned char* data() const { return m_data; }
 
 private:
-    FILE* file_;
-    int size_ = -1;
-    unsigned char data_[255];
+    FILE* m_file;
+    int m_size = -1;
+    unsigned char m_data[255];
 };
 
 // Rows of one byte a pixel from the blocks at the stream's position, behind the byte with the code size.

@@ -60,37 +60,37 @@ void refuseEndlessScans(j_common_ptr common)
 
 }  // namespace
 
-JpegCodec::JpegCodec() : errors_()
+JpegCodec::JpegCodec() : m_errors()
 {
-    jpeg_std_error(&errors_);
-    errors_.error_exit = jumpBack;
-    errors_.emit_message = noteMessage;
-    errors_.output_message = [](j_common_ptr) {};
+    jpeg_std_error(&m_errors);
+    m_errors.error_exit = jumpBack;
+    m_errors.emit_message = noteMessage;
+    m_errors.output_message = [](j_common_ptr) {};
 }
 
 JpegDecoder::JpegDecoder()
 {
-    jpeg.err = &errors_;
-    ready_ = run([this] { jpeg_create_decompress(&jpeg); });
-    if (!ready_)
+    jpeg.err = &m_errors;
+    m_ready = run([this] { jpeg_create_decompress(&jpeg); });
+    if (!m_ready)
         return;
     jpeg.mem->max_memory_to_use = long(tvkMemoryLimit);
-    progress_.progress_monitor = refuseEndlessScans;
-    jpeg.progress = &progress_;
+    m_progress.progress_monitor = refuseEndlessScans;
+    jpeg.progress = &m_progress;
 }
 
 void JpegDecoder::open(FILE* file)
 {
-    source_.file = file;
-    source_.begun = false;
-    source_.bytes_in_buffer = 0;
-    if (!source_.buffer)
-        source_.buffer.reset(new JOCTET[largestPiece]);
-    source_.init_source = source_.term_source = [](j_decompress_ptr) {};
-    source_.fill_input_buffer = fill;
-    source_.skip_input_data = skip;
-    source_.resync_to_restart = jpeg_resync_to_restart;
-    jpeg.src = &source_;
+    m_source.file = file;
+    m_source.begun = false;
+    m_source.bytes_in_buffer = 0;
+    if (!m_source.buffer)
+        m_source.buffer.reset(new JOCTET[largestPiece]);
+    m_source.init_source = m_source.term_source = [](j_decompress_ptr) {};
+    m_source.fill_input_buffer = fill;
+    m_source.skip_input_data = skip;
+    m_source.resync_to_restart = jpeg_resync_to_restart;
+    jpeg.src = &m_source;
 }
 
 bool JpegDecoder::readHeader(const void* data, size_t size)
@@ -151,26 +151,26 @@ bool JpegDecoder::readRows(unsigned char* rows, size_t rowBytes, int count)
 
 JpegEncoder::JpegEncoder()
 {
-    jpeg.err = &errors_;
-    ready_ = run([this] { jpeg_create_compress(&jpeg); });
+    jpeg.err = &m_errors;
+    m_ready = run([this] { jpeg_create_compress(&jpeg); });
 }
 
 void JpegEncoder::open(FILE* file)
 {
-    destination_.file = file;
-    if (!destination_.buffer)
-        destination_.buffer.reset(new JOCTET[pieceWritten]);
-    destination_.next_output_byte = destination_.buffer.get();
-    destination_.free_in_buffer = pieceWritten;
-    destination_.init_destination = [](j_compress_ptr) {};
-    destination_.empty_output_buffer = [](j_compress_ptr jpeg) -> boolean {
+    m_destination.file = file;
+    if (!m_destination.buffer)
+        m_destination.buffer.reset(new JOCTET[pieceWritten]);
+    m_destination.next_output_byte = m_destination.buffer.get();
+    m_destination.free_in_buffer = pieceWritten;
+    m_destination.init_destination = [](j_compress_ptr) {};
+    m_destination.empty_output_buffer = [](j_compress_ptr jpeg) -> boolean {
         flush(jpeg, pieceWritten);
         return TRUE;
     };
-    destination_.term_destination = [](j_compress_ptr jpeg) {
+    m_destination.term_destination = [](j_compress_ptr jpeg) {
         flush(jpeg, pieceWritten - jpeg->dest->free_in_buffer);
     };
-    jpeg.dest = &destination_;
+    jpeg.dest = &m_destination;
 }
 
 void JpegEncoder::flush(j_compress_ptr jpeg, size_t size)

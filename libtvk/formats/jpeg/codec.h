@@ -25,18 +25,18 @@ public:
     template <class Steps>
     bool run(const Steps& steps)
     {
-        return ready_ && errors_.target.run(steps);
+        return m_ready && m_errors.target.run(steps);
     }
     // Why the last run ended early, a code of jerror.h.
-    int error() const { return errors_.msg_code; }
-    bool dataMissing() const { return errors_.dataMissing; }
+    int error() const { return m_errors.msg_code; }
+    bool dataMissing() const { return m_errors.dataMissing; }
 
 protected:
     JpegCodec();
     ~JpegCodec() = default;
 
-    JpegErrors errors_;
-    bool ready_ = true;  // false when libjpeg has not even started
+    JpegErrors m_errors;
+    bool m_ready = true;  // false when libjpeg has not even started
 };
 
 class JpegDecoder : public JpegCodec {
@@ -62,8 +62,8 @@ private:
     static boolean fill(j_decompress_ptr jpeg);
     static void skip(j_decompress_ptr jpeg, long bytes);
 
-    Source source_ = {};
-    jpeg_progress_mgr progress_ = {};
+    Source m_source = {};
+    jpeg_progress_mgr m_progress = {};
 };
 
 class JpegEncoder : public JpegCodec {
@@ -84,5 +84,5 @@ private:
     };
     static void flush(j_compress_ptr jpeg, size_t size);
 
-    Destination destination_ = {};
+    Destination m_destination = {};
 };

@@ -14,16 +14,16 @@ struct Index {
 class IndexReader {
 public:
     IndexReader(_tvk_iostream_* stream, size_t size, bool bigEndian)
-        : in_(stream, size), bigEndian_(bigEndian)
+        : m_in(stream, size), m_bigEndian(bigEndian)
     {
     }
-    uint16_t two() { return bigEndian_ ? in_.be16() : in_.le16(); }
-    uint32_t four() { return bigEndian_ ? in_.be32() : in_.le32(); }
-    bool cut() const { return in_.cut(); }
+    uint16_t two() { return m_bigEndian ? m_in.be16() : m_in.le16(); }
+    uint32_t four() { return m_bigEndian ? m_in.be32() : m_in.le32(); }
+    bool cut() const { return m_in.cut(); }
 
 private:
-    ByteReader in_;
-    const bool bigEndian_;
+    ByteReader m_in;
+    const bool m_bigEndian;
 };
 
 // The EXIF block stands first.

@@ -55,29 +55,29 @@ void blend(const unsigned char* from, unsigned char* to, int64_t pixels)
 class Canvas {
 public:
     Canvas(int width, int height)
-        : width_(width), height_(height), pixels_(tvkPixelsAllock(int64_t(width) * height * 4))
+        : m_width(width), m_height(height), m_pixels(tvkPixelsAllock(int64_t(width) * height * 4))
     {
-        if (pixels_)
-            memset(pixels_.get(), 0, size_t(width) * size_t(height) * 4);
+        if (m_pixels)
+            memset(m_pixels.get(), 0, size_t(width) * size_t(height) * 4);
     }
 
-    bool ready() const { return pixels_ != nullptr; }
-    PixelBlock take() { return std::move(pixels_); }
+    bool ready() const { return m_pixels != nullptr; }
+    PixelBlock take() { return std::move(m_pixels); }
 
     bool draw(const Frame& frame, const PngBytes& file, bool blends)
     {
-        if (frame.x + frame.width > width_ || frame.y + frame.height > height_)
+        if (frame.x + frame.width > m_width || frame.y + frame.height > m_height)
             return false;
         const PixelBlock pixels = decode(file, frame);
-        under_.reset(frame.disposal == DisposeRestore ? tvkPixelsAllock(frame.height * frame.rowBytes())
-                                                      : nullptr);
-        if (!pixels || (frame.disposal == DisposeRestore && !under_))
+        m_under.reset(frame.disposal == DisposeRestore ? tvkPixelsAllock(frame.height * frame.rowBytes())
+                                                       : nullptr);
+        if (!pixels || (frame.disposal == DisposeRestore && !m_under))
             return false;
         for (int64_t y = 0; y < frame.height; ++y) {
             const unsigned char* const from = &pixels[size_t(y * frame.rowBytes())];
             unsigned char* const to = place(frame, y);
-            if (under_)
-                memcpy(&under_[size_t(y * frame.rowBytes())], to, size_t(frame.rowBytes()));
+            if (m_under)
+                memcpy(&m_under[size_t(y * frame.rowBytes())], to, size_t(frame.rowBytes()));
             if (blends)
                 blend(from, to, frame.width);
             else
@@ -93,17 +93,17 @@ public:
             if (frame.disposal == DisposeClear)
                 memset(place(frame, y), 0, size_t(frame.rowBytes()));
             else if (frame.disposal == DisposeRestore)
-                memcpy(place(frame, y), &under_[size_t(y * frame.rowBytes())], size_t(frame.rowBytes()));
+                memcpy(place(frame, y), &m_under[size_t(y * frame.rowBytes())], size_t(frame.rowBytes()));
     }
 
 private:
     unsigned char* place(const Frame& frame, int64_t y)
     {
-        return &pixels_[size_t(((frame.y + y) * width_ + frame.x) * 4)];
+        return &m_pixels[size_t(((frame.y + y) * m_width + frame.x) * 4)];
     }
 
-    int64_t width_, height_;
-    PixelBlock pixels_, under_;  // under: what the last frame covers, when it is to come back
+    int64_t m_width, m_height;
+    PixelBlock m_pixels, m_under;  // under: what the last frame covers, when it is to come back
 };
 
 // The frame's place, and the start of its file: the picture's own header with the frame's size.

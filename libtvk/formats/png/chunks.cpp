@@ -24,24 +24,24 @@ void addNumber(PngBytes* file, uint32_t number)
 
 bool PngChunks::next()
 {
-    if (type_ == pngType("IEND") || fseeko(stream_->File, next_, SEEK_SET))
+    if (m_type == pngType("IEND") || fseeko(m_stream->File, m_next, SEEK_SET))
         return false;
-    size_ = tvkStreamReadLongMsbf(stream_);
-    type_ = tvkStreamReadLongMsbf(stream_);
-    if (int64_t(size_) > stream_->Size - next_ - 12)
+    m_size = tvkStreamReadLongMsbf(m_stream);
+    m_type = tvkStreamReadLongMsbf(m_stream);
+    if (int64_t(m_size) > m_stream->Size - m_next - 12)
         return false;
-    next_ += int64_t(size_) + 12;
+    m_next += int64_t(m_size) + 12;
     return true;
 }
 
 bool PngChunks::read(PngBytes* data)
 {
-    if (int64_t(size_) > tvkMemoryLimit)
+    if (int64_t(m_size) > tvkMemoryLimit)
         return false;
-    data->resize(size_);
-    if (fread(data->data(), 1, size_, stream_->File) != size_)
+    data->resize(m_size);
+    if (fread(data->data(), 1, m_size, m_stream->File) != m_size)
         return false;
-    return tvkStreamReadLongMsbf(stream_) == checksum(type_, data->data(), size_);
+    return tvkStreamReadLongMsbf(m_stream) == checksum(m_type, data->data(), m_size);
 }
 
 PngBytes pngNewFile()

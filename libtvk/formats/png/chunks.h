@@ -16,20 +16,20 @@ typedef std::vector<unsigned char> PngBytes;
 // Walks from chunk to chunk; position: where the first one begins.
 class PngChunks {
 public:
-    PngChunks(_tvk_iostream_* stream, int64_t position) : stream_(stream), next_(position) {}
+    PngChunks(_tvk_iostream_* stream, int64_t position) : m_stream(stream), m_next(position) {}
 
     // False behind the last chunk, and for one that does not fit into the file.
     bool next();
-    uint32_t type() const { return type_; }
-    uint32_t size() const { return size_; }
+    uint32_t type() const { return m_type; }
+    uint32_t size() const { return m_size; }
 
     // The chunk's data, right after next(); false when its checksum is wrong or it cannot be read.
     bool read(PngBytes* data);
 
 private:
-    _tvk_iostream_* stream_;
-    int64_t next_;
-    uint32_t type_ = 0, size_ = 0;
+    _tvk_iostream_* m_stream;
+    int64_t m_next;
+    uint32_t m_type = 0, m_size = 0;
 };
 
 // Put a file together in memory.

@@ -40,16 +40,16 @@ void ignoreWarning(png_structp, png_const_charp) {}
 void* PngCodec::allocate(png_structp png, png_alloc_size_t size)
 {
     PngCodec* const self = static_cast<PngCodec*>(png_get_mem_ptr(png));
-    if (int64_t(size) > tvkMemoryLimit - self->allocated_)
+    if (int64_t(size) > tvkMemoryLimit - self->m_allocated)
         return nullptr;
     void* const memory = malloc(size);
-    self->allocated_ += int64_t(malloc_usable_size(memory));
+    self->m_allocated += int64_t(malloc_usable_size(memory));
     return memory;
 }
 
 void PngCodec::release(png_structp png, void* memory)
 {
-    static_cast<PngCodec*>(png_get_mem_ptr(png))->allocated_ -= int64_t(malloc_usable_size(memory));
+    static_cast<PngCodec*>(png_get_mem_ptr(png))->m_allocated -= int64_t(malloc_usable_size(memory));
     free(memory);
 }
 

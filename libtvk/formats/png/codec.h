@@ -24,7 +24,7 @@ protected:
     static void release(png_structp png, void* memory);
 
 private:
-    int64_t allocated_ = 0;
+    int64_t m_allocated = 0;
 };
 
 // Reads from the stream's position on.

@@ -50,37 +50,37 @@ PixelBlock pngUnpackImage(_tvk_iostream_* stream, int64_t* position, int64_t siz
 }
 
 PngPacker::PngPacker(int rowBytes, int pixelBytes, int height, int filter)
-    : rowBytes_(size_t(rowBytes)),
-      pixelBytes_(size_t(pixelBytes)),
-      filter_(filter),
-      row_(rowBytes_ + pixelBytes_),
-      above_(rowBytes_ + pixelBytes_),
-      trial_(rowBytes_)
+    : m_rowBytes(size_t(rowBytes)),
+      m_pixelBytes(size_t(pixelBytes)),
+      m_filter(filter),
+      m_row(m_rowBytes + m_pixelBytes),
+      m_above(m_rowBytes + m_pixelBytes),
+      m_trial(m_rowBytes)
 {
     const int64_t size = (int64_t(rowBytes) + 1) * height;
     if (size <= tvkMemoryLimit / 2)  // the packed form needs room too
-        stored_.reset(tvkPixelsAllock(size));
+        m_stored.reset(tvkPixelsAllock(size));
 }
 
 void PngPacker::add(const unsigned char* row)
 {
-    std::copy(row, row + rowBytes_, &row_[pixelBytes_]);
-    const int first = filter_ == PngFilterBest ? int(PngFilterNone) : filter_;
-    const int last = filter_ == PngFilterBest ? int(PngFilterPaeth) : filter_;
-    unsigned char* const best = &stored_[used_];
+    std::copy(row, row + m_rowBytes, &m_row[m_pixelBytes]);
+    const int first = m_filter == PngFilterBest ? int(PngFilterNone) : m_filter;
+    const int last = m_filter == PngFilterBest ? int(PngFilterPaeth) : m_filter;
+    unsigned char* const best = &m_stored[m_used];
     unsigned leastCost = 0;
     for (int filter = first; filter <= last; ++filter) {
-        pngApplyFilter(filter, &row_[pixelBytes_], &above_[pixelBytes_], trial_.data(), int(rowBytes_),
-                       int(pixelBytes_));
-        const unsigned cost = pngFilterCost(trial_.data(), int(rowBytes_));
+        pngApplyFilter(filter, &m_row[m_pixelBytes], &m_above[m_pixelBytes], m_trial.data(), int(m_rowBytes),
+                       int(m_pixelBytes));
+        const unsigned cost = pngFilterCost(m_trial.data(), int(m_rowBytes));
         if (filter > first && cost >= leastCost)
             continue;
         leastCost = cost;
         best[0] = (unsigned char)filter;
-        std::copy(trial_.begin(), trial_.end(), best + 1);
+        std::copy(m_trial.begin(), m_trial.end(), best + 1);
     }
-    used_ += rowBytes_ + 1;
-    row_.swap(above_);
+    m_used += m_rowBytes + 1;
+    m_row.swap(m_above);
 }
 
 PixelBlock PngPacker::pack(int level, size_t* size)
@@ -88,9 +88,9 @@ PixelBlock PngPacker::pack(int level, size_t* size)
     const Compressor packer(libdeflate_alloc_compressor(level));
     if (!packer)
         return nullptr;
-    const size_t most = libdeflate_zlib_compress_bound(packer.get(), used_);
+    const size_t most = libdeflate_zlib_compress_bound(packer.get(), m_used);
     PixelBlock packed(tvkPixelsAllock(int64_t(most)));
     if (packed)
-        *size = libdeflate_zlib_compress(packer.get(), stored_.get(), used_, packed.get(), most);
+        *size = libdeflate_zlib_compress(packer.get(), m_stored.get(), m_used, packed.get(), most);
     return packed;
 }

@@ -14,15 +14,15 @@ public:
     // pixelBytes: at least 1. filter: a PngFilter, or PngFilterBest.
     PngPacker(int rowBytes, int pixelBytes, int height, int filter);
 
-    bool ready() const { return stored_ != nullptr; }  // false when the picture is too large for this way
+    bool ready() const { return m_stored != nullptr; }  // false when the picture is too large for this way
     void add(const unsigned char* row);
     // The image data; null without memory. level: 0 to 9.
     PixelBlock pack(int level, size_t* size);
 
 private:
-    size_t rowBytes_, pixelBytes_;
-    int filter_;
-    std::vector<unsigned char> row_, above_, trial_;  // the first two begin with pixelBytes_ zeros
-    PixelBlock stored_;
-    size_t used_ = 0;
+    size_t m_rowBytes, m_pixelBytes;
+    int m_filter;
+    std::vector<unsigned char> m_row, m_above, m_trial;  // the first two begin with m_pixelBytes zeros
+    PixelBlock m_stored;
+    size_t m_used = 0;
 };

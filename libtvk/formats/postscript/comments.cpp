@@ -54,66 +54,66 @@ bool isLineEnd(char c)
 
 class CommentReader {
 public:
-    explicit CommentReader(bool isEncapsulated) { comments_.IsEncapsulated = isEncapsulated; }
+    explicit CommentReader(bool isEncapsulated) { m_comments.IsEncapsulated = isEncapsulated; }
 
     void read(const std::string& line)
     {
-        if (block_)
+        if (m_block)
             readBlock(line);
         else if (behind(line, "%%BeginDocument"))
-            ++inserted_;
+            ++m_inserted;
         else if (behind(line, "%%EndDocument"))
-            inserted_ = std::max(inserted_ - 1, 0);
-        else if (inserted_ == 0)  // inserted documents have comments of their own
+            m_inserted = std::max(m_inserted - 1, 0);
+        else if (m_inserted == 0)  // inserted documents have comments of their own
             readComment(line);
     }
 
     PostscriptComments finish()
     {
-        if (block_)
-            block_->clear();
-        return std::move(comments_);
+        if (m_block)
+            m_block->clear();
+        return std::move(m_comments);
     }
 
 private:
     void readBlock(const std::string& line)
     {
         if (behind(line, "%%EndICCProfile") || behind(line, "%EndPhotoshop")) {
-            block_->resize(std::min(block_->size(), blockSize_));
-            block_ = nullptr;
-        } else if (block_->size() < blockSize_) {
-            addBytes(line, block_);
+            m_block->resize(std::min(m_block->size(), m_blockSize));
+            m_block = nullptr;
+        } else if (m_block->size() < m_blockSize) {
+            addBytes(line, m_block);
         }
     }
 
     void begin(std::string* block, size_t size)
     {
-        block_ = block;
-        blockSize_ = size;
+        m_block = block;
+        m_blockSize = size;
         block->clear();
     }
 
     void readComment(const std::string& line)
     {
         if (const char* box = behind(line, "%%BoundingBox:")) {
-            comments_.HasBox = comments_.HasBox || readBox(box, &comments_.Box);
+            m_comments.HasBox = m_comments.HasBox || readBox(box, &m_comments.Box);
         } else if (const char* precise = behind(line, "%%HiResBoundingBox:")) {
-            comments_.HasPreciseBox = comments_.HasPreciseBox || readBox(precise, &comments_.PreciseBox);
+            m_comments.HasPreciseBox = m_comments.HasPreciseBox || readBox(precise, &m_comments.PreciseBox);
         } else if (const char* pages = behind(line, "%%Pages:")) {
-            sscanf(pages, "%9d", &comments_.Pages);
+            sscanf(pages, "%9d", &m_comments.Pages);
         } else if (const char* picture = behind(line, "%ImageData:")) {
-            sscanf(picture, "%6d %6d", &comments_.PictureWidth, &comments_.PictureHeight);
+            sscanf(picture, "%6d %6d", &m_comments.PictureWidth, &m_comments.PictureHeight);
         } else if (behind(line, "%%BeginICCProfile:")) {
-            begin(&comments_.Profile, tvkMaxMetadataSize);
+            begin(&m_comments.Profile, tvkMaxMetadataSize);
         } else if (const char* size = behind(line, "%BeginPhotoshop:")) {
-            begin(&comments_.PhotoshopResources, size_t(std::clamp(atoi(size), 0, tvkMaxMetadataSize)));
+            begin(&m_comments.PhotoshopResources, size_t(std::clamp(atoi(size), 0, tvkMaxMetadataSize)));
         }
     }
 
-    PostscriptComments comments_;
-    int inserted_ = 0;
-    std::string* block_ = nullptr;  // that the lines belong to
-    size_t blockSize_ = 0;
+    PostscriptComments m_comments;
+    int m_inserted = 0;
+    std::string* m_block = nullptr;  // that the lines belong to
+    size_t m_blockSize = 0;
 };
 
 }  // namespace

@@ -258,9 +258,9 @@ public:
         const int bytesPerLine = 36;
         for (int i = 0; i < count; ++i) {
             addByte(bytes[i], out);
-            if (++used_ == bytesPerLine) {
+            if (++m_used == bytesPerLine) {
                 out.u8('\n');
-                used_ = 0;
+                m_used = 0;
             }
         }
     }
@@ -272,7 +272,7 @@ public:
     }
 
 private:
-    int used_ = 0;
+    int m_used = 0;
 };
 
 // The lines that say what the pixels are.

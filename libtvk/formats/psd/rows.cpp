@@ -6,26 +6,26 @@
 ByteReader PsdRows::next(size_t size)
 {
     const size_t leastPiece = 1 << 16;
-    if (piece_.size() - at_ < size && !ended_) {
-        piece_.resize(std::max(size, leastPiece));
-        at_ = 0;
-        fseeko(stream_->File, place_, SEEK_SET);
-        piece_.resize(fread(piece_.data(), 1, piece_.size(), stream_->File));
-        ended_ = piece_.empty();
+    if (m_piece.size() - m_at < size && !m_ended) {
+        m_piece.resize(std::max(size, leastPiece));
+        m_at = 0;
+        fseeko(m_stream->File, m_place, SEEK_SET);
+        m_piece.resize(fread(m_piece.data(), 1, m_piece.size(), m_stream->File));
+        m_ended = m_piece.empty();
     }
-    return ByteReader(piece_.data() + at_, std::min(size, piece_.size() - at_));
+    return ByteReader(m_piece.data() + m_at, std::min(size, m_piece.size() - m_at));
 }
 
 bool PsdRows::read(unsigned char* row)
 {
-    const bool packed = !sizes_.empty();
-    const size_t size = packed ? sizes_[row_++] : rowBytes_;
+    const bool packed = !m_sizes.empty();
+    const size_t size = packed ? m_sizes[m_row++] : m_rowBytes;
     // The least economical coder takes twice the row; a damaged size may be anything.
-    ByteReader in = next(std::min(size, 2 * rowBytes_ + 2));
-    at_ = std::min(at_ + size, piece_.size());
-    place_ += int64_t(size);
+    ByteReader in = next(std::min(size, 2 * m_rowBytes + 2));
+    m_at = std::min(m_at + size, m_piece.size());
+    m_place += int64_t(size);
     if (packed)
-        return tvkUnpackBits(in, row, int(rowBytes_)) == tvkOk;
-    in.copy(row, rowBytes_);
+        return tvkUnpackBits(in, row, int(m_rowBytes)) == tvkOk;
+    in.copy(row, m_rowBytes);
     return !in.cut();
 }

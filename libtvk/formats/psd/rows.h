@@ -7,14 +7,14 @@
 class PsdRows {
 public:
     PsdRows(_tvk_iostream_* stream, int64_t place, int rowBytes)
-        : stream_(stream), place_(place), rowBytes_(size_t(rowBytes))
+        : m_stream(stream), m_place(place), m_rowBytes(size_t(rowBytes))
     {
     }
     // Packed rows, with the size of each.
     PsdRows(_tvk_iostream_* stream, int64_t place, int rowBytes, std::vector<uint32_t> sizes)
         : PsdRows(stream, place, rowBytes)
     {
-        sizes_ = std::move(sizes);
+        m_sizes = std::move(sizes);
     }
 
     // False when a part of the row is missing.
@@ -23,12 +23,12 @@ public:
 private:
     ByteReader next(size_t size);
 
-    _tvk_iostream_* stream_;
-    int64_t place_;  // of the next row
-    size_t rowBytes_;
-    std::vector<uint32_t> sizes_;
-    size_t row_ = 0;
-    std::vector<uint8_t> piece_;  // of the file, with the next rows from at_ on
-    size_t at_ = 0;
-    bool ended_ = false;  // the file has
+    _tvk_iostream_* m_stream;
+    int64_t m_place;  // of the next row
+    size_t m_rowBytes;
+    std::vector<uint32_t> m_sizes;
+    size_t m_row = 0;
+    std::vector<uint8_t> m_piece;  // of the file, with the next rows from m_at on
+    size_t m_at = 0;
+    bool m_ended = false;  // the file has
 };

@@ -6,19 +6,19 @@ namespace {
 
 class Channel {
 public:
-    explicit Channel(uint32_t mask) : mask_(mask)
+    explicit Channel(uint32_t mask) : m_mask(mask)
     {
         const int bits = __builtin_popcount(mask), highest = (1 << std::min(bits, 8)) - 1;
-        shift_ = mask ? __builtin_ctz(mask) + std::max(bits - 8, 0) : 0;
+        m_shift = mask ? __builtin_ctz(mask) + std::max(bits - 8, 0) : 0;
         for (int i = 0; i < 256; ++i)
-            levels_[i] = (unsigned char)(mask ? std::min(i, highest) * 255 / highest : 255);
+            m_levels[i] = (unsigned char)(mask ? std::min(i, highest) * 255 / highest : 255);
     }
-    unsigned char level(uint32_t pixel) const { return levels_[(pixel & mask_) >> shift_ & 255]; }
+    unsigned char level(uint32_t pixel) const { return m_levels[(pixel & m_mask) >> m_shift & 255]; }
 
 private:
-    uint32_t mask_;
-    int shift_;
-    unsigned char levels_[256];
+    uint32_t m_mask;
+    int m_shift;
+    unsigned char m_levels[256];
 };
 
 // The flags of rows with such pixels; false when none describe them.

@@ -11,16 +11,16 @@ public:
     static constexpr uint32_t unnamed = UINT32_MAX;
 
     LzwStrings() { clear(); }
-    void clear() { std::fill(std::begin(slots_), std::end(slots_), unnamed); }
+    void clear() { std::fill(std::begin(m_slots), std::end(m_slots), unnamed); }
 
     // The string's slot: unnamed, or with the code in the lowest bits.
     uint32_t& find(uint32_t before, uint32_t last)
     {
         const uint32_t string = before << 8 | last;
         uint32_t at = string * 0x9E3779B1u >> (32 - slotBits);
-        while (slots_[at] != unnamed && slots_[at] >> lzwLongestCode != string)
+        while (m_slots[at] != unnamed && m_slots[at] >> lzwLongestCode != string)
             at = (at + 1) & (slotCount - 1);
-        return slots_[at];
+        return m_slots[at];
     }
     static uint32_t name(uint32_t before, uint32_t last, int code)
     {
@@ -30,5 +30,5 @@ public:
 
 private:
     static const int slotBits = lzwLongestCode + 2, slotCount = 1 << slotBits;
-    uint32_t slots_[slotCount];
+    uint32_t m_slots[slotCount];
 };

@@ -14,21 +14,21 @@ void reverseBits(unsigned char* data, size_t size)
 
 }  // namespace
 
-TiffBlocks::TiffBlocks(_tvk_iostream_* stream, const _tiff_state& tiff) : stream_(stream), tiff_(tiff) {}
+TiffBlocks::TiffBlocks(_tvk_iostream_* stream, const _tiff_state& tiff) : m_stream(stream), m_tiff(tiff) {}
 
 short TiffBlocks::start()
 {
     // Without its byte count a block ends where the next one begins.
-    const std::vector<uint32_t>& counts = tiff_.StripByteCounts;
-    if (counts.size() < tiff_.StripOffsets.size() || std::count(counts.begin(), counts.end(), 0)) {
-        sortedOffsets_ = tiff_.StripOffsets;
-        std::sort(sortedOffsets_.begin(), sortedOffsets_.end());
+    const std::vector<uint32_t>& counts = m_tiff.StripByteCounts;
+    if (counts.size() < m_tiff.StripOffsets.size() || std::count(counts.begin(), counts.end(), 0)) {
+        m_sortedOffsets = m_tiff.StripOffsets;
+        std::sort(m_sortedOffsets.begin(), m_sortedOffsets.end());
     }
-    fax_.Compression = int(tiff_.Compression);
-    fax_.Options = tiff_.T4Options;
-    fax_.Width = tiff_.blockWidth();
-    fax_.RowBytes = (fax_.Width + 7) / 8;
-    if (tiff_.Compression == TiffJpeg && !jpeg_.start({tiff_.JPEGTables.data(), tiff_.JPEGTables.size()}))
+    m_fax.Compression = int(m_tiff.Compression);
+    m_fax.Options = m_tiff.T4Options;
+    m_fax.Width = m_tiff.blockWidth();
+    m_fax.RowBytes = (m_fax.Width + 7) / 8;
+    if (m_tiff.Compression == TiffJpeg && !m_jpeg.start({m_tiff.JPEGTables.data(), m_tiff.JPEGTables.size()}))
         return tvkReadError;
     return tvkOk;
 }
@@ -36,21 +36,21 @@ short TiffBlocks::start()
 size_t TiffBlocks::readAt(uint64_t place, void* to, size_t size)
 {
     // Moving a stream throws its buffer away, and most blocks follow each other.
-    if (position_ != int64_t(place) && fseeko(stream_->File, off_t(place), SEEK_SET))
+    if (m_position != int64_t(place) && fseeko(m_stream->File, off_t(place), SEEK_SET))
         return 0;
-    const size_t read = fread(to, 1, size, stream_->File);
-    position_ = int64_t(place + read);
+    const size_t read = fread(to, 1, size, m_stream->File);
+    m_position = int64_t(place + read);
     return read;
 }
 
 uint64_t TiffBlocks::codedSize(size_t index) const
 {
-    const uint32_t place = tiff_.StripOffsets[index];
-    const uint64_t toEnd = uint64_t(std::max<int64_t>(stream_->Size - place, 0));
-    if (index < tiff_.StripByteCounts.size() && tiff_.StripByteCounts[index] > 0)
-        return std::min<uint64_t>(tiff_.StripByteCounts[index], toEnd);
-    const auto next = std::upper_bound(sortedOffsets_.begin(), sortedOffsets_.end(), place);
-    return next == sortedOffsets_.end() ? toEnd : std::min<uint64_t>(*next - place, toEnd);
+    const uint32_t place = m_tiff.StripOffsets[index];
+    const uint64_t toEnd = uint64_t(std::max<int64_t>(m_stream->Size - place, 0));
+    if (index < m_tiff.StripByteCounts.size() && m_tiff.StripByteCounts[index] > 0)
+        return std::min<uint64_t>(m_tiff.StripByteCounts[index], toEnd);
+    const auto next = std::upper_bound(m_sortedOffsets.begin(), m_sortedOffsets.end(), place);
+    return next == m_sortedOffsets.end() ? toEnd : std::min<uint64_t>(*next - place, toEnd);
 }
 
 TiffCoded TiffBlocks::load(size_t index, size_t decodedSize)
@@ -58,28 +58,28 @@ TiffCoded TiffBlocks::load(size_t index, size_t decodedSize)
     // No coding makes rows so much larger: damaged byte counts would have a file read a thousand times over.
     const uint64_t most = (1 << 16) + 8 * uint64_t(decodedSize);
     const size_t size = size_t(std::min(codedSize(index), most));
-    if (size > room_ || !coded_) {
-        coded_.reset();
-        coded_.reset(tvkPixelsAllock(int64_t(size)));
-        room_ = coded_ ? size : 0;
+    if (size > m_room || !m_coded) {
+        m_coded.reset();
+        m_coded.reset(tvkPixelsAllock(int64_t(size)));
+        m_room = m_coded ? size : 0;
     }
-    if (!coded_) {
-        failure_ = tvkNoMemory;
+    if (!m_coded) {
+        m_failure = tvkNoMemory;
         return {nullptr, 0};
     }
-    const size_t read = readAt(tiff_.StripOffsets[index], coded_.get(), size);
-    if (tiff_.FillOrder == TiffLowBitsFirst && tiff_.Compression != TiffJpeg)
-        reverseBits(coded_.get(), read);
-    return {coded_.get(), read};
+    const size_t read = readAt(m_tiff.StripOffsets[index], m_coded.get(), size);
+    if (m_tiff.FillOrder == TiffLowBitsFirst && m_tiff.Compression != TiffJpeg)
+        reverseBits(m_coded.get(), read);
+    return {m_coded.get(), read};
 }
 
 size_t TiffBlocks::read(size_t index, uint64_t skip, const TiffRoom& room)
 {
-    failure_ = tvkReadError;
+    m_failure = tvkReadError;
     // A writer that was stopped has left 0 for the blocks to come.
-    if (index >= tiff_.StripOffsets.size() || tiff_.StripOffsets[index] == 0)
+    if (index >= m_tiff.StripOffsets.size() || m_tiff.StripOffsets[index] == 0)
         return 0;
-    if (tiff_.Compression == TiffUncompressed)
+    if (m_tiff.Compression == TiffUncompressed)
         return readStored(index, skip, room);
     const TiffCoded coded = load(index, room.size);
     return coded.size ? decode(coded, room) : 0;
@@ -87,8 +87,8 @@ size_t TiffBlocks::read(size_t index, uint64_t skip, const TiffRoom& room)
 
 size_t TiffBlocks::readStored(size_t index, uint64_t skip, const TiffRoom& room)
 {
-    const size_t read = readAt(tiff_.StripOffsets[index] + skip, room.data, room.size);
-    if (tiff_.FillOrder == TiffLowBitsFirst)
+    const size_t read = readAt(m_tiff.StripOffsets[index] + skip, room.data, room.size);
+    if (m_tiff.FillOrder == TiffLowBitsFirst)
         reverseBits(room.data, read);
     return read;
 }
@@ -99,15 +99,15 @@ size_t TiffBlocks::decodeLzw(const TiffCoded& coded, const TiffRoom& room)
         return LzwDecodeCompat(coded, room);
     if (tvkIsTiffLzw(coded))
         return LzwDecode(coded, room);
-    failure_ = tvkDeclined;
+    m_failure = tvkDeclined;
     return 0;
 }
 
 size_t TiffBlocks::decodeFax(const TiffCoded& coded, const TiffRoom& room)
 {
     const int rows = int(room.size / room.rowBytes);
-    const size_t size = size_t(tvkDecodeFax(coded.data, coded.size, room.data, rows, &fax_)) * room.rowBytes;
-    const bool isPlainFax = tiff_.Compression == TiffGroup3 && !(tiff_.T4Options & 1);
+    const size_t size = size_t(tvkDecodeFax(coded.data, coded.size, room.data, rows, &m_fax)) * room.rowBytes;
+    const bool isPlainFax = m_tiff.Compression == TiffGroup3 && !(m_tiff.T4Options & 1);
     if (size == 0 || !isPlainFax)
         return size;
     // Received pages may end before the height that their sender has announced.
@@ -117,7 +117,7 @@ size_t TiffBlocks::decodeFax(const TiffCoded& coded, const TiffRoom& room)
 
 size_t TiffBlocks::decode(const TiffCoded& coded, const TiffRoom& room)
 {
-    switch (tiff_.Compression) {
+    switch (m_tiff.Compression) {
         case TiffCcittRle:
         case TiffGroup3:
         case TiffGroup4:
@@ -125,16 +125,16 @@ size_t TiffBlocks::decode(const TiffCoded& coded, const TiffRoom& room)
         case TiffLzw:
             return decodeLzw(coded, room);
         case TiffJpeg:
-            return jpeg_.decode(coded, room, tiff_.RowsPerStrip, tiff_.Photometric == TiffYCbCr);
+            return m_jpeg.decode(coded, room, m_tiff.RowsPerStrip, m_tiff.Photometric == TiffYCbCr);
         case TiffDeflate:
         case TiffOldDeflate:
-            return inflater_.decode(coded, room);
+            return m_inflater.decode(coded, room);
         case TiffPackBits:
             return TiffUnpackBits(coded, room);
         case TiffThunderscan:
             return ThunderscanDecode(coded, room);
         case TiffSgiLog:
-            return tiff_.Photometric == TiffLogL ? LogL16Decode(coded, room) : LogLuv32Decode(coded, room);
+            return m_tiff.Photometric == TiffLogL ? LogL16Decode(coded, room) : LogLuv32Decode(coded, room);
         case TiffSgiLog24:
             return LogLuv24Decode(coded, room);
         default:

@@ -9,7 +9,7 @@
 class TiffBlocks {
 public:
     TiffBlocks(_tvk_iostream_* stream, const _tiff_state& tiff);
-    ~TiffBlocks() { Fax3Free(&fax_); }
+    ~TiffBlocks() { Fax3Free(&m_fax); }
     TiffBlocks(const TiffBlocks&) = delete;
     TiffBlocks& operator=(const TiffBlocks&) = delete;
 
@@ -19,11 +19,11 @@ public:
     // blocks. Answers how many bytes there were.
     size_t read(size_t index, uint64_t skip, const TiffRoom& room);
     // Why a block had less than it should.
-    short failure() const { return failure_; }
+    short failure() const { return m_failure; }
     // Rows came out whose data are damaged.
-    bool damaged() const { return fax_.Damaged || jpeg_.dataMissing(); }
+    bool damaged() const { return m_fax.Damaged || m_jpeg.dataMissing(); }
     // The same, known for certain.
-    bool checksumFailed() const { return inflater_.damaged(); }
+    bool checksumFailed() const { return m_inflater.damaged(); }
 
 private:
     TiffCoded load(size_t index, size_t decodedSize);
@@ -34,14 +34,14 @@ private:
     size_t decode(const TiffCoded& coded, const TiffRoom& room);
     size_t readAt(uint64_t place, void* to, size_t size);
 
-    _tvk_iostream_* stream_;
-    const _tiff_state& tiff_;
-    int64_t position_ = -1;  // of the stream, when it is known
-    std::vector<uint32_t> sortedOffsets_;
-    PixelBlock coded_;
-    size_t room_ = 0;
-    short failure_ = tvkReadError;
-    FAX3_STATE fax_ = {};
-    TiffInflater inflater_;
-    TiffJpegDecoder jpeg_;
+    _tvk_iostream_* m_stream;
+    const _tiff_state& m_tiff;
+    int64_t m_position = -1;  // of the stream, when it is known
+    std::vector<uint32_t> m_sortedOffsets;
+    PixelBlock m_coded;
+    size_t m_room = 0;
+    short m_failure = tvkReadError;
+    FAX3_STATE m_fax = {};
+    TiffInflater m_inflater;
+    TiffJpegDecoder m_jpeg;
 };

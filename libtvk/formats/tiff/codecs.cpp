@@ -7,11 +7,11 @@
 
 #include "libtvk/core/module.h"
 
-TiffInflater::TiffInflater() : unpacker_(libdeflate_alloc_decompressor()) {}
+TiffInflater::TiffInflater() : m_unpacker(libdeflate_alloc_decompressor()) {}
 
 TiffInflater::~TiffInflater()
 {
-    libdeflate_free_decompressor(unpacker_);
+    libdeflate_free_decompressor(m_unpacker);
 }
 
 // For what libdeflate refuses: data that end early, are damaged or hold more rows than the strip has.
@@ -27,23 +27,23 @@ size_t TiffInflater::inflatePart(const TiffCoded& coded, const TiffRoom& room)
     int state = inflate(&stream, Z_SYNC_FLUSH);
     const size_t size = room.size - stream.avail_out;
     // Most damage shows only in the checksum, behind the rows that are not wanted.
-    unwantedLeft_ += int64_t(size);
+    m_unwantedLeft += int64_t(size);
     unsigned char unwanted[1 << 14];
-    while (state == Z_OK && stream.avail_out == 0 && unwantedLeft_ > 0) {
+    while (state == Z_OK && stream.avail_out == 0 && m_unwantedLeft > 0) {
         stream.next_out = unwanted;
         stream.avail_out = sizeof unwanted;
         state = inflate(&stream, Z_SYNC_FLUSH);
-        unwantedLeft_ -= int64_t(sizeof unwanted - stream.avail_out);
+        m_unwantedLeft -= int64_t(sizeof unwanted - stream.avail_out);
     }
-    damaged_ |= state == Z_DATA_ERROR;
+    m_damaged |= state == Z_DATA_ERROR;
     inflateEnd(&stream);
     return size;
 }
 
 size_t TiffInflater::decode(const TiffCoded& coded, const TiffRoom& room)
 {
-    if (unpacker_ && libdeflate_zlib_decompress(unpacker_, coded.data, coded.size, room.data, room.size,
-                                                nullptr) == LIBDEFLATE_SUCCESS)
+    if (m_unpacker && libdeflate_zlib_decompress(m_unpacker, coded.data, coded.size, room.data, room.size,
+                                                 nullptr) == LIBDEFLATE_SUCCESS)
         return room.size;
     return inflatePart(coded, room);
 }

@@ -40,14 +40,15 @@ public:
     TiffInflater& operator=(const TiffInflater&) = delete;
 
     size_t decode(const TiffCoded& coded, const TiffRoom& room);
-    bool damaged() const { return damaged_; }
+    bool damaged() const { return m_damaged; }
 
 private:
     size_t inflatePart(const TiffCoded& coded, const TiffRoom& room);
 
-    libdeflate_decompressor* unpacker_;
-    int64_t unwantedLeft_ = 1 << 24;  // bytes, of the page: a small file can claim any number of surplus rows
-    bool damaged_ = false;
+    libdeflate_decompressor* m_unpacker;
+    int64_t m_unwantedLeft =
+        1 << 24;  // bytes, of the page: a small file can claim any number of surplus rows
+    bool m_damaged = false;
 };
 
 size_t TiffUnpackBits(const TiffCoded& coded, const TiffRoom& room);
@@ -62,8 +63,8 @@ public:
     bool start(const TiffCoded& tables);
     // Nothing when the picture has rows of another size, or more than mostRows.
     size_t decode(const TiffCoded& coded, const TiffRoom& room, int mostRows, bool isYCbCr);
-    bool dataMissing() const { return decoder_.dataMissing(); }
+    bool dataMissing() const { return m_decoder.dataMissing(); }
 
 private:
-    JpegDecoder decoder_;
+    JpegDecoder m_decoder;
 };

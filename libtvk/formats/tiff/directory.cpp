@@ -16,22 +16,22 @@ bool isWholeNumber(int type)
 
 short TiffDirectory::read(uint32_t place)
 {
-    fields_.clear();
+    m_fields.clear();
     unsigned char count[2];
-    if (fseeko(stream_->File, place, SEEK_SET) ||
-        fread(count, 1, sizeof count, stream_->File) != sizeof count)
+    if (fseeko(m_stream->File, place, SEEK_SET) ||
+        fread(count, 1, sizeof count, m_stream->File) != sizeof count)
         return tvkReadError;
-    ByteReader entries(stream_, order_.get(count, 2) * fieldSize);
-    bool sound = entries.size() == order_.get(count, 2) * fieldSize;
-    fields_.resize(entries.size() / fieldSize);
-    for (TiffField& field : fields_) {
+    ByteReader entries(m_stream, m_order.get(count, 2) * fieldSize);
+    bool sound = entries.size() == m_order.get(count, 2) * fieldSize;
+    m_fields.resize(entries.size() / fieldSize);
+    for (TiffField& field : m_fields) {
         const unsigned char* const entry = entries.take(fieldSize);
-        field.tag = uint16_t(order_.get(entry, 2));
-        field.type = uint16_t(order_.get(entry + 2, 2));
-        field.count = order_.get(entry + 4, 4);
+        field.tag = uint16_t(m_order.get(entry, 2));
+        field.type = uint16_t(m_order.get(entry + 2, 2));
+        field.count = m_order.get(entry + 4, 4);
         std::copy(entry + 8, entry + fieldSize, field.value);
         // A value behind the file's end is merely absent.
-        if (field.count >= uint64_t(stream_->Size) && order_.get(field.value, 4) <= stream_->Size)
+        if (field.count >= uint64_t(m_stream->Size) && m_order.get(field.value, 4) <= m_stream->Size)
             sound = false;
     }
     return sound ? tvkOk : tvkReadError;
@@ -39,7 +39,7 @@ short TiffDirectory::read(uint32_t place)
 
 const TiffField* TiffDirectory::find(int tag) const
 {
-    for (const TiffField& field : fields_)
+    for (const TiffField& field : m_fields)
         if (field.tag == tag)
             return &field;
     return nullptr;
@@ -61,7 +61,7 @@ std::vector<uint32_t> TiffDirectory::numbers(int tag, size_t most) const
     const std::vector<unsigned char> bytes = data(*field, values.size() * width);
     values.resize(bytes.size() / width);
     for (size_t i = 0; i < values.size(); ++i)
-        values[i] = order_.get(&bytes[i * width], width);
+        values[i] = m_order.get(&bytes[i * width], width);
     return values;
 }
 
@@ -73,7 +73,7 @@ double TiffDirectory::ratio(int tag, size_t index) const
     const std::vector<unsigned char> bytes = data(*field, (index + 1) * 8);
     if (bytes.empty())
         return 0;
-    const uint32_t above = order_.get(&bytes[index * 8], 4), below = order_.get(&bytes[index * 8 + 4], 4);
+    const uint32_t above = m_order.get(&bytes[index * 8], 4), below = m_order.get(&bytes[index * 8 + 4], 4);
     return below ? double(above) / below : 0;
 }
 
@@ -92,12 +92,12 @@ std::vector<unsigned char> TiffDirectory::data(const TiffField& field, uint64_t 
 {
     if (field.size() <= sizeof field.value)
         return std::vector<unsigned char>(field.value, field.value + size);
-    const uint32_t place = order_.get(field.value, 4);
-    if (place > stream_->Size || size > uint64_t(stream_->Size) - place)
+    const uint32_t place = m_order.get(field.value, 4);
+    if (place > m_stream->Size || size > uint64_t(m_stream->Size) - place)
         return {};
     std::vector<unsigned char> bytes(static_cast<size_t>(size));
-    if (fseeko(stream_->File, place, SEEK_SET) ||
-        fread(bytes.data(), 1, bytes.size(), stream_->File) != bytes.size())
+    if (fseeko(m_stream->File, place, SEEK_SET) ||
+        fread(bytes.data(), 1, bytes.size(), m_stream->File) != bytes.size())
         return {};
     return bytes;
 }

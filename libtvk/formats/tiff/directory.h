@@ -15,12 +15,12 @@ struct TiffField {
 
 class TiffDirectory {
 public:
-    TiffDirectory(_tvk_iostream_* stream, bool bigEndian) : stream_(stream), order_{bigEndian} {}
+    TiffDirectory(_tvk_iostream_* stream, bool bigEndian) : m_stream(stream), m_order{bigEndian} {}
 
     // tvkReadError when the directory is damaged or the file ends in it. What fields it has are kept.
     short read(uint32_t place);
 
-    const std::vector<TiffField>& fields() const { return fields_; }
+    const std::vector<TiffField>& fields() const { return m_fields; }
     const TiffField* find(int tag) const;  // null when absent
     // The first value, when the tag is there and holds whole numbers.
     uint32_t number(int tag, uint32_t otherwise) const;
@@ -31,12 +31,12 @@ public:
     std::vector<unsigned char> data(const TiffField& field) const;
     std::vector<unsigned char> data(int tag) const;
 
-    bool bigEndian() const { return order_.bigEndian; }
+    bool bigEndian() const { return m_order.bigEndian; }
 
 private:
     std::vector<unsigned char> data(const TiffField& field, uint64_t size) const;
 
-    _tvk_iostream_* stream_;
-    ExifOrder order_;
-    std::vector<TiffField> fields_;
+    _tvk_iostream_* m_stream;
+    ExifOrder m_order;
+    std::vector<TiffField> m_fields;
 };

@@ -19,8 +19,8 @@ void setColours(jpeg_decompress_struct* jpeg, bool isYCbCr)
 
 bool TiffJpegDecoder::start(const TiffCoded& tables)
 {
-    jpeg_decompress_struct& jpeg = decoder_.jpeg;
-    return tables.size == 0 || decoder_.run([&] {
+    jpeg_decompress_struct& jpeg = m_decoder.jpeg;
+    return tables.size == 0 || m_decoder.run([&] {
         jpeg_mem_src(&jpeg, tables.data, tables.size);
         jpeg_read_header(&jpeg, FALSE);
     });
@@ -28,9 +28,9 @@ bool TiffJpegDecoder::start(const TiffCoded& tables)
 
 size_t TiffJpegDecoder::decode(const TiffCoded& coded, const TiffRoom& room, int mostRows, bool isYCbCr)
 {
-    jpeg_decompress_struct& jpeg = decoder_.jpeg;
+    jpeg_decompress_struct& jpeg = m_decoder.jpeg;
     const int rows = int(room.size / room.rowBytes);
-    const bool read = decoder_.run([&] {
+    const bool read = m_decoder.run([&] {
         jpeg_mem_src(&jpeg, coded.data, coded.size);
         jpeg_read_header(&jpeg, TRUE);
         setColours(&jpeg, isYCbCr);
@@ -40,12 +40,12 @@ size_t TiffJpegDecoder::decode(const TiffCoded& coded, const TiffRoom& room, int
     const bool fits = read && int(jpeg.output_width) == room.pixels && height >= rows && height <= mostRows &&
                       size_t(jpeg.output_components) * jpeg.output_width == room.rowBytes;
     size_t done = 0;
-    if (fits && decoder_.run([&] { jpeg_start_decompress(&jpeg); })) {
-        decoder_.readRows(room.data, room.rowBytes, rows);
+    if (fits && m_decoder.run([&] { jpeg_start_decompress(&jpeg); })) {
+        m_decoder.readRows(room.data, room.rowBytes, rows);
         done = jpeg.output_scanline;
         if (rows == height)  // coded data that are left over tell of damage
-            decoder_.run([&] { jpeg_consume_input(&jpeg); });
+            m_decoder.run([&] { jpeg_consume_input(&jpeg); });
     }
-    decoder_.run([&] { jpeg_abort_decompress(&jpeg); });
+    m_decoder.run([&] { jpeg_abort_decompress(&jpeg); });
     return done * room.rowBytes;
 }

@@ -15,23 +15,23 @@ const int leastWidth = 9, mostWidth = 12;
 template <bool lowBitsFirst>
 class CodeReader {
 public:
-    explicit CodeReader(const TiffCoded& coded) : at_(coded.data), end_(coded.data + coded.size) {}
+    explicit CodeReader(const TiffCoded& coded) : m_at(coded.data), m_end(coded.data + coded.size) {}
 
     int take(int width)  // -1 at the end
     {
-        if (count_ < width) {
+        if (m_count < width) {
             refill();
-            if (count_ < width)
+            if (m_count < width)
                 return -1;
         }
-        count_ -= width;
+        m_count -= width;
         int code;
         if (lowBitsFirst) {
-            code = int(bits_ & ((1u << width) - 1));
-            bits_ >>= width;
+            code = int(m_bits & ((1u << width) - 1));
+            m_bits >>= width;
         } else {
-            code = int(bits_ >> (64 - width));
-            bits_ <<= width;
+            code = int(m_bits >> (64 - width));
+            m_bits <<= width;
         }
         return code;
     }
@@ -39,23 +39,23 @@ public:
 private:
     void refill()
     {
-        if (end_ - at_ >= 8) {
+        if (m_end - m_at >= 8) {
             uint64_t next;
-            memcpy(&next, at_, 8);
-            bits_ |= lowBitsFirst ? next << count_ : __builtin_bswap64(next) >> count_;
-            at_ += (63 - count_) >> 3;
-            count_ |= 56;
+            memcpy(&next, m_at, 8);
+            m_bits |= lowBitsFirst ? next << m_count : __builtin_bswap64(next) >> m_count;
+            m_at += (63 - m_count) >> 3;
+            m_count |= 56;
             return;
         }
-        for (; count_ <= 56 && at_ < end_; count_ += 8) {
-            const uint64_t byte = *at_++;
-            bits_ |= lowBitsFirst ? byte << count_ : byte << (56 - count_);
+        for (; m_count <= 56 && m_at < m_end; m_count += 8) {
+            const uint64_t byte = *m_at++;
+            m_bits |= lowBitsFirst ? byte << m_count : byte << (56 - m_count);
         }
     }
 
-    const unsigned char *at_, *end_;
-    uint64_t bits_ = 0;
-    int count_ = 0;
+    const unsigned char *m_at, *m_end;
+    uint64_t m_bits = 0;
+    int m_count = 0;
 };
 
 // Most strings are short. What is written behind them is overwritten by the next ones.

@@ -11,43 +11,43 @@ const int mostFields = 20000;
 
 class Chain {
 public:
-    Chain(_tvk_iostream_* stream, bool bigEndian) : stream_(stream), order_{bigEndian} {}
+    Chain(_tvk_iostream_* stream, bool bigEndian) : m_stream(stream), m_order{bigEndian} {}
 
     // Moves to the directory; false at the end of the chain, which damaged files may tie to a ring or lead
     // through the same bytes again and again.
     bool moveTo(uint32_t place)
     {
-        if (place == 0 || !seen_.insert(place).second || !read(place, 2, &fields_) || fields_ > mostFields)
+        if (place == 0 || !m_seen.insert(place).second || !read(place, 2, &m_fields) || m_fields > mostFields)
             return false;
-        size_ += 12 * int64_t(fields_);
-        if (size_ > stream_->Size)
+        m_size += 12 * int64_t(m_fields);
+        if (m_size > m_stream->Size)
             return false;
-        place_ = place;
+        m_place = place;
         return true;
     }
     uint32_t next()
     {
         uint32_t place = 0;
-        return read(int64_t(place_) + 2 + 12 * int64_t(fields_), 4, &place) ? place : 0;
+        return read(int64_t(m_place) + 2 + 12 * int64_t(m_fields), 4, &place) ? place : 0;
     }
-    uint32_t place() const { return place_; }
+    uint32_t place() const { return m_place; }
 
 private:
     bool read(int64_t place, int size, uint32_t* value)
     {
         unsigned char bytes[4];
-        if (fseeko(stream_->File, place, SEEK_SET) ||
-            fread(bytes, 1, size_t(size), stream_->File) != size_t(size))
+        if (fseeko(m_stream->File, place, SEEK_SET) ||
+            fread(bytes, 1, size_t(size), m_stream->File) != size_t(size))
             return false;
-        *value = order_.get(bytes, size);
+        *value = m_order.get(bytes, size);
         return true;
     }
 
-    _tvk_iostream_* stream_;
-    ExifOrder order_;
-    std::set<uint32_t> seen_;
-    uint32_t place_ = 0, fields_ = 0;
-    int64_t size_ = 0;  // of all directories so far
+    _tvk_iostream_* m_stream;
+    ExifOrder m_order;
+    std::set<uint32_t> m_seen;
+    uint32_t m_place = 0, m_fields = 0;
+    int64_t m_size = 0;  // of all directories so far
 };
 
 // Of an LSM file; 0 for others.

@@ -19,83 +19,83 @@ class PageReader {
 public:
     PageReader(_tvk_iostream_* stream, const _tiff_state& tiff, const TiffSamples& samples,
                _ld_fileio* context, const _ld_info& info)
-        : tiff_(tiff), samples_(samples), context_(context), info_(info), blocks_(stream, tiff)
+        : m_tiff(tiff), m_samples(samples), m_context(context), m_info(info), m_blocks(stream, tiff)
     {
     }
 
     short read()
     {
-        if (const short failure = blocks_.start())
+        if (const short failure = m_blocks.start())
             return failure;
         if (!makeRoom())
             return tvkNoMemory;
         if (showsAllContrast())
             eachPiece(&PageReader::findLevels);
         const short result = eachPiece(&PageReader::deliver);
-        if (blocks_.damaged())
-            context_->PictureFlags |= tvkPictureIncomplete;
-        return result == tvkOk && blocks_.checksumFailed() ? short(tvkReadError) : result;
+        if (m_blocks.damaged())
+            m_context->PictureFlags |= tvkPictureIncomplete;
+        return result == tvkOk && m_blocks.checksumFailed() ? short(tvkReadError) : result;
     }
 
 private:
-    bool storesYCbCr() const { return tiff_.Photometric == TiffYCbCr && tiff_.Compression != TiffJpeg; }
+    bool storesYCbCr() const { return m_tiff.Photometric == TiffYCbCr && m_tiff.Compression != TiffJpeg; }
 
     // Instruments often use a small part of the range.
     bool showsAllContrast() const
     {
-        const bool fine = samples_.bits == 16 || (samples_.bits == 32 && samples_.isFloat);
-        if (!fine || tiff_.Compression != TiffUncompressed || tiff_.SamplesPerPixel > 1)
+        const bool fine = m_samples.bits == 16 || (m_samples.bits == 32 && m_samples.isFloat);
+        if (!fine || m_tiff.Compression != TiffUncompressed || m_tiff.SamplesPerPixel > 1)
             return false;
-        return tiff_.StackFlag ||
-               (tiff_.Photometric == TiffBlackIsZero && !tiff_.TileWidth && !tiff_.MaxSampleValue);
+        return m_tiff.StackFlag ||
+               (m_tiff.Photometric == TiffBlackIsZero && !m_tiff.TileWidth && !m_tiff.MaxSampleValue);
     }
 
     bool makeRoom()
     {
-        const int width = tiff_.blockWidth();
-        rowBytes_ = (int64_t(width) * samples_.step * samples_.bits + 7) / 8;
-        pieceRows_ = std::min(tiff_.RowsPerStrip, info_.Height);
-        if (tiff_.Compression == TiffUncompressed)
-            pieceRows_ = int(std::min<int64_t>(pieceRows_, std::max<int64_t>(pieceBytes / rowBytes_, 1)));
-        if (rowBytes_ > tvkMemoryLimit)
+        const int width = m_tiff.blockWidth();
+        m_rowBytes = (int64_t(width) * m_samples.step * m_samples.bits + 7) / 8;
+        m_pieceRows = std::min(m_tiff.RowsPerStrip, m_info.Height);
+        if (m_tiff.Compression == TiffUncompressed)
+            m_pieceRows = int(std::min<int64_t>(m_pieceRows, std::max<int64_t>(pieceBytes / m_rowBytes, 1)));
+        if (m_rowBytes > tvkMemoryLimit)
             return false;
         if (storesYCbCr()) {
-            pieceRows_ = (pieceRows_ + tiff_.YCbCr.down - 1) / tiff_.YCbCr.down * tiff_.YCbCr.down;
-            colourBytes_ = (int64_t(tiff_.YCbCr.samplesInRow(width)) * tiff_.BitsPerSample + 7) / 8;
-            colours_.reset(tvkPixelsAllock(colourBytes_ * (pieceRows_ / tiff_.YCbCr.down)));
-            if (!colours_)
+            m_pieceRows = (m_pieceRows + m_tiff.YCbCr.down - 1) / m_tiff.YCbCr.down * m_tiff.YCbCr.down;
+            m_colourBytes = (int64_t(m_tiff.YCbCr.samplesInRow(width)) * m_tiff.BitsPerSample + 7) / 8;
+            m_colours.reset(tvkPixelsAllock(m_colourBytes * (m_pieceRows / m_tiff.YCbCr.down)));
+            if (!m_colours)
                 return false;
         }
-        if (samples_.separate)
-            planes_ = 1 + *std::max_element(samples_.places, samples_.places + samples_.channels);
-        planeBytes_ = rowBytes_ * pieceRows_;
+        if (m_samples.separate)
+            m_planes = 1 + *std::max_element(m_samples.places, m_samples.places + m_samples.channels);
+        m_planeBytes = m_rowBytes * m_pieceRows;
         size_t step;
-        inPlace_ = placeOf(&step) && int64_t(step) == rowBytes_;
-        if (!inPlace_ && planeBytes_ <= tvkMemoryLimit)
-            rows_.reset(tvkPixelsAllock(planeBytes_ * planes_));
-        return inPlace_ || rows_;
+        m_inPlace = placeOf(&step) && int64_t(step) == m_rowBytes;
+        if (!m_inPlace && m_planeBytes <= tvkMemoryLimit)
+            m_rows.reset(tvkPixelsAllock(m_planeBytes * m_planes));
+        return m_inPlace || m_rows;
     }
 
     // The bitmap's next row when it takes stored rows as they are, else null.
     unsigned char* placeOf(size_t* step) const
     {
-        const bool same = samples_.bits == 8 && samples_.isWhole() && !samples_.alphaMultiplied &&
-                          !tiff_.TileWidth && !storesYCbCr();
-        unsigned char* const place = same ? tvkRowPlace(context_, step) : nullptr;
-        return place == info_.Buffer ? nullptr : place;
+        const bool same = m_samples.bits == 8 && m_samples.isWhole() && !m_samples.alphaMultiplied &&
+                          !m_tiff.TileWidth && !storesYCbCr();
+        unsigned char* const place = same ? tvkRowPlace(m_context, step) : nullptr;
+        return place == m_info.Buffer ? nullptr : place;
     }
 
     short eachPiece(short (PageReader::*use)(const Piece&))
     {
-        const int width = tiff_.blockWidth();
+        const int width = m_tiff.blockWidth();
         Piece piece = {};
-        for (int top = 0; top < info_.Height; top += tiff_.RowsPerStrip) {
-            const int rows = std::min(tiff_.RowsPerStrip, info_.Height - top);
-            for (piece.x = 0; piece.x < info_.Width; piece.x += width, ++piece.block) {
-                piece.pixels = std::min(width, info_.Width - piece.x);
-                for (piece.firstRow = 0; piece.firstRow < rows; piece.firstRow += pieceRows_) {
+        for (int top = 0; top < m_info.Height; top += m_tiff.RowsPerStrip) {
+            const int rows = std::min(m_tiff.RowsPerStrip, m_info.Height - top);
+            for (piece.x = 0; piece.x < m_info.Width; piece.x += width, ++piece.block) {
+                piece.pixels = std::min(width, m_info.Width - piece.x);
+                for (piece.firstRow = 0; piece.firstRow < rows; piece.firstRow += m_pieceRows) {
                     piece.y = top + piece.firstRow;
-                    piece.rows = std::min(pieceRows_, rows - piece.firstRow);
+                    piece.rows = std::min(m_pieceRows, rows - piece.firstRow);
                     if (const short stop = (this->*use)(piece))
                         return stop;
                 }
@@ -106,8 +106,8 @@ private:
 
     size_t blocksPerPlane() const
     {
-        const int width = tiff_.blockWidth(), height = tiff_.RowsPerStrip;
-        return size_t((info_.Width + width - 1) / width) * size_t((info_.Height + height - 1) / height);
+        const int width = m_tiff.blockWidth(), height = m_tiff.RowsPerStrip;
+        return size_t((m_info.Width + width - 1) / width) * size_t((m_info.Height + height - 1) / height);
     }
 
     // Answers how many rows there are.
@@ -116,15 +116,15 @@ private:
         if (storesYCbCr())
             return decodeYCbCr(piece, rows);
         int whole = piece.rows;
-        for (int plane = 0; plane < planes_; ++plane) {
-            unsigned char* const first = rows + plane * planeBytes_;
-            const TiffRoom room = {first, size_t(rowBytes_ * piece.rows), size_t(rowBytes_),
-                                   tiff_.blockWidth()};
-            const size_t bytes = blocks_.read(piece.block + size_t(plane) * blocksPerPlane(),
-                                              uint64_t(piece.firstRow) * uint64_t(rowBytes_), room);
+        for (int plane = 0; plane < m_planes; ++plane) {
+            unsigned char* const first = rows + plane * m_planeBytes;
+            const TiffRoom room = {first, size_t(m_rowBytes * piece.rows), size_t(m_rowBytes),
+                                   m_tiff.blockWidth()};
+            const size_t bytes = m_blocks.read(piece.block + size_t(plane) * blocksPerPlane(),
+                                               uint64_t(piece.firstRow) * uint64_t(m_rowBytes), room);
             whole = std::min(whole, int(bytes / room.rowBytes));
             for (int y = 0; y < whole; ++y)
-                TiffApplyPredictor(first + y * rowBytes_, room.rowBytes, samples_);
+                TiffApplyPredictor(first + y * m_rowBytes, room.rowBytes, m_samples);
         }
         return whole;
     }
@@ -132,16 +132,16 @@ private:
     // The last blocks may reach below the picture.
     int decodeYCbCr(const Piece& piece, unsigned char* rows)
     {
-        const int down = tiff_.YCbCr.down;
-        const size_t size = size_t(colourBytes_ * ((piece.rows + down - 1) / down));
-        const TiffRoom room = {colours_.get(), size, size, tiff_.blockWidth()};
+        const int down = m_tiff.YCbCr.down;
+        const size_t size = size_t(m_colourBytes * ((piece.rows + down - 1) / down));
+        const TiffRoom room = {m_colours.get(), size, size, m_tiff.blockWidth()};
         const size_t bytes =
-            blocks_.read(piece.block, uint64_t(piece.firstRow / down) * uint64_t(colourBytes_), room);
-        const int whole = int(bytes / size_t(colourBytes_));
+            m_blocks.read(piece.block, uint64_t(piece.firstRow / down) * uint64_t(m_colourBytes), room);
+        const int whole = int(bytes / size_t(m_colourBytes));
         for (int i = 0; i < whole; ++i) {
-            unsigned char* const blocks = room.data + i * colourBytes_;
+            unsigned char* const blocks = room.data + i * m_colourBytes;
             finishColours(blocks);
-            TiffYCbCrToRgb(blocks, rows + i * down * rowBytes_, room.pixels, tiff_.YCbCr);
+            TiffYCbCrToRgb(blocks, rows + i * down * m_rowBytes, room.pixels, m_tiff.YCbCr);
         }
         return std::min(whole * down, piece.rows);
     }
@@ -149,62 +149,62 @@ private:
     // Makes one row of blocks plain bytes.
     void finishColours(unsigned char* blocks) const
     {
-        TiffSamples stored = samples_;
-        stored.bits = tiff_.BitsPerSample;
-        stored.bigEndian = tiff_.BigEndian;
-        stored.predictor = tiff_.Predictor;
+        TiffSamples stored = m_samples;
+        stored.bits = m_tiff.BitsPerSample;
+        stored.bigEndian = m_tiff.BigEndian;
+        stored.predictor = m_tiff.Predictor;
         const int64_t part =
-            colourBytes_ / tiff_.YCbCr.down;  // the predictor starts again for each pixel row
-        for (int i = 0; i < tiff_.YCbCr.down; ++i)
+            m_colourBytes / m_tiff.YCbCr.down;  // the predictor starts again for each pixel row
+        for (int i = 0; i < m_tiff.YCbCr.down; ++i)
             TiffApplyPredictor(blocks + i * part, size_t(part), stored);
         if (stored.bits == 16)
-            for (int64_t i = 0; i < colourBytes_ / 2; ++i)
+            for (int64_t i = 0; i < m_colourBytes / 2; ++i)
                 blocks[i] = blocks[2 * i + 1];
     }
 
     short findLevels(const Piece& piece)
     {
-        const int rows = decode(piece, rows_.get());
+        const int rows = decode(piece, m_rows.get());
         for (int y = 0; y < rows; ++y)
-            tvkFindTiffLevels(&rows_[size_t(y * rowBytes_)], piece.pixels, samples_, &levels_);
+            tvkFindTiffLevels(&m_rows[size_t(y * m_rowBytes)], piece.pixels, m_samples, &m_levels);
         return tvkOk;
     }
 
     short deliver(const Piece& piece)
     {
         size_t step;
-        unsigned char* const rows = inPlace_ ? placeOf(&step) : rows_.get();
+        unsigned char* const rows = m_inPlace ? placeOf(&step) : m_rows.get();
         const int whole = decode(piece, rows);
         for (int y = 0; y < whole; ++y)
-            if (const short stop = deliverRow(piece, y, rows + y * rowBytes_))
+            if (const short stop = deliverRow(piece, y, rows + y * m_rowBytes))
                 return stop;
-        return whole < piece.rows ? blocks_.failure() : short(tvkOk);
+        return whole < piece.rows ? m_blocks.failure() : short(tvkOk);
     }
 
     short deliverRow(const Piece& piece, int y, const unsigned char* row)
     {
         size_t step;
-        unsigned char* const to = tiff_.TileWidth ? info_.Buffer : tvkRowPlace(context_, &step);
-        if (!inPlace_)
-            tvkConvertTiffRow(row, size_t(planeBytes_), to, piece.pixels, samples_, levels_);
-        if (tiff_.TileWidth)
-            return ReadTiledBlock(context_, -1, piece.y + y, 1, piece.x, piece.pixels);
-        return ReadBlock(context_, -1, -1, 1);
+        unsigned char* const to = m_tiff.TileWidth ? m_info.Buffer : tvkRowPlace(m_context, &step);
+        if (!m_inPlace)
+            tvkConvertTiffRow(row, size_t(m_planeBytes), to, piece.pixels, m_samples, m_levels);
+        if (m_tiff.TileWidth)
+            return ReadTiledBlock(m_context, -1, piece.y + y, 1, piece.x, piece.pixels);
+        return ReadBlock(m_context, -1, -1, 1);
     }
 
-    const _tiff_state& tiff_;
-    const TiffSamples& samples_;
-    _ld_fileio* const context_;
-    const _ld_info& info_;
-    TiffBlocks blocks_;
-    TiffLevels levels_ = {};
+    const _tiff_state& m_tiff;
+    const TiffSamples& m_samples;
+    _ld_fileio* const m_context;
+    const _ld_info& m_info;
+    TiffBlocks m_blocks;
+    TiffLevels m_levels = {};
 
-    int pieceRows_ = 0, planes_ = 1;
-    int64_t rowBytes_ = 0, planeBytes_ = 0;
-    bool inPlace_ = false;  // rows are decoded into the bitmap
-    PixelBlock rows_;
-    int64_t colourBytes_ = 0;  // one row of blocks with shared colours
-    PixelBlock colours_;
+    int m_pieceRows = 0, m_planes = 1;
+    int64_t m_rowBytes = 0, m_planeBytes = 0;
+    bool m_inPlace = false;  // rows are decoded into the bitmap
+    PixelBlock m_rows;
+    int64_t m_colourBytes = 0;  // one row of blocks with shared colours
+    PixelBlock m_colours;
 };
 
 }  // namespace

@@ -11,39 +11,39 @@ namespace {
 class PlainCoder : public TiffStripCoder {
 public:
     PlainCoder(const _tiff_writer& page, _tvk_iostream_* stream)
-        : rowBytes_(size_t(page.StripRowBytes)), stream_(stream)
+        : m_rowBytes(size_t(page.StripRowBytes)), m_stream(stream)
     {
     }
 
     short add(unsigned char* rows, int count) override
     {
-        const size_t size = rowBytes_ * size_t(count);
-        return fwrite(rows, 1, size, stream_->File) == size ? tvkOk : tvkWriteError;
+        const size_t size = m_rowBytes * size_t(count);
+        return fwrite(rows, 1, size, m_stream->File) == size ? tvkOk : tvkWriteError;
     }
 
 private:
-    const size_t rowBytes_;
-    _tvk_iostream_* const stream_;
+    const size_t m_rowBytes;
+    _tvk_iostream_* const m_stream;
 };
 
 class PackBitsCoder : public TiffStripCoder {
 public:
     PackBitsCoder(const _tiff_writer& page, _tvk_iostream_* stream)
-        : rowBytes_(page.StripRowBytes), stream_(stream)
+        : m_rowBytes(page.StripRowBytes), m_stream(stream)
     {
     }
 
     short add(unsigned char* rows, int count) override
     {
-        for (int i = 0; i < count; ++i, rows += rowBytes_)
-            if (const short failure = PlanePackbits(stream_, rows, rowBytes_, nullptr))
+        for (int i = 0; i < count; ++i, rows += m_rowBytes)
+            if (const short failure = PlanePackbits(m_stream, rows, m_rowBytes, nullptr))
                 return failure;
         return tvkOk;
     }
 
 private:
-    const int rowBytes_;
-    _tvk_iostream_* const stream_;
+    const int m_rowBytes;
+    _tvk_iostream_* const m_stream;
 };
 
 struct CompressorRelease {
@@ -53,82 +53,82 @@ struct CompressorRelease {
 class DeflateCoder : public TiffStripCoder {
 public:
     DeflateCoder(const _tiff_writer& page, _tvk_iostream_* stream)
-        : rowBytes_(size_t(page.StripRowBytes)),
-          packer_(libdeflate_alloc_compressor(usualLevel)),
-          most_(libdeflate_zlib_compress_bound(packer_.get(), rowBytes_ * size_t(page.RowsPerStrip))),
-          packed_(tvkPixelsAllock(int64_t(most_))),
-          stream_(stream)
+        : m_rowBytes(size_t(page.StripRowBytes)),
+          m_packer(libdeflate_alloc_compressor(usualLevel)),
+          m_most(libdeflate_zlib_compress_bound(m_packer.get(), m_rowBytes * size_t(page.RowsPerStrip))),
+          m_packed(tvkPixelsAllock(int64_t(m_most))),
+          m_stream(stream)
     {
         // A strip that arrives in one piece needs no copy.
         if (page.RowsPerStrip > page.RowsPerBlock)
-            strip_.reset(tvkPixelsAllock(int64_t(rowBytes_) * page.RowsPerStrip));
-        ready_ = packer_ && packed_ && (strip_ || page.RowsPerStrip <= page.RowsPerBlock);
+            m_strip.reset(tvkPixelsAllock(int64_t(m_rowBytes) * page.RowsPerStrip));
+        m_ready = m_packer && m_packed && (m_strip || page.RowsPerStrip <= page.RowsPerBlock);
     }
 
     short start(int) override
     {
-        size_ = 0;
-        return ready_ ? tvkOk : tvkNoMemory;
+        m_size = 0;
+        return m_ready ? tvkOk : tvkNoMemory;
     }
     short add(unsigned char* rows, int count) override
     {
-        const size_t size = rowBytes_ * size_t(count);
-        whole_ = strip_ ? strip_.get() : rows;
-        if (strip_)
-            memcpy(&strip_[size_], rows, size);
-        size_ += size;
+        const size_t size = m_rowBytes * size_t(count);
+        m_whole = m_strip ? m_strip.get() : rows;
+        if (m_strip)
+            memcpy(&m_strip[m_size], rows, size);
+        m_size += size;
         return tvkOk;
     }
     short finish() override
     {
-        const size_t size = libdeflate_zlib_compress(packer_.get(), whole_, size_, packed_.get(), most_);
-        return size > 0 && fwrite(packed_.get(), 1, size, stream_->File) == size ? tvkOk : tvkWriteError;
+        const size_t size = libdeflate_zlib_compress(m_packer.get(), m_whole, m_size, m_packed.get(), m_most);
+        return size > 0 && fwrite(m_packed.get(), 1, size, m_stream->File) == size ? tvkOk : tvkWriteError;
     }
 
 private:
     static constexpr int usualLevel = 6;
 
-    const size_t rowBytes_;
-    const std::unique_ptr<libdeflate_compressor, CompressorRelease> packer_;
-    const size_t most_;
-    const PixelBlock packed_;
-    PixelBlock strip_;
-    const unsigned char* whole_ = nullptr;
-    size_t size_ = 0;
-    bool ready_;
-    _tvk_iostream_* const stream_;
+    const size_t m_rowBytes;
+    const std::unique_ptr<libdeflate_compressor, CompressorRelease> m_packer;
+    const size_t m_most;
+    const PixelBlock m_packed;
+    PixelBlock m_strip;
+    const unsigned char* m_whole = nullptr;
+    size_t m_size = 0;
+    bool m_ready;
+    _tvk_iostream_* const m_stream;
 };
 
 class FaxCoder : public TiffStripCoder {
 public:
     FaxCoder(const _tiff_writer& page, _tvk_iostream_* stream)
-        : rowBytes_(page.StripRowBytes),
-          encoder_(FaxCompression(page.Compression), page.Options2D, page.Width),
-          stream_(stream)
+        : m_rowBytes(page.StripRowBytes),
+          m_encoder(FaxCompression(page.Compression), page.Options2D, page.Width),
+          m_stream(stream)
     {
     }
 
     short add(unsigned char* rows, int count) override
     {
-        for (int i = 0; i < count; ++i, rows += rowBytes_) {
-            for (int x = 0; x < rowBytes_; ++x)
+        for (int i = 0; i < count; ++i, rows += m_rowBytes) {
+            for (int x = 0; x < m_rowBytes; ++x)
                 rows[x] ^= 0xFF;
-            encoder_.add(rows);
+            m_encoder.add(rows);
         }
-        encoder_.bytes().writeTo(stream_);
+        m_encoder.bytes().writeTo(m_stream);
         return tvkOk;
     }
     short finish() override
     {
-        encoder_.finish();
-        encoder_.bytes().writeTo(stream_);
+        m_encoder.finish();
+        m_encoder.bytes().writeTo(m_stream);
         return tvkOk;
     }
 
 private:
-    const int rowBytes_;
-    Fax3Encoder encoder_;
-    _tvk_iostream_* const stream_;
+    const int m_rowBytes;
+    Fax3Encoder m_encoder;
+    _tvk_iostream_* const m_stream;
 };
 
 }  // namespace

@@ -8,11 +8,11 @@ namespace {
 class JpegCoder : public TiffStripCoder {
 public:
     JpegCoder(const _tiff_writer& page, int quality, _tvk_iostream_* stream)
-        : rowBytes_(size_t(page.StripRowBytes)), stream_(stream)
+        : m_rowBytes(size_t(page.StripRowBytes)), m_stream(stream)
     {
-        jpeg_compress_struct& jpeg = encoder_.jpeg;
+        jpeg_compress_struct& jpeg = m_encoder.jpeg;
         const bool isGrey = page.Bits == 8;
-        ready_ = encoder_.run([&] {
+        m_ready = m_encoder.run([&] {
             jpeg.image_width = JDIMENSION(page.Width);
             jpeg.input_components = isGrey ? 1 : 3;
             jpeg.in_color_space = isGrey ? JCS_GRAYSCALE : JCS_RGB;
@@ -24,10 +24,10 @@ public:
 
     short start(int rows) override
     {
-        jpeg_compress_struct& jpeg = encoder_.jpeg;
+        jpeg_compress_struct& jpeg = m_encoder.jpeg;
         jpeg.image_height = JDIMENSION(rows);
-        const bool started = ready_ && encoder_.run([&] {
-            encoder_.open(stream_->File);
+        const bool started = m_ready && m_encoder.run([&] {
+            m_encoder.open(m_stream->File);
             jpeg_suppress_tables(&jpeg, TRUE);
             jpeg_start_compress(&jpeg, FALSE);
         });
@@ -35,32 +35,32 @@ public:
     }
     short add(unsigned char* rows, int count) override
     {
-        return encoder_.writeRows(rows, rowBytes_, count) ? tvkOk : tvkWriteError;
+        return m_encoder.writeRows(rows, m_rowBytes, count) ? tvkOk : tvkWriteError;
     }
     short finish() override
     {
-        return encoder_.run([&] { jpeg_finish_compress(&encoder_.jpeg); }) ? tvkOk : tvkWriteError;
+        return m_encoder.run([&] { jpeg_finish_compress(&m_encoder.jpeg); }) ? tvkOk : tvkWriteError;
     }
 
     short writeTables() override
     {
-        jpeg_compress_struct& jpeg = encoder_.jpeg;
-        const bool written = encoder_.run([&] {
+        jpeg_compress_struct& jpeg = m_encoder.jpeg;
+        const bool written = m_encoder.run([&] {
             jpeg_suppress_tables(&jpeg, FALSE);
             if (jpeg.num_components == 1)  // the second ones are for colours
                 jpeg.quant_tbl_ptrs[1]->sent_table = jpeg.dc_huff_tbl_ptrs[1]->sent_table =
                     jpeg.ac_huff_tbl_ptrs[1]->sent_table = TRUE;
-            encoder_.open(stream_->File);
+            m_encoder.open(m_stream->File);
             jpeg_write_tables(&jpeg);
         });
         return written ? tvkOk : tvkWriteError;
     }
 
 private:
-    const size_t rowBytes_;
-    _tvk_iostream_* const stream_;
-    JpegEncoder encoder_;
-    bool ready_;
+    const size_t m_rowBytes;
+    _tvk_iostream_* const m_stream;
+    JpegEncoder m_encoder;
+    bool m_ready;
 };
 
 }  // namespace

@@ -17,43 +17,43 @@ void subtractLeftPixel(const unsigned char* row, int size, int pixelBytes, unsig
 class LzwCoder : public TiffStripCoder {
 public:
     LzwCoder(const _tiff_writer& page, _tvk_iostream_* stream)
-        : rowBytes_(page.StripRowBytes),
-          pixelBytes_(page.PredictorFlag ? page.Bits / 8 : 0),
-          differences_(page.PredictorFlag ? size_t(rowBytes_) : 0),
-          stream_(stream)
+        : m_rowBytes(page.StripRowBytes),
+          m_pixelBytes(page.PredictorFlag ? page.Bits / 8 : 0),
+          m_differences(page.PredictorFlag ? size_t(m_rowBytes) : 0),
+          m_stream(stream)
     {
     }
 
     short start(int) override
     {
-        width_ = 9;
+        m_width = 9;
         clear();
         return tvkOk;
     }
 
     short add(unsigned char* rows, int count) override
     {
-        if (pixelBytes_ == 0) {
-            code(rows, size_t(rowBytes_) * size_t(count));
+        if (m_pixelBytes == 0) {
+            code(rows, size_t(m_rowBytes) * size_t(count));
         } else {
-            for (int i = 0; i < count; ++i, rows += rowBytes_) {
-                subtractLeftPixel(rows, rowBytes_, pixelBytes_, differences_.data());
-                code(differences_.data(), differences_.size());
+            for (int i = 0; i < count; ++i, rows += m_rowBytes) {
+                subtractLeftPixel(rows, m_rowBytes, m_pixelBytes, m_differences.data());
+                code(m_differences.data(), m_differences.size());
             }
         }
-        out_.bytes().writeTo(stream_);
+        m_out.bytes().writeTo(m_stream);
         return tvkOk;
     }
 
     short finish() override
     {
-        if (string_ != none) {
-            out_.put(string_, width_);
+        if (m_string != none) {
+            m_out.put(m_string, m_width);
             countCode();  // the reader names a string here too
         }
-        out_.put(endCode, width_);
-        out_.finish();
-        out_.bytes().writeTo(stream_);
+        m_out.put(endCode, m_width);
+        m_out.finish();
+        m_out.bytes().writeTo(m_stream);
         return tvkOk;
     }
 
@@ -64,52 +64,52 @@ private:
 
     void clear()
     {
-        out_.put(clearCode, width_);
-        strings_.clear();
-        width_ = 9;
-        next_ = firstCode;
-        string_ = none;
+        m_out.put(clearCode, m_width);
+        m_strings.clear();
+        m_width = 9;
+        m_next = firstCode;
+        m_string = none;
     }
     void countCode()
     {
-        if (++next_ == 1u << width_ && width_ < lzwLongestCode)
-            ++width_;
+        if (++m_next == 1u << m_width && m_width < lzwLongestCode)
+            ++m_width;
     }
 
     void code(const unsigned char* bytes, size_t size)
     {
-        uint32_t string = string_;
+        uint32_t string = m_string;
         for (const unsigned char* const end = bytes + size; bytes < end; ++bytes) {
             const uint32_t byte = *bytes;
             if (string == none) {
                 string = byte;
                 continue;
             }
-            uint32_t& slot = strings_.find(string, byte);
+            uint32_t& slot = m_strings.find(string, byte);
             if (slot != LzwStrings::unnamed) {
                 string = uint32_t(LzwStrings::codeIn(slot));
                 continue;
             }
-            out_.put(string, width_);
-            slot = LzwStrings::name(string, byte, int(next_));
+            m_out.put(string, m_width);
+            slot = LzwStrings::name(string, byte, int(m_next));
             string = byte;
             countCode();
-            if (next_ > lastCode) {
-                out_.put(string, width_);
+            if (m_next > lastCode) {
+                m_out.put(string, m_width);
                 clear();
                 string = none;
             }
         }
-        string_ = string;
+        m_string = string;
     }
 
-    const int rowBytes_, pixelBytes_;
-    std::vector<unsigned char> differences_;
-    _tvk_iostream_* const stream_;
-    LzwStrings strings_;
-    BitWriter out_;
-    uint32_t string_ = none, next_ = firstCode;
-    int width_ = 9;
+    const int m_rowBytes, m_pixelBytes;
+    std::vector<unsigned char> m_differences;
+    _tvk_iostream_* const m_stream;
+    LzwStrings m_strings;
+    BitWriter m_out;
+    uint32_t m_string = none, m_next = firstCode;
+    int m_width = 9;
 };
 
 }  // namespace

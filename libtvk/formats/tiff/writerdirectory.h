@@ -20,12 +20,12 @@ public:
     // One group of the table as a directory of its own, unless it has no values.
     void addGroup(int tag, const std::shared_ptr<const _tvk_exiftable>& table, int group);
     // The entry of the maker note in such a directory, which has a value of four bytes, leads here instead.
-    void setMakerNote(uint32_t size, uint32_t place) { makerNote_ = {size, place}; }
+    void setMakerNote(uint32_t size, uint32_t place) { m_makerNote = {size, place}; }
 
     // The directory for this place in the file. Its size depends on nothing but the sizes of the values.
     Bytes build(uint32_t place) const;
     // Where the offset of the next directory stands in it.
-    size_t nextPlace() const { return 2 + 12 * entries_.size(); }
+    size_t nextPlace() const { return 2 + 12 * m_entries.size(); }
 
 private:
     struct Entry {
@@ -38,8 +38,8 @@ private:
 
     void leadToMakerNote(unsigned char* group) const;
 
-    std::map<int, Entry> entries_;
+    std::map<int, Entry> m_entries;
     struct {
         uint32_t size, place;
-    } makerNote_ = {};
+    } m_makerNote = {};
 };

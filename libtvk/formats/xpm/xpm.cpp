@@ -13,29 +13,29 @@ namespace {
 // What stands between quotes, or in lines.
 class Texts {
 public:
-    Texts(ByteReader& in, bool lines) : in_(in), lines_(lines) {}
+    Texts(ByteReader& in, bool lines) : m_in(in), m_lines(lines) {}
 
     // False when the file ends before the text does.
     bool next(std::string_view* text)
     {
-        const std::string_view left(reinterpret_cast<const char*>(in_.data()), in_.left());
-        size_t begin = lines_ ? left.find_first_not_of("\r\n") : left.find('"');
+        const std::string_view left(reinterpret_cast<const char*>(m_in.data()), m_in.left());
+        size_t begin = m_lines ? left.find_first_not_of("\r\n") : left.find('"');
         if (begin == left.npos)
             return false;
-        begin += lines_ ? 0 : 1;
-        size_t end = lines_ ? left.find_first_of("\r\n", begin) : left.find('"', begin);
-        if (lines_)
+        begin += m_lines ? 0 : 1;
+        size_t end = m_lines ? left.find_first_of("\r\n", begin) : left.find('"', begin);
+        if (m_lines)
             end = std::min(end, left.size());
         if (end == left.npos)
             return false;
         *text = left.substr(begin, end - begin);
-        in_.skip(std::min(end + 1, left.size()));
+        m_in.skip(std::min(end + 1, left.size()));
         return true;
     }
 
 private:
-    ByteReader& in_;
-    bool lines_;
+    ByteReader& m_in;
+    bool m_lines;
 };
 
 struct Header {
@@ -55,13 +55,13 @@ class Codes {
 public:
     explicit Codes(size_t count)
     {
-        while (size_t(1) << bits_ < 2 * count)
-            ++bits_;
-        slots_.resize(size_t(1) << bits_);
+        while (size_t(1) << m_bits < 2 * count)
+            ++m_bits;
+        m_slots.resize(size_t(1) << m_bits);
     }
-    void add(uint32_t code, int number) { slots_[find(code)] = {code, number + 1}; }
+    void add(uint32_t code, int number) { m_slots[find(code)] = {code, number + 1}; }
     // 0 when there is no such colour.
-    int numberOf(uint32_t code) const { return std::max(slots_[find(code)].next - 1, 0); }
+    int numberOf(uint32_t code) const { return std::max(m_slots[find(code)].next - 1, 0); }
 
 private:
     struct Slot {
@@ -70,14 +70,14 @@ private:
     };
     size_t find(uint32_t code) const
     {
-        size_t at = code * 2654435761u >> (32 - bits_);
-        while (slots_[at].next && slots_[at].code != code)
-            at = (at + 1) & (slots_.size() - 1);
+        size_t at = code * 2654435761u >> (32 - m_bits);
+        while (m_slots[at].next && m_slots[at].code != code)
+            at = (at + 1) & (m_slots.size() - 1);
         return at;
     }
 
-    int bits_ = 4;
-    std::vector<Slot> slots_;
+    int m_bits = 4;
+    std::vector<Slot> m_slots;
 };
 
 struct Colour {

@@ -15,30 +15,30 @@ struct Neighbours {
 class Rows {
 public:
     Rows(const uint8_t* const rows[], int step)
-        : above_(rows[0]), same_(rows[1]), below_(rows[2]), step_(step)
+        : m_above(rows[0]), m_same(rows[1]), m_below(rows[2]), m_step(step)
     {
     }
 
     Neighbours at(int i) const
     {
-        const int middle = i + step_, right = i + 2 * step_;
-        return {same_[middle], above_[middle] + same_[i] + same_[right] + below_[middle],
-                above_[i] + above_[right] + below_[i] + below_[right]};
+        const int middle = i + m_step, right = i + 2 * m_step;
+        return {m_same[middle], m_above[middle] + m_same[i] + m_same[right] + m_below[middle],
+                m_above[i] + m_above[right] + m_below[i] + m_below[right]};
     }
 
 private:
-    const uint8_t *above_, *same_, *below_;
-    int step_;
+    const uint8_t *m_above, *m_same, *m_below;
+    int m_step;
 };
 
 // Of numbers from 0 to a million by up to a few thousand; exact, and several at once.
 class Division {
 public:
-    explicit Division(int divisor) : factor_(1.0f / float(divisor)) {}
-    int operator()(int number) const { return int((float(number) + 0.5f) * factor_); }
+    explicit Division(int divisor) : m_factor(1.0f / float(divisor)) {}
+    int operator()(int number) const { return int((float(number) + 0.5f) * m_factor); }
 
 private:
-    float factor_;
+    float m_factor;
 };
 
 struct Weights {

@@ -17,17 +17,17 @@ const int cellSize = 64;  // bytes
 // A line of cells, whose bytes are blurred side by side along the line.
 class Line {
 public:
-    explicit Line(int count) : count_(count), bytes_(size_t(count) * cellSize), blurred_(bytes_.size()) {}
+    explicit Line(int count) : m_count(count), m_bytes(size_t(count) * cellSize), m_blurred(m_bytes.size()) {}
 
-    uint8_t* cell(int i) { return &bytes_[size_t(i) * cellSize]; }
-    const uint8_t* blurred(int i) const { return &blurred_[size_t(i) * cellSize]; }
+    uint8_t* cell(int i) { return &m_bytes[size_t(i) * cellSize]; }
+    const uint8_t* blurred(int i) const { return &m_blurred[size_t(i) * cellSize]; }
     void blur(int radius);
 
 private:
-    const uint8_t* at(int i) const { return &bytes_[size_t(std::clamp(i, 0, count_ - 1)) * cellSize]; }
+    const uint8_t* at(int i) const { return &m_bytes[size_t(std::clamp(i, 0, m_count - 1)) * cellSize]; }
 
-    int count_;
-    std::vector<uint8_t> bytes_, blurred_;
+    int m_count;
+    std::vector<uint8_t> m_bytes, m_blurred;
 };
 
 struct Sums {
@@ -66,8 +66,8 @@ void Line::blur(int radius)
         add(sums.behind, at(-i), 1);
     }
     const float factor = 1.0f / float((radius + 1) * (radius + 1));
-    for (int i = 0; i < count_; ++i)
-        step(sums, at(i + radius + 2), at(i + 1), at(i - radius), factor, &blurred_[size_t(i) * cellSize]);
+    for (int i = 0; i < m_count; ++i)
+        step(sums, at(i + radius + 2), at(i + 1), at(i - radius), factor, &m_blurred[size_t(i) * cellSize]);
 }
 
 int alphaOf(const TVK_BITMAP& picture)

@@ -32,43 +32,43 @@ short neededConversion(const TVK_BITMAP& picture)
 }  // namespace
 
 WindowRows::WindowRows(const TVK_BITMAP& picture, const FilterWindow& window)
-    : picture_(picture),
-      size_(window.size),
-      before_(window.size / 2),
-      weightedBy_(weightOf(picture, window)),
-      rowBytes_(size_t(picture.Width + window.size) * picture.BytePerPixel),
-      bytes_(rowBytes_ * size_t(window.size)),
-      held_(size_t(window.size), -1),
-      rows_(size_t(window.size))
+    : m_picture(picture),
+      m_size(window.size),
+      m_before(window.size / 2),
+      m_weightedBy(weightOf(picture, window)),
+      m_rowBytes(size_t(picture.Width + window.size) * picture.BytePerPixel),
+      m_bytes(m_rowBytes * size_t(window.size)),
+      m_held(size_t(window.size), -1),
+      m_rows(size_t(window.size))
 {
 }
 
 const uint8_t* const* WindowRows::around(int y, int x)
 {
-    const int top = tvkSeenRow(picture_, y) - before_;
-    for (int i = 0; i < size_; ++i) {
-        const int seen = std::clamp(top + i, 0, picture_.Height - 1);
-        rows_[size_t(i)] = load(tvkSeenRow(picture_, seen)) + ptrdiff_t(x) * picture_.BytePerPixel;
+    const int top = tvkSeenRow(m_picture, y) - m_before;
+    for (int i = 0; i < m_size; ++i) {
+        const int seen = std::clamp(top + i, 0, m_picture.Height - 1);
+        m_rows[size_t(i)] = load(tvkSeenRow(m_picture, seen)) + ptrdiff_t(x) * m_picture.BytePerPixel;
     }
-    return rows_.data();
+    return m_rows.data();
 }
 
 uint8_t* WindowRows::load(int y)
 {
-    const int place = y % size_, step = picture_.BytePerPixel, width = picture_.Width;
-    uint8_t* const row = &bytes_[size_t(place) * rowBytes_];
-    if (held_[size_t(place)] == y)
+    const int place = y % m_size, step = m_picture.BytePerPixel, width = m_picture.Width;
+    uint8_t* const row = &m_bytes[size_t(place) * m_rowBytes];
+    if (m_held[size_t(place)] == y)
         return row;
-    held_[size_t(place)] = y;
-    const uint8_t* const pixels = tvkRow(&picture_, y);
-    uint8_t* const start = row + ptrdiff_t(before_) * step;
+    m_held[size_t(place)] = y;
+    const uint8_t* const pixels = tvkRow(&m_picture, y);
+    uint8_t* const start = row + ptrdiff_t(m_before) * step;
     memcpy(start, pixels, size_t(width) * size_t(step));
     for (uint8_t* pixel = row; pixel < start; pixel += step)
         memcpy(pixel, pixels, size_t(step));
-    for (uint8_t* pixel = start + ptrdiff_t(width) * step; pixel + step <= row + rowBytes_; pixel += step)
+    for (uint8_t* pixel = start + ptrdiff_t(width) * step; pixel + step <= row + m_rowBytes; pixel += step)
         memcpy(pixel, pixels + ptrdiff_t(width - 1) * step, size_t(step));
-    if (weightedBy_ >= 0)
-        tvkPremultiply(row, weightedBy_, int(rowBytes_) / step);
+    if (m_weightedBy >= 0)
+        tvkPremultiply(row, m_weightedBy, int(m_rowBytes) / step);
     return row;
 }
 

@@ -38,13 +38,13 @@ public:
 private:
     uint8_t* load(int y);
 
-    const TVK_BITMAP& picture_;
-    const int size_, before_;  // before_: how far it reaches up and left
-    const int weightedBy_;     // the byte of alpha, or -1
-    const size_t rowBytes_;
-    std::vector<uint8_t> bytes_;
-    std::vector<int> held_;  // the picture's row in each place
-    std::vector<const uint8_t*> rows_;
+    const TVK_BITMAP& m_picture;
+    const int m_size, m_before;  // m_before: how far it reaches up and left
+    const int m_weightedBy;      // the byte of alpha, or -1
+    const size_t m_rowBytes;
+    std::vector<uint8_t> m_bytes;
+    std::vector<int> m_held;  // the picture's row in each place
+    std::vector<const uint8_t*> m_rows;
 };
 
 // Completes a row that was filtered.
