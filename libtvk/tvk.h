@@ -223,7 +223,6 @@ enum tvkSaveFlags : uint32_t {
     tvkSaveKeepIcc = 0x2000000,
 };
 
-// Several options are known under two names: the writer's and that of the settings store.
 struct TVK_SAVE_PARAMS {
     int16_t Format;
     uint32_t Flags;       // tvkSaveFlags
@@ -231,33 +230,17 @@ struct TVK_SAVE_PARAMS {
     int16_t Quality;      // -1 for lossless WebP
     int RawHeaderSize;
     int16_t RawChannelOrder, RawChannelType;
-    union {
-        uint8_t Interlaced, Progressive;
-    };
-    union {
-        int16_t SubSampling, JpegSubSampling;
-    };
-    union {
-        int16_t DctMethod, JpegDctMethod;
-    };
-    union {
-        int16_t SmoothFactor, JpegSmoothFactor;
-    };
-    union {
-        uint8_t OptimizeHuffman, JpegOptimizeHuffman;
-    };
+    uint8_t Interlaced;  // JPEG: progressive
+    int16_t SubSampling;
+    int16_t DctMethod;
+    int16_t SmoothFactor;
+    uint8_t OptimizeHuffman;
     uint8_t KeepExif, KeepIptc, KeepXmp;
     int16_t PngCompressionLevel, PngFilter;
     uint8_t Gif87aHeader, Os2Header, TgaBottomUp;
-    union {
-        uint8_t HP49Header, Hp49Header;
-    };
-    union {
-        uint8_t OnlyOneStrip, TiffOneStrip;
-    };
-    union {
-        uint8_t PnmAscii, PpmAscii;
-    };
+    uint8_t HP49Header;
+    uint8_t OnlyOneStrip;
+    uint8_t PnmAscii;
     int16_t PsPageWidth, PsPageHeight, PsPagePercent;
     uint8_t JxrColorFormat, JxrFilter;
     int16_t Jp2kRatio;
@@ -369,7 +352,7 @@ void tvkMemoryFree(void* memory);
 
 // ---- Operations: with a destination the result is built there, without one it replaces the source ----
 
-enum tvkFilter : short {
+enum tvkResampleFilter : short {
     tvkFilterAverage = 0,
     tvkFilterNearest = 2,
     tvkFilterHermite = 3,

@@ -105,28 +105,16 @@ struct _ld_info {
     int BytesPerPlane;  // of one row; 0 when its last pixel ends it
     int Xdpi, Ydpi;
     // What the file itself holds, when the rows are a reduced or converted picture (FileWidth above 0).
-    union {
-        int FileWidth, InfoWidth;
-    };
-    union {
-        int FileHeight, InfoHeight;
-    };
-    union {
-        int FileBytesPerPlane, InfoBytesPerPlane;
-    };
-    union {
-        int FileBitsPerPlane, InfoBitsPerComponent;
-    };
-    union {
-        int FileNumberOfPlanes, InfoComponentsPerPixel;
-    };
+    int FileWidth;
+    int FileHeight;
+    int FileBytesPerPlane;
+    int FileBitsPerPlane;
+    int FileNumberOfPlanes;
     int16_t Compression;  // tvkCompression
     int16_t ColorModel;   // tvkColorModel
     int16_t TransparentIndex;
     char CompressionText[32];
-    union {
-        char Description[128], FormatName[128];
-    };
+    char Description[128];
 };
 
 struct _sv_info {
@@ -136,14 +124,10 @@ struct _sv_info {
     unsigned char* Buffer;  // filled by WriteBlock
     int16_t NumberOfPlanes, BitsPerPlane, BitsPerComponent, ComponentsPerPixel;
     int BytesPerPlane;  // of one row; 0 when its last pixel ends it
-    union {
-        int PaletteKind, PaletteLayout;
-    };  // 0: no palette wanted
+    int PaletteKind;    // 0: no palette wanted
     int16_t PaletteBits;
     unsigned char* Palette;
-    union {
-        char Description[128], FormatName[128];
-    };
+    char Description[128];
 };
 
 // ---- Contexts of one load and one save ----

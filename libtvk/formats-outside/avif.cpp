@@ -27,7 +27,7 @@ short readPicture(const Functions& library, void* file, _ld_fileio* context)
 {
     _ld_info info;
     LoadInfoInit(&info);
-    tvkSetText(info.FormatName, "AVIF");
+    tvkSetText(info.Description, "AVIF");
     int alpha;
     library.AVIFloadGetInfo(file, &info.Width, &info.Height, &info.FileBitsPerPlane, &alpha);
     info.BitsPerPlane = alpha ? 32 : 24;
@@ -63,7 +63,7 @@ short writeRows(const Functions& library, void* file, _tvk_iostream_* stream, _s
 {
     _sv_info info;
     SaveInfoInit(&info);
-    tvkSetText(info.FormatName, "AVIF");
+    tvkSetText(info.Description, "AVIF");
     info.BitsPerPlane = int16_t(context->BitsPerPixel);
     if (const short refusal = InitializeWriteBlock(context, &info))
         return refusal;

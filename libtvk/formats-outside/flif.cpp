@@ -59,7 +59,7 @@ short deliver(const Functions& library, FLIF_IMAGE* image, _ld_fileio* context)
 {
     _ld_info info;
     LoadInfoInit(&info);
-    tvkSetText(info.FormatName, "FLIF");
+    tvkSetText(info.Description, "FLIF");
     info.Width = int(std::min<uint32_t>(library.flif_image_get_width(image), INT32_MAX));
     info.Height = int(std::min<uint32_t>(library.flif_image_get_height(image), INT32_MAX));
     info.BitsPerPlane = 32;
@@ -78,7 +78,7 @@ short fillImage(const Functions& library, FLIF_IMAGE* image, _sv_fileio* context
 {
     _sv_info info;
     SaveInfoInit(&info);
-    tvkSetText(info.FormatName, "FLIF");
+    tvkSetText(info.Description, "FLIF");
     info.BitsPerPlane = 32;
     if (const short refusal = InitializeWriteBlock(context, &info))
         return refusal;

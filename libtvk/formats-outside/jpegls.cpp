@@ -63,7 +63,7 @@ short loadPicture(const Functions& library, charls_jpegls_decoder* decoder, cons
         return tvkDecline(context, "JPEG-LS : Too many components!");
     _ld_info info;
     LoadInfoInit(&info);
-    tvkSetText(info.FormatName, "JPEG-LS");
+    tvkSetText(info.Description, "JPEG-LS");
     info.Width = int(std::min<uint32_t>(picture.frame.width, INT32_MAX));
     info.Height = int(std::min<uint32_t>(picture.frame.height, INT32_MAX));
     info.BitsPerPlane = 8;

@@ -116,7 +116,7 @@ bool sharesDataWindow(const Functions& library, const ImfInputFile* file, const 
 void describe(const Header& header, int channels, _ld_info* info)
 {
     LoadInfoInit(info);
-    tvkSetText(info->FormatName, "OpenEXR");
+    tvkSetText(info->Description, "OpenEXR");
     info->Width = int(std::clamp<int64_t>(header.display.width(), 0, INT32_MAX));
     info->Height = int(std::clamp<int64_t>(header.display.height(), 0, INT32_MAX));
     info->BitsPerPlane = channels == allChannels ? 32 : 24;

@@ -31,10 +31,10 @@ void fillJpeg(const TVKSaveSettings& s, const Picture& picture, TVK_SAVE_PARAMS&
     const int leastEstimate = 6;
     const bool isKnown = s.useOriginalJPEGQuality && picture.sourceQuality >= leastEstimate;
     params.Quality = int16_t(isKnown ? picture.sourceQuality : s.JPEGQuality);
-    params.Progressive = s.JPEGProgressive;
-    params.JpegSmoothFactor = int16_t(s.JPEGSmoothFactor);
-    params.JpegDctMethod = int16_t(s.JPEGDCTMethod);
-    params.JpegSubSampling = int16_t(s.JPEGSubSampling);
+    params.Interlaced = s.JPEGProgressive;
+    params.SmoothFactor = int16_t(s.JPEGSmoothFactor);
+    params.DctMethod = int16_t(s.JPEGDCTMethod);
+    params.SubSampling = int16_t(s.JPEGSubSampling);
 }
 
 void fillJp2k(const TVKSaveSettings& s, const Picture&, TVK_SAVE_PARAMS& params)
@@ -100,7 +100,7 @@ const struct {
     {"png", true,
      [](auto& s, auto&, auto& params) {
          params.PngCompressionLevel = int16_t(s.PNGCompressionLevel);
-         params.Progressive = s.PNGInterlaced;
+         params.Interlaced = s.PNGInterlaced;
          params.PngFilter = int16_t(s.PNGFilter);
      }},
     {"gif", true, [](auto& s, auto&, auto& params) { params.Interlaced = s.GIFInterlaced; }},
@@ -170,11 +170,11 @@ void TVKSaveSettings::setDefaultParams(TVK_SAVE_PARAMS& params, int format, int 
     params.RawHeaderSize = RAWOffset;
     params.RawChannelOrder = int16_t(channelOrder);
     params.RawChannelType = int16_t(channelType);
-    params.Hp49Header = HP49Header;
+    params.HP49Header = HP49Header;
     params.Gif87aHeader = GIF87aHeader;
-    params.JpegOptimizeHuffman = JPEGOptimizeHuffmanTable;
-    params.PpmAscii = PPMInAscii;
-    params.TiffOneStrip = TIFFOnlyOneStrip;
+    params.OptimizeHuffman = JPEGOptimizeHuffmanTable;
+    params.PnmAscii = PPMInAscii;
+    params.OnlyOneStrip = TIFFOnlyOneStrip;
     params.DpxInRgb = DPXInRGB;
     const uint8_t mostSignificantFirst = 2;
     params.DpxByteOrder = DPXMsbf ? mostSignificantFirst : 0;

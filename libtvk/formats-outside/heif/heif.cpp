@@ -245,7 +245,7 @@ short loadFromSystem(const char* path, _ld_fileio* context)
 {
     _ld_info info;
     LoadInfoInit(&info);
-    tvkSetText(info.FormatName, "HEIF");
+    tvkSetText(info.Description, "HEIF");
     unsigned char* pixels = nullptr;
     if (HEIC_load(path, &info.Width, &info.Height, &pixels))
         return tvkNotRecognised;

@@ -228,7 +228,7 @@ short deliver(const Decoded& decoded, _ld_fileio* context)
         return tvkDecline(context, "JPEG-2000 : Unknown components!");
     _ld_info info;
     LoadInfoInit(&info);
-    tvkSetText(info.FormatName, "JPEG-2000");
+    tvkSetText(info.Description, "JPEG-2000");
     info.Compression = CompressionWavelet;
     info.Width = int(std::min<OPJ_UINT32>(parts[0].w, INT32_MAX));
     info.Height = int(std::min<OPJ_UINT32>(parts[0].h, INT32_MAX));

@@ -98,7 +98,7 @@ short writePicture(_tvk_iostream_* stream, _sv_fileio* context)
         return tvkNotRecognised;
     _sv_info info;
     SaveInfoInit(&info);
-    tvkSetText(info.FormatName, "JPEG-2000");
+    tvkSetText(info.Description, "JPEG-2000");
     info.BitsPerPlane = int16_t(context->BitsPerPixel);
     if (const short refusal = InitializeWriteBlock(context, &info))
         return refusal;

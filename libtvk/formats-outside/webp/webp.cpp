@@ -90,7 +90,7 @@ short loadStill(const WebPFunctions& webp, const WebPData& data, _ld_fileio* con
         return tvkNotRecognised;
     _ld_info info;
     LoadInfoInit(&info);
-    tvkSetText(info.FormatName, "WebP");
+    tvkSetText(info.Description, "WebP");
     info.Width = features.width;
     info.Height = features.height;
     info.BitsPerPlane = features.has_alpha ? 32 : 24;

@@ -64,7 +64,7 @@ short fillPixels(const WebPFunctions& webp, _sv_fileio* context, WebPPicture* pi
 {
     _sv_info info;
     SaveInfoInit(&info);
-    tvkSetText(info.FormatName, "WebP");
+    tvkSetText(info.Description, "WebP");
     info.Flags = FlagBgra;
     info.BitsPerPlane = 32;
     if (const short refusal = InitializeWriteBlock(context, &info))

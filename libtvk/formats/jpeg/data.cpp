@@ -68,7 +68,7 @@ short LoadJpegDataEx(_tvk_iostream_* stream, _ld_fileio* context, const char* fo
         return tvkNotRecognised;
     addMarkers(jpeg, context);
 
-    tvkSetText(info.FormatName, formatName);
+    tvkSetText(info.Description, formatName);
     info.Origin = origin;
     info.RowsPerBlock = tvkJpegRowsPerBlock;
     info.Xdpi = jpeg.X_density;

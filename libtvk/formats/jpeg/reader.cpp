@@ -222,7 +222,7 @@ bool tvkDescribeJpeg(const jpeg_decompress_struct& rows, const jpeg_decompress_s
     const char* const name = fileChannels == 4   ? "JPEG CMYK"
                              : fileChannels == 3 ? "JPEG TrueColor"
                                                  : "JPEG Grayscale";
-    snprintf(info->FormatName, sizeof info->FormatName, "%s (v%d.%d)", name, rows.JFIF_major_version,
+    snprintf(info->Description, sizeof info->Description, "%s (v%d.%d)", name, rows.JFIF_major_version,
              rows.JFIF_minor_version);
     return true;
 }

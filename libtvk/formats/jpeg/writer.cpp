@@ -161,7 +161,7 @@ short start(JpegSave* save, _tvk_iostream_* stream)
     const int channels = isGrey(context) ? 1 : context.SourceType == tvkTypeCmyk ? 4 : 3;
     _sv_info& info = save->Info;
     SaveInfoInit(&info);
-    strcpy(info.FormatName, "Jpeg");
+    strcpy(info.Description, "Jpeg");
     info.BitsPerPlane = int16_t(8 * channels);
     info.BytesPerPlane = context.Width * channels;
     info.RowsPerBlock = rowsPerBlock;

@@ -33,7 +33,7 @@ void addTexts(const std::string& texts, _ld_fileio* context)
 void describe(const JxrPicture& picture, _ld_info* info)
 {
     LoadInfoInit(info);
-    tvkSetText(info->FormatName, "JPEG XR");
+    tvkSetText(info->Description, "JPEG XR");
     info->Width = picture.width;
     info->Height = picture.height;
     info->Xdpi = picture.xdpi;

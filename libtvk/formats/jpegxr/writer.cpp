@@ -156,7 +156,7 @@ short writePicture(_tvk_iostream_* stream, _sv_fileio* context)
 {
     _sv_info info;
     SaveInfoInit(&info);
-    tvkSetText(info.FormatName, "JPEG-XR Format");
+    tvkSetText(info.Description, "JPEG-XR Format");
     info.BitsPerPlane = int16_t(context->BitsPerPixel);
     info.RowsPerBlock = context->Height;
     if (const short refusal = InitializeWriteBlock(context, &info))

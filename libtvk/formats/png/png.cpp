@@ -215,7 +215,7 @@ short readPicture(_tvk_iostream_* stream, PngDecoder* decoder, _ld_fileio* conte
     const bool wantsStill = formatName || context->Params.WantedWidth > 0;
     const int frames = wantsStill ? 1 : pngCountFrames(stream, picture->start);
     const bool showsPasses = !formatName && frames < 2 && picture->passes > 1;
-    snprintf(picture->info.FormatName, sizeof picture->info.FormatName, "%s%s",
+    snprintf(picture->info.Description, sizeof picture->info.Description, "%s%s",
              formatName ? formatName : "Portable Network Graphics", showsPasses ? " (Interlaced)" : "");
     if (frames < 2)
         return readStill(stream, decoder, context, picture);

@@ -41,7 +41,7 @@ Target describe(const _sv_fileio& context)
     info.RowsPerBlock = target.interlaced ? context.Height : 1;
     info.PaletteKind = !hasPalette ? 0 : context.ColorMapHasAlpha ? PaletteRgba : PaletteRgb;
     info.PaletteBits = 8;
-    snprintf(info.FormatName, sizeof info.FormatName, "PiNG");
+    snprintf(info.Description, sizeof info.Description, "PiNG");
     return target;
 }
 

@@ -287,7 +287,7 @@ void describe(const Document& document, const Page& page, int rowBytes, _ld_info
     info->FileBitsPerPlane = document.depth;
     info->FileNumberOfPlanes = int(page.channels.size());
     info->Compression = CompressionRle;
-    tvkSetText(info->FormatName, "Adobe Photoshop Document");
+    tvkSetText(info->Description, "Adobe Photoshop Document");
 }
 
 void unmixWhite(unsigned char* planes, int width)

@@ -135,7 +135,7 @@ void describe(const _sv_fileio& context, _sv_info* info)
         info->PaletteKind = PaletteRgb | PaletteSeparate | Palette256;
         info->PaletteBits = 8;
     }
-    tvkSetText(info->FormatName, "PSD");
+    tvkSetText(info->Description, "PSD");
 }
 
 struct PackedChannel {

@@ -154,10 +154,10 @@ void describeFormat(const TiffDirectory& directory, const _tiff_state& tiff, con
     static const int mapTags[] = {33550, 33920, 33922, 34264, 34735, 34736, 34737};
     const bool isMap =
         std::any_of(std::begin(mapTags), std::end(mapTags), [&](int tag) { return directory.find(tag); });
-    snprintf(info->FormatName, sizeof info->FormatName, "%s%s", isMap ? "GeoTIFF" : "TIFF",
+    snprintf(info->Description, sizeof info->Description, "%s%s", isMap ? "GeoTIFF" : "TIFF",
              tiff.TileWidth ? " (Tiled)" : "");
     if (formatName)
-        tvkSetText(info->FormatName, formatName);
+        tvkSetText(info->Description, formatName);
 }
 
 void addFacts(const TiffDirectory& directory, const _tiff_state& tiff, _ld_fileio* context)

@@ -39,7 +39,7 @@ short tvkAverage(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int size)
     if (size < smallestBox || size > largestBox)
         return tvkUnsuitable;
     std::vector<uint16_t> columns, box;
-    return tvkFilter(from, to, rect, {size}, [&](const auto* rows, int step, uint8_t* out, int count) {
+    return tvkWindowFilter(from, to, rect, {size}, [&](const auto* rows, int step, uint8_t* out, int count) {
         const int wide = count + (size - 1) * step;
         columns.assign(size_t(wide), 0);
         for (int i = 0; i < size; ++i)

@@ -109,13 +109,13 @@ short convolve(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], const Kernel
     for (int i = 0; i < kernel.size * kernel.size; ++i)
         largestSum += 255 * std::abs(kernel.matrix[i]);
     const bool isSmall = largestSum <= INT16_MAX;
-    return tvkFilter(from, to, rect, {kernel.size, alpha},
-                     [&](const auto* rows, int step, uint8_t* out, int count) {
-                         if (isSmall)
-                             filterRow<int16_t>(kernel, addSmall, divideSmall, rows, step, out, count);
-                         else
-                             filterRow<int>(kernel, addLarge, divideLarge, rows, step, out, count);
-                     });
+    return tvkWindowFilter(from, to, rect, {kernel.size, alpha},
+                           [&](const auto* rows, int step, uint8_t* out, int count) {
+                               if (isSmall)
+                                   filterRow<int16_t>(kernel, addSmall, divideSmall, rows, step, out, count);
+                               else
+                                   filterRow<int>(kernel, addLarge, divideLarge, rows, step, out, count);
+                           });
 }
 
 }  // namespace

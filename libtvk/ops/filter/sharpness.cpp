@@ -88,7 +88,7 @@ int weightOfSelf(int strength)
 template <class Row>
 short filter(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], FilterWindow::Alpha alpha, const Row& row)
 {
-    return tvkFilter(from, to, rect, {3, alpha}, row);
+    return tvkWindowFilter(from, to, rect, {3, alpha}, row);
 }
 
 int inRange(int strength)

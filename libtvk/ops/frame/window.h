@@ -1,7 +1,7 @@
 // What the filters have in common that make each byte of a pixel from the bytes around it:
 //
-//     return tvkFilter(from, to, rect, {3}, [&](const uint8_t* const rows[], int step, uint8_t* out, int
-//     count) {
+//     return tvkWindowFilter(from, to, rect, {3}, [&](const uint8_t* const rows[], int step, uint8_t* out,
+//     int count) {
 //         for (int i = 0; i < count; ++i)
 //             out[i] = ... rows[1][i + step] is the byte itself, rows[0][i] that of the pixel up to the left
 //             ...
@@ -56,8 +56,8 @@ short tvkInColours(TVK_BITMAP* from, TVK_BITMAP* to,
                    const std::function<short(TVK_BITMAP*, TVK_BITMAP*)>& work);
 
 template <class Filter>
-short tvkFilter(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], const FilterWindow& window,
-                const Filter& filter)
+short tvkWindowFilter(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], const FilterWindow& window,
+                      const Filter& filter)
 {
     return tvkInColours(from, to, [&](TVK_BITMAP* source, TVK_BITMAP* target) {
         return tvkRedraw(source, target, rect, [&](TVK_BITMAP& result, const Area& area) {

@@ -264,7 +264,7 @@ void Turn::drawStrip(TVK_BITMAP& result, int left, int width)
 
 }  // namespace
 
-short tvkShear(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char* background, double angle)
+short tvkRotateByShears(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char* background, double angle)
 {
     const Shears shears(from->Width, from->Height, angle);
     TVK_BITMAP result;

@@ -22,7 +22,7 @@ short turnSlightly(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char* backgr
     unsigned char pixel[4];
     tvkColorToPixel(from, background ? background : nothing, pixel);
     const bool bottomUp = from->Height > 1 && tvkSeenRow(*from, 0) != 0;
-    return tvkShear(from, to, pixel, bottomUp ? angle : -angle);
+    return tvkRotateByShears(from, to, pixel, bottomUp ? angle : -angle);
 }
 
 }  // namespace

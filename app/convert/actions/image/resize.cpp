@@ -18,7 +18,7 @@ struct Size {
 
 // By the number of the panel's entry.
 const struct {
-    tvkFilter filter;
+    tvkResampleFilter filter;
     const char* name;  // on command lines
 } filters[] = {
     {tvkFilterNearest, "quick"},     {tvkFilterAverage, "linear"},  {tvkFilterHermite, "hermite"},
