@@ -7,9 +7,9 @@
 
 #include <cstring>
 #include <functional>
-#include <initializer_list>
 #include <vector>
 
+#include "libtvk/core/formatrow.h"
 #include "libtvk/core/io/bytereader.h"
 #include "libtvk/core/io/bytewriter.h"
 #include "libtvk/core/io/stream.h"
@@ -224,60 +224,6 @@ void AddIntegerInfos(_ld_fileio* context, const char* key, int value);
 void AddRealInfos(_ld_fileio* context, const char* key, double value);
 void AddMetadataExif(_ld_fileio* context, bool bigEndian);
 _tvk_exifentry* AddMetadataExifEntry(_ld_fileio* context);  // null without a table
-
-// ---- The format table ----
-
-// One entry of a writer's list; Type -1 ends it.
-struct _tvk_savetype {
-    int Type;           // low 16 bits type or group, high 16 bits the largest colour count, 0 for any
-    int Width, Height;  // the only size taken, 0 for any
-    const char* Suffix;
-};
-
-enum tvkFormatFlags : uint32_t {
-    ByContent = 0x1,  // tried on files of any extension
-    NeedsFile = 0x2,  // cannot read a stream without a path
-};
-
-typedef short (*tvkLoadFunction)(_tvk_iostream_* stream, _ld_fileio* context);
-typedef short (*tvkSaveFunction)(const char* path, _sv_fileio* context);
-typedef void (*tvkGetFormatFunction)(_tvk_savetype* types);  // room for 10, all -1 beforehand
-
-// The whole list of most writers: types or groups without a size or a suffix of their own.
-inline void tvkAccept(_tvk_savetype* list, std::initializer_list<int> types)
-{
-    for (const int type : types)
-        list++->Type = type;
-}
-
-// A writer of files with several pictures. The handle is its own.
-struct tvkPageWriter {
-    short (*Create)(const char* path, int pages, const TVK_SAVE_PARAMS* params, void** handle);
-    short (*AddPicture)(void* handle, _sv_fileio* context);
-    short (*Close)(void* handle);  // releases the handle whatever it answers
-};
-// A file with one picture, for the row's Save.
-short tvkSaveOnePage(const tvkPageWriter& writer, const char* path, _sv_fileio* context);
-
-typedef int (*tvkInitFunction)();  // 0 drops the row
-
-struct _tvk_format {
-    const char* Name;
-    const char* Description;
-    const char* Extensions;  // comma-separated, the writer's first; "?" stands for any character
-    tvkLoadFunction Load = nullptr;
-    tvkSaveFunction Save = nullptr;
-    tvkGetFormatFunction GetFormat = nullptr;
-    uint32_t Flags = 0;
-    const tvkPageWriter* Pages = nullptr;
-    tvkInitFunction Init = nullptr;
-    void (*Exit)() = nullptr;
-    int Parameter = 0;
-    int PluginIndex = 0;
-};
-
-// A module ends with its own rows; core/formattable.cpp names the modules in table order.
-typedef std::vector<_tvk_format> FormatRows;
 
 // ---- Small services ----
 

@@ -123,5 +123,9 @@ void AvifGetFormat(_tvk_savetype* types)
 }
 
 extern const FormatRows avifFormats = {
-    {"avif", "AVIF", "avif", LoadAvif, SaveAvif, AvifGetFormat, 0, nullptr, InitAvif, ExitAvif},
+    formatRow("avif", "AVIF", "avif")
+        .reads(LoadAvif)
+        .writes(SaveAvif, AvifGetFormat)
+        .onlyIf(InitAvif)
+        .onExit(ExitAvif),
 };

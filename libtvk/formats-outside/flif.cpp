@@ -150,5 +150,9 @@ void FlifGetFormat(_tvk_savetype* types)
 }
 
 extern const FormatRows flifFormats = {
-    {"flif", "FLIF", "flif", LoadFlif, SaveFlif, FlifGetFormat, 0, nullptr, InitFlif, ExitFlif},
+    formatRow("flif", "FLIF", "flif")
+        .reads(LoadFlif)
+        .writes(SaveFlif, FlifGetFormat)
+        .onlyIf(InitFlif)
+        .onExit(ExitFlif),
 };

@@ -121,5 +121,5 @@ short LoadJpegLs(_tvk_iostream_* stream, _ld_fileio* context)
 
 // Without the library the row stays, and loading such a file tells that nobody can read it.
 extern const FormatRows jpegLsFormats = {
-    {"jls", "Jpeg-LS", "jls", LoadJpegLs, nullptr, nullptr, 0, nullptr, nullptr, ExitJpegLs},
+    formatRow("jls", "Jpeg-LS", "jls").reads(LoadJpegLs).onExit(ExitJpegLs),
 };

@@ -274,5 +274,5 @@ short LoadExr(_tvk_iostream_* stream, _ld_fileio* context)
 }
 
 extern const FormatRows exrFormats = {
-    {"exr", "OpenEXR", "exr", LoadExr, nullptr, nullptr, 0, nullptr, InitExr, ExitExr},
+    formatRow("exr", "OpenEXR", "exr").reads(LoadExr).onlyIf(InitExr).onExit(ExitExr),
 };

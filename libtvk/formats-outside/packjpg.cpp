@@ -40,5 +40,5 @@ short LoadPjg(_tvk_iostream_* stream, _ld_fileio* context)
 }
 
 extern const FormatRows packJpgFormats = {
-    {"pjg", "PackJpeg", "pjg", LoadPjg, nullptr, nullptr, 0, nullptr, InitPjg, ExitPjg},
+    formatRow("pjg", "PackJpeg", "pjg").reads(LoadPjg).onlyIf(InitPjg).onExit(ExitPjg),
 };

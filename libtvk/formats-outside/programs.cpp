@@ -147,10 +147,10 @@ short LoadWmf(_tvk_iostream_* stream, _ld_fileio* context)
 }
 
 extern const FormatRows programFormats = {
-    {"svg", "SVG", "svg", LoadSvg, nullptr, nullptr, NeedsFile, nullptr, InitSvg},
-    {"bpg", "BPG", "bpg", LoadBpg, nullptr, nullptr, NeedsFile, nullptr, InitBpg},
-    {"lep", "Lepton", "lep", LoadLepton, nullptr, nullptr, NeedsFile, nullptr, InitLepton},
-    {"pjg", "PackJPG", "pjg", LoadPackJPG, nullptr, nullptr, NeedsFile, nullptr, InitPackJPG},
-    {"guetzli", "Guetzli JPEG", "jpg", nullptr, SaveGuetzli, GuetzliGetFormat, 0, nullptr, InitGuetzli},
-    {"wmf", "Windows & Aldus Metafile", "wmf,emf", LoadWmf, nullptr, nullptr, NeedsFile, nullptr, InitWmf},
+    formatRow("svg", "SVG", "svg").reads(LoadSvg).needsFile().onlyIf(InitSvg),
+    formatRow("bpg", "BPG", "bpg").reads(LoadBpg).needsFile().onlyIf(InitBpg),
+    formatRow("lep", "Lepton", "lep").reads(LoadLepton).needsFile().onlyIf(InitLepton),
+    formatRow("pjg", "PackJPG", "pjg").reads(LoadPackJPG).needsFile().onlyIf(InitPackJPG),
+    formatRow("guetzli", "Guetzli JPEG", "jpg").writes(SaveGuetzli, GuetzliGetFormat).onlyIf(InitGuetzli),
+    formatRow("wmf", "Windows & Aldus Metafile", "wmf,emf").reads(LoadWmf).needsFile().onlyIf(InitWmf),
 };

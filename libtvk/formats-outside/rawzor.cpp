@@ -65,5 +65,5 @@ short LoadRawzor(_tvk_iostream_* stream, _ld_fileio* context)
 }
 
 extern const FormatRows rawzorFormats = {
-    {"rwz", "Rawzor", "rwz", LoadRawzor, nullptr, nullptr, 0, nullptr, InitRawzor, ExitRawzor},
+    formatRow("rwz", "Rawzor", "rwz").reads(LoadRawzor).onlyIf(InitRawzor).onExit(ExitRawzor),
 };

@@ -98,5 +98,5 @@ void BioradGetFormat(_tvk_savetype* types)
 }
 
 extern const FormatRows bioradFormats = {
-    {"biorad", "Biorad", "pic", LoadBiorad, SaveBiorad, BioradGetFormat},
+    formatRow("biorad", "Biorad", "pic").reads(LoadBiorad).writes(SaveBiorad, BioradGetFormat),
 };

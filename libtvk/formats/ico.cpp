@@ -135,5 +135,5 @@ void IcoGetFormat(_tvk_savetype* types)
 }
 
 extern const FormatRows icoFormats = {
-    {"ico", "Windows Icon", "ico", nullptr, SaveIco, IcoGetFormat, 0, &icoPages},
+    formatRow("ico", "Windows Icon", "ico").writes(SaveIco, IcoGetFormat).writesPages(&icoPages),
 };

@@ -240,6 +240,6 @@ short SaveIff(const char* path, _sv_fileio* context)
 }
 
 extern const FormatRows iffFormats = {
-    {"iff", "Amiga IFF", "iff,blk", LoadIff, SaveIff, nullptr, ByContent},
-    {"lbm", "Deluxe Paint, Electronic Arts", "lbm,ilbm", LoadIff},
+    formatRow("iff", "Amiga IFF", "iff,blk").reads(LoadIff).writes(SaveIff).byContent(),
+    formatRow("lbm", "Deluxe Paint, Electronic Arts", "lbm,ilbm").reads(LoadIff),
 };

@@ -146,5 +146,5 @@ void KroGetFormat(_tvk_savetype* types)
 }
 
 extern const FormatRows kroFormats = {
-    {"kro", "Kolor Raw Format", "kro", LoadKro, SaveKro, KroGetFormat},
+    formatRow("kro", "Kolor Raw Format", "kro").reads(LoadKro).writes(SaveKro, KroGetFormat),
 };

@@ -78,5 +78,5 @@ short LoadPcd(_tvk_iostream_* stream, _ld_fileio* context)
 }
 
 extern const FormatRows pcdFormats = {
-    {"pcd", "Kodak Photo CD", "pcd", LoadPcd, nullptr, nullptr, ByContent},
+    formatRow("pcd", "Kodak Photo CD", "pcd").reads(LoadPcd).byContent(),
 };

@@ -331,6 +331,12 @@ short SaveDcx(const char* path, _sv_fileio* context)
 }
 
 extern const FormatRows pcxFormats = {
-    {"pcx", "Zsoft Publisher's Paintbrush", "pcx,pcc,dcx", LoadPcx, SavePcx, PcxGetFormat},
-    {"dcx", "Zsoft Multi-page Paintbrush", "dcx", LoadDcx, SaveDcx, PcxGetFormat, ByContent, &dcxPages},
+    formatRow("pcx", "Zsoft Publisher's Paintbrush", "pcx,pcc,dcx")
+        .reads(LoadPcx)
+        .writes(SavePcx, PcxGetFormat),
+    formatRow("dcx", "Zsoft Multi-page Paintbrush", "dcx")
+        .reads(LoadDcx)
+        .writes(SaveDcx, PcxGetFormat)
+        .writesPages(&dcxPages)
+        .byContent(),
 };

@@ -327,5 +327,5 @@ short LoadPict(_tvk_iostream_* stream, _ld_fileio* context)
 }
 
 extern const FormatRows pictFormats = {
-    {"pict", "QuickDraw picture", "pict,pct,pic", LoadPict, nullptr, nullptr, ByContent},
+    formatRow("pict", "QuickDraw picture", "pict,pct,pic").reads(LoadPict).byContent(),
 };

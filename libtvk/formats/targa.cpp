@@ -236,7 +236,9 @@ void TargaGetFormat(_tvk_savetype* types)
 }
 
 extern const FormatRows targaFormats = {
-    {"tga", "Truevision Targa", "tga,targa,pix,bpx,ivb", LoadTarga, SaveTarga, TargaGetFormat},
-    {"icb", "Image Capture Board", "icb", LoadTarga},
-    {"vda", "Video Display Adapter", "vda", LoadTarga},
+    formatRow("tga", "Truevision Targa", "tga,targa,pix,bpx,ivb")
+        .reads(LoadTarga)
+        .writes(SaveTarga, TargaGetFormat),
+    formatRow("icb", "Image Capture Board", "icb").reads(LoadTarga),
+    formatRow("vda", "Video Display Adapter", "vda").reads(LoadTarga),
 };

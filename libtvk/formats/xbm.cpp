@@ -119,5 +119,5 @@ void XbmGetFormat(_tvk_savetype* types)
 }
 
 extern const FormatRows xbmFormats = {
-    {"xbm", "X11 bitmap", "xbm,bm", LoadXbm, SaveXbm, XbmGetFormat, ByContent},
+    formatRow("xbm", "X11 bitmap", "xbm,bm").reads(LoadXbm).writes(SaveXbm, XbmGetFormat).byContent(),
 };

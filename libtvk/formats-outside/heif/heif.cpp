@@ -312,5 +312,9 @@ short LoadHeif(_tvk_iostream_* stream, _ld_fileio* context)
 }
 
 extern const FormatRows heifFormats = {
-    {"heic", "HEIF", extensions, LoadHeif, SaveHeif, HeifGetFormat, 0, nullptr, HEIC_IsSupported, ExitHeif},
+    formatRow("heic", "HEIF", extensions)
+        .reads(LoadHeif)
+        .writes(SaveHeif, HeifGetFormat)
+        .onlyIf(HEIC_IsSupported)
+        .onExit(ExitHeif),
 };

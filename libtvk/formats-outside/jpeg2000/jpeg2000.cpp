@@ -287,6 +287,10 @@ short LoadJp2k(_tvk_iostream_* stream, _ld_fileio* context)
 }
 
 extern const FormatRows jp2kFormats = {
-    {"jp2", "JPEG-2000 Format", "jp2,j2k,jpc,jpx,jpf,jpt,j2c", LoadJp2k, SaveJp2k, Jp2kGetFormat, ByContent,
-     nullptr, InitJp2k, ExitJp2k},
+    formatRow("jp2", "JPEG-2000 Format", "jp2,j2k,jpc,jpx,jpf,jpt,j2c")
+        .reads(LoadJp2k)
+        .writes(SaveJp2k, Jp2kGetFormat)
+        .byContent()
+        .onlyIf(InitJp2k)
+        .onExit(ExitJp2k),
 };

@@ -188,5 +188,10 @@ short WebPDecompressData(const void* data, size_t length, unsigned char* destina
 }
 
 extern const FormatRows webpFormats = {
-    {"webp", "WebP", "webp,wep", LoadWebP, SaveWebP, WebPGetFormat, ByContent, nullptr, InitWebP, ExitWebP},
+    formatRow("webp", "WebP", "webp,wep")
+        .reads(LoadWebP)
+        .writes(SaveWebP, WebPGetFormat)
+        .byContent()
+        .onlyIf(InitWebP)
+        .onExit(ExitWebP),
 };

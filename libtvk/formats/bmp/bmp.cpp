@@ -226,8 +226,11 @@ short LoadBmp(_tvk_iostream_* stream, _ld_fileio* context)
 }
 
 extern const FormatRows bmpFormats = {
-    {"bmp", "Windows Bitmap", "bmp,rle,vga,rl4,rl8,sys", LoadBmp, SaveBmp, BmpGetFormat, ByContent},
-    {"bmp565", "Windows Bitmap RGB565", "bmp", nullptr, SaveBmp565, Bmp565GetFormat},
-    {"os2", "OS/2 Bitmap", "bmp,bga", LoadBmp},
-    {"dib", "Windows DIB", "dib", LoadBmp},
+    formatRow("bmp", "Windows Bitmap", "bmp,rle,vga,rl4,rl8,sys")
+        .reads(LoadBmp)
+        .writes(SaveBmp, BmpGetFormat)
+        .byContent(),
+    formatRow("bmp565", "Windows Bitmap RGB565", "bmp").writes(SaveBmp565, Bmp565GetFormat),
+    formatRow("os2", "OS/2 Bitmap", "bmp,bga").reads(LoadBmp),
+    formatRow("dib", "Windows DIB", "dib").reads(LoadBmp),
 };

@@ -191,5 +191,5 @@ short LoadDds(_tvk_iostream_* stream, _ld_fileio* context)
 }
 
 extern const FormatRows ddsFormats = {
-    {"dds", "DirectDraw Surface", "dds", LoadDds, SaveDds, DdsGetFormat, ByContent},
+    formatRow("dds", "DirectDraw Surface", "dds").reads(LoadDds).writes(SaveDds, DdsGetFormat).byContent(),
 };

@@ -326,5 +326,5 @@ void GifGetFormat(_tvk_savetype* types)
 }
 
 extern const FormatRows gifFormats = {
-    {"gif", "CompuServe GIF", "gif,giff", LoadGif, SaveGif, GifGetFormat, ByContent},
+    formatRow("gif", "CompuServe GIF", "gif,giff").reads(LoadGif).writes(SaveGif, GifGetFormat).byContent(),
 };

@@ -115,5 +115,5 @@ short LoadMpo(_tvk_iostream_* stream, _ld_fileio* context)
 }  // namespace
 
 extern const FormatRows mpoFormats = {
-    {"mpo", "Multiple Picture", "mpo", LoadMpo, nullptr, nullptr, ByContent},
+    formatRow("mpo", "Multiple Picture", "mpo").reads(LoadMpo).byContent(),
 };

@@ -275,13 +275,16 @@ short LoadJpegEnd(JpegLoad* handle)
 }
 
 extern const FormatRows jpegFormats = {
-    {"jpeg", "JPEG / JFIF", "jpg,jpeg,jif,jfif,J,jpe", LoadJpeg, SaveJpeg, JpegGetFormat, ByContent},
-    {"insp", "Insta 360", "insp", LoadJpeg},
-    {"pqd", "Pexolt Frame", "pqd", LoadJpeg, nullptr, nullptr, ByContent},
-    {"fsy", "PhotoFantasy Image", "fsy", LoadJpeg},
-    {"jps", "Stereo Image", "jps", LoadJpeg},
-    {"frm", "PhotoFrame", "frm", LoadJpeg},
-    {"ncy", "FlashCam Frame", "ncy", LoadJpeg},
-    {"ncy", "FlashCam frame", "ncy", LoadJpeg},
-    {"mph", "MonkeyPhoto", "mph", LoadJpeg},
+    formatRow("jpeg", "JPEG / JFIF", "jpg,jpeg,jif,jfif,J,jpe")
+        .reads(LoadJpeg)
+        .writes(SaveJpeg, JpegGetFormat)
+        .byContent(),
+    formatRow("insp", "Insta 360", "insp").reads(LoadJpeg),
+    formatRow("pqd", "Pexolt Frame", "pqd").reads(LoadJpeg).byContent(),
+    formatRow("fsy", "PhotoFantasy Image", "fsy").reads(LoadJpeg),
+    formatRow("jps", "Stereo Image", "jps").reads(LoadJpeg),
+    formatRow("frm", "PhotoFrame", "frm").reads(LoadJpeg),
+    formatRow("ncy", "FlashCam Frame", "ncy").reads(LoadJpeg),
+    formatRow("ncy", "FlashCam frame", "ncy").reads(LoadJpeg),
+    formatRow("mph", "MonkeyPhoto", "mph").reads(LoadJpeg),
 };

@@ -62,9 +62,9 @@ short LoadJpegOther(_tvk_iostream_* stream, _ld_fileio* context)
 }
 
 extern const FormatRows jpegMacFormats = {
-    {"mjpg", "JPEG 8BIM header (Mac)", "jpg,jpeg,jif,jfif,J,jpe", LoadJpegMac, nullptr, nullptr, ByContent},
+    formatRow("mjpg", "JPEG 8BIM header (Mac)", "jpg,jpeg,jif,jfif,J,jpe").reads(LoadJpegMac).byContent(),
 };
 
 extern const FormatRows jpegInsideFormats = {
-    {"*", "JFIF based file", "", LoadJpegOther, nullptr, nullptr, ByContent},
+    formatRow("*", "JFIF based file", "").reads(LoadJpegOther).byContent(),
 };

@@ -75,5 +75,5 @@ short LoadJpegXR(_tvk_iostream_* stream, _ld_fileio* context)
 }
 
 extern const FormatRows jpegXrFormats = {
-    {"jxr", "JPEG XR", "jxr,wdp", LoadJpegXR, SaveJpegXR, JpegXRGetFormat},
+    formatRow("jxr", "JPEG XR", "jxr,wdp").reads(LoadJpegXR).writes(SaveJpegXR, JpegXRGetFormat),
 };

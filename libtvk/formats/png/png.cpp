@@ -268,5 +268,8 @@ short LoadPngData(_tvk_iostream_* stream, _ld_fileio* context, const char* forma
 }
 
 extern const FormatRows pngFormats = {
-    {"png", "Portable Network Graphics", "png,apng", LoadPng, SavePng, PngGetFormat, ByContent},
+    formatRow("png", "Portable Network Graphics", "png,apng")
+        .reads(LoadPng)
+        .writes(SavePng, PngGetFormat)
+        .byContent(),
 };

@@ -90,5 +90,5 @@ short LoadPam(_tvk_iostream_* stream, _ld_fileio* context)
 }
 
 extern const FormatRows pamFormats = {
-    {"pam", "Portable arbitrary map", "pam", LoadPam, nullptr, nullptr, ByContent},
+    formatRow("pam", "Portable arbitrary map", "pam").reads(LoadPam).byContent(),
 };

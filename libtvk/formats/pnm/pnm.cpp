@@ -276,9 +276,9 @@ void PnmGetFormat(_tvk_savetype* types)
 }
 
 extern const FormatRows pnmFormats = {
-    {"pnm", "Portable anymap", "pnm", LoadPpm, SavePpm, PnmGetFormat, ByContent},
-    {"pbm", "Portable bitmap", "pbm", LoadPpm, SavePpm, PbmGetFormat},
-    {"pgm", "Portable graymap", "pgm", LoadPpm, SavePpm, PgmGetFormat},
-    {"ppm", "Portable pixmap", "ppm", LoadPpm, SavePpm, PpmGetFormat},
-    {"p7", "XV thumbnail", "p7", LoadPpm},
+    formatRow("pnm", "Portable anymap", "pnm").reads(LoadPpm).writes(SavePpm, PnmGetFormat).byContent(),
+    formatRow("pbm", "Portable bitmap", "pbm").reads(LoadPpm).writes(SavePpm, PbmGetFormat),
+    formatRow("pgm", "Portable graymap", "pgm").reads(LoadPpm).writes(SavePpm, PgmGetFormat),
+    formatRow("ppm", "Portable pixmap", "ppm").reads(LoadPpm).writes(SavePpm, PpmGetFormat),
+    formatRow("p7", "XV thumbnail", "p7").reads(LoadPpm),
 };

@@ -179,11 +179,18 @@ short LoadEpsPreview(_tvk_iostream_* stream, _ld_fileio* context)
 
 // Without Ghostscript the rows stay, for their writers and for the file types that the user knows.
 extern const FormatRows ghostscriptFormats = {
-    {"eps", "Encapsulated Postscript", "ps,eps", LoadEps, nullptr, nullptr, 0, nullptr, InitPs},
-    {"ps", "Postscript", "ps,ps1,ps2,ps3,eps,prn", LoadPs, SavePs, PsGetFormat, 0, nullptr, InitPs},
-    {"epi", "EPS Interchange Format", "epi,ept", LoadPs, nullptr, nullptr, 0, nullptr, InitPs},
-    {"pdx", "Mayura Draw", "pdx", LoadPs},
-    {"pdf", "Portable Document Format", "pdf", LoadPdf, SavePdf, PdfGetFormat, 0, &pdfPages, InitPs},
-    {"ai", "Adobe Illustrator", "ai", LoadPdf, nullptr, nullptr, 0, nullptr, InitPs},
-    {"epsp", "Encapsulated Postscript(Preview)", "eps", LoadEpsPreview, nullptr, nullptr, ByContent},
+    formatRow("eps", "Encapsulated Postscript", "ps,eps").reads(LoadEps).onlyIf(InitPs),
+    formatRow("ps", "Postscript", "ps,ps1,ps2,ps3,eps,prn")
+        .reads(LoadPs)
+        .writes(SavePs, PsGetFormat)
+        .onlyIf(InitPs),
+    formatRow("epi", "EPS Interchange Format", "epi,ept").reads(LoadPs).onlyIf(InitPs),
+    formatRow("pdx", "Mayura Draw", "pdx").reads(LoadPs),
+    formatRow("pdf", "Portable Document Format", "pdf")
+        .reads(LoadPdf)
+        .writes(SavePdf, PdfGetFormat)
+        .writesPages(&pdfPages)
+        .onlyIf(InitPs),
+    formatRow("ai", "Adobe Illustrator", "ai").reads(LoadPdf).onlyIf(InitPs),
+    formatRow("epsp", "Encapsulated Postscript(Preview)", "eps").reads(LoadEpsPreview).byContent(),
 };

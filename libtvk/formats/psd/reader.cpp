@@ -405,7 +405,11 @@ short LoadPsd(_tvk_iostream_* stream, _ld_fileio* context)
 }  // namespace
 
 extern const FormatRows psdFormats = {
-    {"psd", "Adobe Photoshop", "psd", LoadPsd, SavePsd, PsdGetFormat, ByContent, &psdPages},
-    {"psb", "Adobe Photoshop (large)", "psb", LoadPsd, nullptr, nullptr, ByContent},
-    {"pdd", "Photo Deluxe", "pdd,pdb", LoadPsd},
+    formatRow("psd", "Adobe Photoshop", "psd")
+        .reads(LoadPsd)
+        .writes(SavePsd, PsdGetFormat)
+        .writesPages(&psdPages)
+        .byContent(),
+    formatRow("psb", "Adobe Photoshop (large)", "psb").reads(LoadPsd).byContent(),
+    formatRow("pdd", "Photo Deluxe", "pdd,pdb").reads(LoadPsd),
 };

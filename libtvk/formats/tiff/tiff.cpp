@@ -115,6 +115,9 @@ short LoadTiffData(_tvk_iostream_* stream, _ld_fileio* context, const char* form
 }
 
 extern const FormatRows tiffFormats = {
-    {"tiff", "Tagged Image File Format", "tif,tiff", LoadTiff, SaveTiff, TiffGetFormat, ByContent,
-     &tiffPages},
+    formatRow("tiff", "Tagged Image File Format", "tif,tiff")
+        .reads(LoadTiff)
+        .writes(SaveTiff, TiffGetFormat)
+        .writesPages(&tiffPages)
+        .byContent(),
 };

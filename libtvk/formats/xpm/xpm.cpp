@@ -321,5 +321,5 @@ void XpmGetFormat(_tvk_savetype* types)
 }
 
 extern const FormatRows xpmFormats = {
-    {"xpm", "X11 pixmap", "xpm", LoadXpm, SaveXpm, XpmGetFormat, ByContent},
+    formatRow("xpm", "X11 pixmap", "xpm").reads(LoadXpm).writes(SaveXpm, XpmGetFormat).byContent(),
 };

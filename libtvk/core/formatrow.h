@@ -1,0 +1,87 @@
+// A row of the format table: what a module tells the library about one format.
+#pragma once
+
+#include <cstdint>
+#include <initializer_list>
+#include <vector>
+
+struct _ld_fileio;
+struct _sv_fileio;
+struct _tvk_iostream_;
+struct TVK_SAVE_PARAMS;
+
+// One entry of a writer's list; Type -1 ends it.
+struct _tvk_savetype {
+    int Type;           // low 16 bits type or group, high 16 bits the largest colour count, 0 for any
+    int Width, Height;  // the only size taken, 0 for any
+    const char* Suffix;
+};
+
+enum tvkFormatFlags : uint32_t {
+    ByContent = 0x1,  // tried on files of any extension
+    NeedsFile = 0x2,  // cannot read a stream without a path
+};
+
+typedef short (*tvkLoadFunction)(_tvk_iostream_* stream, _ld_fileio* context);
+typedef short (*tvkSaveFunction)(const char* path, _sv_fileio* context);
+typedef void (*tvkGetFormatFunction)(_tvk_savetype* types);  // room for 10, all -1 beforehand
+
+// The whole list of most writers: types or groups without a size or a suffix of their own.
+inline void tvkAccept(_tvk_savetype* list, std::initializer_list<int> types)
+{
+    for (const int type : types)
+        list++->Type = type;
+}
+
+// A writer of files with several pictures. The handle is its own.
+struct tvkPageWriter {
+    short (*Create)(const char* path, int pages, const TVK_SAVE_PARAMS* params, void** handle);
+    short (*AddPicture)(void* handle, _sv_fileio* context);
+    short (*Close)(void* handle);  // releases the handle whatever it answers
+};
+// A file with one picture, for the row's Save.
+short tvkSaveOnePage(const tvkPageWriter& writer, const char* path, _sv_fileio* context);
+
+typedef int (*tvkInitFunction)();  // 0 drops the row
+
+struct _tvk_format {
+    const char* Name;
+    const char* Description;
+    const char* Extensions;  // comma-separated, the writer's first; "?" stands for any character
+    tvkLoadFunction Load = nullptr;
+    tvkSaveFunction Save = nullptr;
+    tvkGetFormatFunction GetFormat = nullptr;
+    uint32_t Flags = 0;
+    const tvkPageWriter* Pages = nullptr;
+    tvkInitFunction Init = nullptr;
+    void (*Exit)() = nullptr;
+    int PluginIndex = 0;
+
+    _tvk_format& reads(tvkLoadFunction load) { return set(Load, load); }
+    _tvk_format& writes(tvkSaveFunction save, tvkGetFormatFunction types = nullptr)
+    {
+        return set(Save, save).set(GetFormat, types);
+    }
+    _tvk_format& writesPages(const tvkPageWriter* pages) { return set(Pages, pages); }
+    _tvk_format& byContent() { return set(Flags, Flags | ByContent); }
+    _tvk_format& needsFile() { return set(Flags, Flags | NeedsFile); }
+    _tvk_format& onlyIf(tvkInitFunction init) { return set(Init, init); }
+    _tvk_format& onExit(void (*exit)()) { return set(Exit, exit); }
+
+private:
+    template <class Field>
+    _tvk_format& set(Field& field, Field value)
+    {
+        field = value;
+        return *this;
+    }
+};
+
+// A row names what it has: formatRow("tga", "Truevision Targa", "tga").reads(LoadTarga).byContent()
+inline _tvk_format formatRow(const char* name, const char* description, const char* extensions)
+{
+    return {name, description, extensions};
+}
+
+// A module ends with its own rows; formatmodules.cpp names the modules in table order.
+typedef std::vector<_tvk_format> FormatRows;
