@@ -17,6 +17,8 @@
 #include "app/convert/convertthread.h"
 #include "app/core/settings/fileformat.h"
 #include "app/meta/xmp/xmpmeta.h"
+#include "libtvk/api/formats.h"
+#include "libtvk/api/library.h"
 
 namespace {
 

@@ -1,6 +1,10 @@
 // Processor time of the library's steps for one photo of 12 megapixels, on one thread.
 #include <benchmark/benchmark.h>
 
+#include "libtvk/api/filter.h"
+#include "libtvk/api/geometry.h"
+#include "libtvk/api/library.h"
+#include "libtvk/api/pixeltype.h"
 #include "libtvk/core/module.h"
 
 namespace {

@@ -9,6 +9,8 @@
 #include <functional>
 #include <random>
 
+#include "libtvk/api/geometry.h"
+#include "libtvk/api/library.h"
 #include "libtvk/core/bitmap/memory.h"
 #include "tests/support/picture.h"
 

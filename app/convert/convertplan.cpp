@@ -6,6 +6,7 @@
 
 #include "app/core/bridge/loadpicture.h"
 #include "app/meta/template/template.h"
+#include "libtvk/api/formats.h"
 
 namespace {
 

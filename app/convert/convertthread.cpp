@@ -9,6 +9,8 @@
 #include "app/core/bridge/savepicture.h"
 #include "app/meta/path.h"
 #include "app/platform/trash.h"
+#include "libtvk/api/formats.h"
+#include "libtvk/api/library.h"
 
 namespace {
 

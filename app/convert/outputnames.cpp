@@ -10,6 +10,7 @@
 #include "app/core/files/safewrite.h"
 #include "app/meta/path.h"
 #include "app/meta/template/template.h"
+#include "libtvk/api/formats.h"
 
 namespace {
 

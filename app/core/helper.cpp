@@ -15,7 +15,7 @@
 #include "app/core/settings/generalsettings.h"
 #include "app/core/singleton.h"
 #include "app/meta/codepages.h"
-#include "libtvk/tvk.h"
+#include "libtvk/api/formats.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include "app/formatdlg/formatchoice.h"
 
 #include "app/formatdlg/write/writesettings.h"
+#include "libtvk/api/formats.h"
 
 MyFormatComboBox::MyFormatComboBox(QWidget* parent) : QComboBox(parent)
 {

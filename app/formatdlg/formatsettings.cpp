@@ -5,6 +5,7 @@
 #include "app/core/helper.h"
 #include "app/core/settings/generalsettings.h"
 #include "app/core/settings/tvksettings.h"
+#include "libtvk/api/formats.h"
 #include "ui_formatsettings.h"
 
 namespace {

@@ -20,6 +20,7 @@
 #include "app/filelist/settings/mydelegatesettings.h"
 #include "app/filelist/settings/mythumbsettings.h"
 #include "app/meta/xmp/xmpmeta.h"
+#include "libtvk/api/library.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include <QFile>
 #include <QFileInfo>
 
+#include "libtvk/api/result.h"
 #include "libtvk/edit/edit.h"
 
 namespace {

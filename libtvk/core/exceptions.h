@@ -4,7 +4,7 @@
 #include <new>
 #include <stdexcept>
 
-#include "libtvk/tvk.h"
+#include "libtvk/api/result.h"
 
 // What work() answers. Where the standard library gives up, that is a result code too: neither the library's
 // callers nor codecs written in C expect exceptions.

@@ -1,6 +1,7 @@
 // What callers may ask about a format.
 #include <algorithm>
 
+#include "libtvk/api/formats.h"
 #include "libtvk/core/formattable.h"
 #include "libtvk/core/metadata/infotexts.h"
 

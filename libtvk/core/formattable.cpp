@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <mutex>
 
+#include "libtvk/api/formats.h"
+#include "libtvk/api/library.h"
 #include "libtvk/core/io/files.h"
 
 namespace {

@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "libtvk/api/formats.h"
+#include "libtvk/api/profile.h"
 #include "libtvk/core/exceptions.h"
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/core/formattable.h"

@@ -9,11 +9,12 @@
 #include <functional>
 #include <vector>
 
+#include "libtvk/api/load.h"
+#include "libtvk/api/save.h"
 #include "libtvk/core/formatrow.h"
 #include "libtvk/core/io/bytereader.h"
 #include "libtvk/core/io/bytewriter.h"
 #include "libtvk/core/io/stream.h"
-#include "libtvk/tvk.h"
 
 // ---- Description of stored rows ----
 

@@ -7,7 +7,7 @@
 #include <thread>
 #include <vector>
 
-#include "libtvk/tvk.h"
+#include "libtvk/api/library.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 // write-protected file is refused, and one that needs no change is left alone.
 #pragma once
 
-#include "libtvk/tvk.h"
+#include "libtvk/api/metadata.h"
 
 // ---- Functions that answer a tvkResult; tvkDeclined for what the file has no room for ----
 

@@ -1,6 +1,7 @@
 // Rawzor packs camera raw files. They are unpacked to a temporary file, which the reader of such files takes.
 #include "libtvk/formats-outside/rawzor.h"
 
+#include "libtvk/api/formats.h"
 #include "libtvk/core/bitmap/memory.h"
 #include "libtvk/core/formattable.h"
 #include "libtvk/core/process/program.h"

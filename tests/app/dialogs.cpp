@@ -16,6 +16,7 @@
 #include "app/panels/widgets/mytoolbuttonmenu.h"
 #include "app/panels/widgets/templatemodel.h"
 #include "app/panels/widgets/templatewidget.h"
+#include "libtvk/api/formats.h"
 #include "tests/app/support/program.h"
 #include "tests/app/support/widgets.h"
 

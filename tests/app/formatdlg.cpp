@@ -9,6 +9,8 @@
 #include "app/formatdlg/read/readsettings.h"
 #include "app/formatdlg/write/writepanels.h"
 #include "app/formatdlg/write/writesettings.h"
+#include "libtvk/api/formats.h"
+#include "libtvk/api/library.h"
 #include "tests/app/support/application.h"
 #include "tests/app/support/widgets.h"
 

@@ -16,6 +16,7 @@
 #include "app/filelist/views/detailfilelist.h"
 #include "app/filelist/views/filelistviewex.h"
 #include "app/filelist/views/thumbfilelist.h"
+#include "libtvk/api/formats.h"
 #include "tests/app/filelist/files.h"
 #include "tests/app/support/program.h"
 

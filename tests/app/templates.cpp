@@ -12,6 +12,7 @@
 #include "app/meta/path.h"
 #include "app/meta/template/template.h"
 #include "app/meta/xmp/xmpmeta.h"
+#include "libtvk/api/library.h"
 #include "libtvk/core/exif/exif.h"
 #include "tests/app/support/application.h"
 #include "tests/support/jpegfile.h"

@@ -4,6 +4,8 @@
 #include <filesystem>
 #include <fstream>
 
+#include "libtvk/api/formats.h"
+#include "libtvk/api/library.h"
 #include "libtvk/core/module.h"
 #include "tests/support/jpegfile.h"
 #include "tests/support/picture.h"

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <lcms2.h>
 
+#include "libtvk/api/library.h"
 #include "libtvk/core/module.h"
 #include "tests/support/jpegfile.h"
 #include "tests/support/memoryfile.h"

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "libtvk/api/save.h"
 #include "tests/support/picture.h"
 
 // A file made by hand, byte by byte.

@@ -3,6 +3,8 @@
 
 #include <cstring>
 
+#include "libtvk/api/formats.h"
+#include "libtvk/api/load.h"
 #include "tests/formats/cases.h"
 #include "tests/support/memoryfile.h"
 

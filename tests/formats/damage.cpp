@@ -6,6 +6,8 @@
 #include <cstring>
 #include <random>
 
+#include "libtvk/api/formats.h"
+#include "libtvk/api/load.h"
 #include "libtvk/core/bitmap/memory.h"
 #include "tests/formats/cases.h"
 #include "tests/support/memoryfile.h"

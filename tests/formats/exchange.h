@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include "libtvk/api/formats.h"
+#include "libtvk/api/load.h"
 #include "libtvk/core/process/program.h"
 #include "tests/support/picture.h"
 

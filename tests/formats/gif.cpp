@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "libtvk/api/formats.h"
+#include "libtvk/api/load.h"
 #include "tests/formats/cases.h"
 #include "tests/support/memoryfile.h"
 

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "libtvk/api/formats.h"
 #include "libtvk/core/bitmap/memory.h"
 #include "libtvk/formats/jpeg/jpeg.h"
 #include "libtvk/formats/jpeg/thumbnail.h"

@@ -4,6 +4,8 @@
 
 #include <cstring>
 
+#include "libtvk/api/formats.h"
+#include "libtvk/api/load.h"
 #include "tests/formats/cases.h"
 #include "tests/support/memoryfile.h"
 #include "tests/support/starvation.h"

@@ -1,6 +1,9 @@
 // Formats whose libraries come from the plug-in folder alone.
 #include <gtest/gtest.h>
 
+#include "libtvk/api/formats.h"
+#include "libtvk/api/library.h"
+#include "libtvk/api/load.h"
 #include "tests/formats/cases.h"
 #include "tests/support/jpegfile.h"
 #include "tests/support/memoryfile.h"

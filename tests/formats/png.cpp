@@ -4,6 +4,7 @@
 
 #include <cstring>
 
+#include "libtvk/api/formats.h"
 #include "libtvk/core/module.h"
 #include "libtvk/formats/png/chunks.h"
 #include "libtvk/formats/png/data.h"

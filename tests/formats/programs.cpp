@@ -6,6 +6,7 @@
 #include <fstream>
 #include <thread>
 
+#include "libtvk/api/library.h"
 #include "libtvk/core/process/confinement.h"
 #include "tests/formats/cases.h"
 #include "tests/formats/exchange.h"

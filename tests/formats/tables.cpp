@@ -3,6 +3,9 @@
 
 #include <algorithm>
 
+#include "libtvk/api/formats.h"
+#include "libtvk/api/library.h"
+#include "libtvk/api/load.h"
 #include "tests/formats/cases.h"
 #include "tests/support/memoryfile.h"
 

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <map>
 
+#include "libtvk/api/load.h"
 #include "libtvk/formats/tiff/tags.h"
 #include "tests/support/exifcamera.h"
 #include "tests/support/memoryfile.h"

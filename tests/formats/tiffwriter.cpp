@@ -3,6 +3,7 @@
 
 #include <csignal>
 
+#include "libtvk/api/formats.h"
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/formats/fax/codes.h"
 #include "libtvk/formats/fax/encoder.h"

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "libtvk/api/formats.h"
 #include "tests/formats/cases.h"
 #include "tests/support/memoryfile.h"
 

@@ -1,6 +1,7 @@
 // The simple formats, whose writers put out bytes without asking: what cannot be a whole file is no success.
 #include <gtest/gtest.h>
 
+#include "libtvk/api/formats.h"
 #include "tests/formats/cases.h"
 #include "tests/support/memoryfile.h"
 

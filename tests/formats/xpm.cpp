@@ -3,6 +3,7 @@
 #include <fstream>
 #include <iterator>
 
+#include "libtvk/api/formats.h"
 #include "tests/formats/cases.h"
 
 namespace {

@@ -4,6 +4,10 @@
 #include <climits>
 #include <cmath>
 
+#include "libtvk/api/compose.h"
+#include "libtvk/api/geometry.h"
+#include "libtvk/api/pixeltype.h"
+#include "libtvk/api/tone.h"
 #include "tests/operations/cases.h"
 
 namespace {

@@ -3,6 +3,7 @@
 
 #include <cstring>
 
+#include "libtvk/api/pixeltype.h"
 #include "tests/operations/cases.h"
 
 namespace {

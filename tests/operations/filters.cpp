@@ -1,4 +1,5 @@
 // Filters that make a pixel from those around it.
+#include "libtvk/api/filter.h"
 #include "tests/operations/cases.h"
 
 namespace {

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <random>
 
+#include "libtvk/api/geometry.h"
 #include "tests/operations/cases.h"
 
 namespace {

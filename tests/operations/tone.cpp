@@ -1,4 +1,5 @@
 // Changes of brightness and contrast.
+#include "libtvk/api/tone.h"
 #include "tests/operations/cases.h"
 
 namespace {

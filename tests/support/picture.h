@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "libtvk/tvk.h"
+#include "libtvk/api/bitmap.h"
 
 typedef std::vector<std::vector<int>> Numbers;
 

@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <new>
 
-#include "libtvk/tvk.h"
+#include "libtvk/api/result.h"
 
 namespace {
 

@@ -10,7 +10,8 @@
 #include <memory>
 
 #include "app/core/paramlist.h"
-#include "libtvk/tvk.h"
+#include "libtvk/api/bitmap.h"
+#include "libtvk/api/fileinfo.h"
 
 class QRect;
 class QWidget;

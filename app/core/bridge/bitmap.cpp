@@ -9,6 +9,10 @@
 #include "app/core/bridge/loadpicture.h"
 #include "app/core/bridge/qtimage.h"
 #include "app/core/bridge/savepicture.h"
+#include "libtvk/api/compose.h"
+#include "libtvk/api/geometry.h"
+#include "libtvk/api/pixeltype.h"
+#include "libtvk/api/tone.h"
 
 namespace {
 

@@ -9,7 +9,8 @@
 #include <QRect>
 #include <memory>
 
-#include "libtvk/tvk.h"
+#include "libtvk/api/bitmap.h"
+#include "libtvk/api/fileinfo.h"
 
 struct TvkFileInfo;
 struct TvkLoadParams;

@@ -5,6 +5,7 @@
 #include "app/core/bridge/svg.h"
 #include "app/core/files/rawfiles.h"
 #include "app/core/settings/fileformat.h"
+#include "libtvk/api/formats.h"
 
 TvkFileInfo::TvkFileInfo(const TvkFileInfo& other) : TvkFileInfo()
 {

@@ -5,7 +5,6 @@
 
 #include "app/core/files/xmpsidecar.h"
 #include "app/core/settings/tvksettings.h"
-#include "libtvk/tvk.h"
 
 // Owns what the library put into the record. FileSize is -1 while it is empty.
 struct TvkFileInfo : TVK_FILEINFO {

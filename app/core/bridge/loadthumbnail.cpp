@@ -5,6 +5,11 @@
 #include "app/core/bridge/fileinfo.h"
 #include "app/core/bridge/qtimage.h"
 #include "app/core/settings/fileformat.h"
+#include "libtvk/api/filter.h"
+#include "libtvk/api/formats.h"
+#include "libtvk/api/geometry.h"
+#include "libtvk/api/pixeltype.h"
+#include "libtvk/api/tone.h"
 
 namespace {
 

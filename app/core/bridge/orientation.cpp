@@ -3,6 +3,7 @@
 
 #include "app/core/bridge/loadpicture.h"
 #include "app/meta/xmp/xmpmeta.h"
+#include "libtvk/api/geometry.h"
 #include "libtvk/core/exif/exif.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <QImage>
 #include <QRect>
 
-#include "libtvk/tvk.h"
+#include "libtvk/api/bitmap.h"
 
 namespace TVK {
 

@@ -6,6 +6,9 @@
 #include <vector>
 
 #include "app/meta/iptc/imageresources.h"
+#include "libtvk/api/formats.h"
+#include "libtvk/api/geometry.h"
+#include "libtvk/api/pixeltype.h"
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/formats/jpeg/memory.h"
 

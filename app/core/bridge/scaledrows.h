@@ -4,7 +4,7 @@
 #include <QtGlobal>
 #include <vector>
 
-#include "libtvk/tvk.h"
+#include "libtvk/api/bitmap.h"
 
 // What each visible column, or row, of a scaled picture takes from the source.
 class ScaledAxis {

@@ -5,6 +5,7 @@
 #include <QSvgRenderer>
 
 #include "app/core/bridge/qtimage.h"
+#include "libtvk/api/formats.h"
 #include "libtvk/core/bitmap/memory.h"
 
 namespace {

@@ -3,7 +3,8 @@
 
 #include <QString>
 
-#include "libtvk/tvk.h"
+#include "libtvk/api/bitmap.h"
+#include "libtvk/api/fileinfo.h"
 
 namespace TVK {
 

@@ -9,7 +9,6 @@
 #include "app/meta/path.h"
 #include "app/meta/xmp/xmpmeta.h"
 #include "libtvk/edit/wholefile.h"
-#include "libtvk/tvk.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <QStringList>
 
 #include "app/core/settings/settingshelper.h"
-#include "libtvk/tvk.h"
+#include "libtvk/api/formats.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include <QString>
 
-#include "libtvk/tvk.h"
+#include "libtvk/api/load.h"
 
 class QSettings;
 

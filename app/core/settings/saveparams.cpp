@@ -5,6 +5,7 @@
 
 #include "app/core/settings/savesettings.h"
 #include "app/core/settings/tvksettings.h"
+#include "libtvk/api/formats.h"
 
 namespace {
 

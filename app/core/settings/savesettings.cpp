@@ -5,6 +5,7 @@
 #include "app/core/settings/settingshelper.h"
 #include "app/core/settings/storedoption.h"
 #include "app/core/settings/tvksettings.h"
+#include "libtvk/api/formats.h"
 
 namespace {
 

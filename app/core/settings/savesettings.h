@@ -6,7 +6,7 @@
 #include <QString>
 
 #include "app/core/paramlist.h"
-#include "libtvk/tvk.h"
+#include "libtvk/api/save.h"
 
 class QSettings;
 struct TvkSaveParams;

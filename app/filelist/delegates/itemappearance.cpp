@@ -5,7 +5,7 @@
 #include "app/core/settings/colorsetting.h"
 #include "app/core/settings/settingshelper.h"
 #include "app/core/settings/storedoption.h"
-#include "libtvk/tvk.h"
+#include "libtvk/api/formats.h"
 
 namespace {
 

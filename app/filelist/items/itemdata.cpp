@@ -12,6 +12,7 @@
 #include "app/meta/options.h"
 #include "app/meta/path.h"
 #include "app/platform/filetype.h"
+#include "libtvk/api/formats.h"
 
 namespace {
 

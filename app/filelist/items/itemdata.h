@@ -12,6 +12,7 @@
 #include "app/filelist/items/iteminfo.h"
 #include "app/filelist/items/picturefacts.h"
 #include "app/filelist/settings/mythumbsettings.h"
+#include "libtvk/api/bitmap.h"
 
 class Description;
 class TextPattern;

@@ -14,6 +14,7 @@
 #include "app/meta/savemetadata.h"
 #include "app/meta/xmp/xmpmeta.h"
 #include "app/platform/fileattribute.h"
+#include "libtvk/api/formats.h"
 #include "libtvk/edit/edit.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include <QByteArray>
 #include <QString>
 
-#include "libtvk/tvk.h"
+#include "libtvk/api/fileinfo.h"
 
 class PictureFacts {
 public:

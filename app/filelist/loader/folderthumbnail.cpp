@@ -9,6 +9,9 @@
 #include "app/filelist/items/itemdata.h"
 #include "app/filelist/loader/loadfile.h"
 #include "app/filelist/settings/mythumbsettings.h"
+#include "libtvk/api/compose.h"
+#include "libtvk/api/filter.h"
+#include "libtvk/api/geometry.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include "app/filelist/items/itemdata.h"
 #include "app/filelist/model/itemmodel.h"
-#include "libtvk/tvk.h"
+#include "libtvk/api/formats.h"
 
 namespace {
 

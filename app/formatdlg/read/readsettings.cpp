@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <QTabWidget>
 
+#include "libtvk/api/formats.h"
 #include "ui_readsettingswidget.h"
 
 namespace {

@@ -5,6 +5,7 @@
 
 #include "app/core/settings/settingshelper.h"
 #include "app/formatdlg/write/writepanels.h"
+#include "libtvk/api/formats.h"
 #include "ui_writesettingswidget.h"
 
 namespace {

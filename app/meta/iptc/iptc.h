@@ -1,7 +1,7 @@
 // IPTC records: the texts about a picture that news agencies and archives exchange.
 #pragma once
 
-#include "libtvk/tvk.h"
+#include "libtvk/api/metadata.h"
 
 struct IPTC_LIST {
     char** Texts;

@@ -9,6 +9,7 @@
 #include "app/meta/iptc/imageresources.h"
 #include "app/meta/iptc/iptc.h"
 #include "app/meta/options.h"
+#include "libtvk/api/result.h"
 
 namespace {
 

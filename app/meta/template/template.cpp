@@ -10,6 +10,7 @@
 #include "app/meta/template/templatecontext.h"
 #include "app/meta/template/templateparser.h"
 #include "app/meta/template/templatetokens.h"
+#include "libtvk/api/load.h"
 
 namespace {
 

@@ -11,7 +11,8 @@
 #include <QMap>
 #include <QVector>
 
-#include "libtvk/tvk.h"
+#include "libtvk/api/bitmap.h"
+#include "libtvk/api/fileinfo.h"
 
 class QPoint;
 class QWidget;

@@ -6,7 +6,6 @@
 #include "libtvk/core/bitmap/bitruns.h"
 #include "libtvk/core/bitmap/memory.h"
 #include "libtvk/core/module.h"
-#include "libtvk/tvk.h"
 
 namespace {
 

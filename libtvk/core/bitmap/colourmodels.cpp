@@ -8,6 +8,7 @@
 #include <memory>
 #include <vector>
 
+#include "libtvk/api/profile.h"
 #include "libtvk/core/exceptions.h"
 #include "libtvk/core/fast.h"
 #include "libtvk/core/threads.h"

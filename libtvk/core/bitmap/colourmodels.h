@@ -1,7 +1,7 @@
 // Colour profiles, and colour models that end as RGB.
 #pragma once
 
-#include "libtvk/tvk.h"
+#include "libtvk/api/bitmap.h"
 
 // A CMYK picture becomes RGB: through the profile in its metadata, else through the other one (a path), when
 // there are such and they are for inks, else by the plain formula. The picture keeps its memory; its rows

@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <utility>
 
-#include "libtvk/tvk.h"
+#include "libtvk/api/bitmap.h"
 
 int64_t tvkMemoryLimit = int64_t(2) << 30;
 

@@ -10,7 +10,7 @@
 
 #include <ctime>
 
-#include "libtvk/tvk.h"
+#include "libtvk/api/metadata.h"
 
 // Of the first block that has one.
 int EXIFGetOrientation(const _tvk_metadatentry* list, int* value);

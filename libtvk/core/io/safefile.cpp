@@ -16,7 +16,7 @@
 #include <set>
 #include <vector>
 
-#include "libtvk/tvk.h"
+#include "libtvk/api/result.h"
 
 namespace {
 

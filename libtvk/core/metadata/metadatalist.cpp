@@ -3,7 +3,6 @@
 #include <cstring>
 
 #include "libtvk/core/exif/exif.h"
-#include "libtvk/tvk.h"
 
 namespace {
 

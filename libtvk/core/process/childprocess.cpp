@@ -6,8 +6,8 @@
 
 #include <cerrno>
 
+#include "libtvk/api/library.h"
 #include "libtvk/core/bitmap/memory.h"
-#include "libtvk/tvk.h"
 
 namespace {
 

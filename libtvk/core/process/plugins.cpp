@@ -7,6 +7,7 @@
 #include <mutex>
 #include <string>
 
+#include "libtvk/api/library.h"
 #include "libtvk/core/module.h"
 
 namespace {

@@ -9,7 +9,8 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "libtvk/tvk.h"
+#include "libtvk/api/library.h"
+#include "libtvk/api/result.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "libtvk/api/geometry.h"
 #include "libtvk/core/resample/resample.h"
 
 namespace {

@@ -5,6 +5,8 @@
 #include <cstring>
 #include <new>
 
+#include "libtvk/api/geometry.h"
+#include "libtvk/api/pixeltype.h"
 #include "libtvk/core/bitmap/memory.h"
 #include "libtvk/core/bitmap/pixelsize.h"
 #include "libtvk/core/threads.h"

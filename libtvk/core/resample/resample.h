@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "libtvk/tvk.h"
+#include "libtvk/api/bitmap.h"
 
 // A filter along one axis: each new position is the weighted sum of `taps` neighbouring old positions. The
 // window may reach past the last old position; its weights are 0 there.

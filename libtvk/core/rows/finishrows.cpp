@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "libtvk/api/geometry.h"
 #include "libtvk/core/bitmap/colourmodels.h"
 #include "libtvk/core/bitmap/memory.h"
 #include "libtvk/core/rows/palettes.h"

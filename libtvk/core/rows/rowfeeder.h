@@ -1,5 +1,7 @@
 #pragma once
 
+#include "libtvk/api/result.h"
+
 // Fills the row buffer of a load that InitializeReadBlock has accepted and hands over each row. Its
 // destructor hands over what an unfinished row holds and closes the rows, also after an error.
 class RowFeeder {

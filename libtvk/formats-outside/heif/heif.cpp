@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "libtvk/api/library.h"
 #include "libtvk/core/bitmap/memory.h"
 #include "libtvk/core/metadata/containerblocks.h"
 #include "libtvk/ops/frame/premultiply.h"

@@ -3,6 +3,7 @@
 #include <webp/demux.h>
 #include <webp/mux.h>
 
+#include "libtvk/api/library.h"
 #include "libtvk/core/metadata/containerblocks.h"
 #include "libtvk/core/rows/wholepicture.h"
 

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "libtvk/api/library.h"
 #include "libtvk/core/exceptions.h"
 #include "libtvk/core/metadata/containerblocks.h"
 #include "libtvk/formats-outside/webp/webp.h"

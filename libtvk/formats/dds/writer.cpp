@@ -4,6 +4,7 @@
 
 #include <squish.h>
 
+#include "libtvk/api/library.h"
 #include "libtvk/core/threads.h"
 #include "libtvk/formats/dds/dds.h"
 

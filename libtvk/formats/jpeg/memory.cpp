@@ -2,8 +2,8 @@
 
 #include <cstdlib>
 
+#include "libtvk/api/result.h"
 #include "libtvk/formats/jpeg/codec.h"
-#include "libtvk/tvk.h"
 
 int CacheCompressJpeg(const unsigned char* pixels, int width, int height, int rowBytes, int16_t components,
                       unsigned char* output, int* size, int16_t quality)

@@ -7,6 +7,8 @@
 #include <cstdlib>
 #include <utility>
 
+#include "libtvk/api/formats.h"
+#include "libtvk/api/library.h"
 #include "libtvk/core/bitmap/memory.h"
 #include "libtvk/formats/tiff/data.h"
 

@@ -4,6 +4,8 @@
 #include <cstring>
 #include <vector>
 
+#include "libtvk/api/compose.h"
+#include "libtvk/api/pixeltype.h"
 #include "libtvk/core/fast.h"
 #include "libtvk/ops/frame/mix.h"
 #include "libtvk/ops/frame/rows.h"

@@ -4,6 +4,7 @@
 #include <climits>
 #include <cstring>
 
+#include "libtvk/api/compose.h"
 #include "libtvk/core/bitmap/bitruns.h"
 #include "libtvk/ops/frame/rows.h"
 

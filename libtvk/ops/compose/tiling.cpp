@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "libtvk/api/compose.h"
 #include "libtvk/core/bitmap/pixelsize.h"
 #include "libtvk/ops/frame/frame.h"
 

@@ -1,5 +1,6 @@
 #include <vector>
 
+#include "libtvk/api/filter.h"
 #include "libtvk/core/fast.h"
 #include "libtvk/ops/frame/window.h"
 

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "libtvk/api/filter.h"
 #include "libtvk/core/fast.h"
 #include "libtvk/ops/frame/window.h"
 

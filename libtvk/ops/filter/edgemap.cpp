@@ -3,6 +3,8 @@
 #include <cstring>
 #include <vector>
 
+#include "libtvk/api/filter.h"
+#include "libtvk/api/pixeltype.h"
 #include "libtvk/core/fast.h"
 #include "libtvk/ops/frame/window.h"
 

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "libtvk/api/filter.h"
 #include "libtvk/core/fast.h"
 #include "libtvk/ops/frame/window.h"
 

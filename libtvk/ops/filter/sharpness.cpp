@@ -1,6 +1,7 @@
 // Filters of a strength from 0 to 100 that make pictures softer or sharper.
 #include <algorithm>
 
+#include "libtvk/api/filter.h"
 #include "libtvk/core/fast.h"
 #include "libtvk/ops/frame/window.h"
 

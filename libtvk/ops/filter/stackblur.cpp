@@ -5,6 +5,7 @@
 #include <cstring>
 #include <vector>
 
+#include "libtvk/api/filter.h"
 #include "libtvk/core/fast.h"
 #include "libtvk/ops/frame/premultiply.h"
 #include "libtvk/ops/frame/window.h"

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "libtvk/api/filter.h"
 #include "libtvk/core/fast.h"
 #include "libtvk/ops/frame/window.h"
 

@@ -12,9 +12,9 @@
 // an operation fails, both are as before.
 #pragma once
 
+#include "libtvk/api/bitmap.h"
 #include "libtvk/core/bitmap/memory.h"
 #include "libtvk/core/exceptions.h"
-#include "libtvk/tvk.h"
 
 // A rectangle that lies inside the picture.
 struct Area {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "libtvk/api/pixeltype.h"
 #include "libtvk/ops/frame/premultiply.h"
 #include "libtvk/ops/frame/rows.h"
 

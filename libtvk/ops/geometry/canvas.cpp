@@ -1,5 +1,7 @@
 #include <algorithm>
 
+#include "libtvk/api/compose.h"
+#include "libtvk/api/geometry.h"
 #include "libtvk/core/module.h"
 #include "libtvk/ops/compose/fill.h"
 #include "libtvk/ops/frame/pixels.h"

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "libtvk/api/geometry.h"
 #include "libtvk/ops/frame/frame.h"
 
 short tvkCrop(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4])

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "libtvk/api/geometry.h"
 #include "libtvk/core/module.h"
 #include "libtvk/ops/frame/frame.h"
 #include "libtvk/ops/geometry/reverse.h"

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "libtvk/tvk.h"
+#include "libtvk/api/geometry.h"
 
 short tvkResizeEx(TVK_BITMAP* from, TVK_BITMAP* to, int width, int height, int flags, short filter)
 {

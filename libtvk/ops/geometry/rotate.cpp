@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "libtvk/api/geometry.h"
 #include "libtvk/ops/frame/frame.h"
 #include "libtvk/ops/geometry/reverse.h"
 #include "libtvk/ops/geometry/transpose.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "libtvk/tvk.h"
+#include "libtvk/api/bitmap.h"
 
 struct Point {
     double x, y;

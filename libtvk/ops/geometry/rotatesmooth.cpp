@@ -1,5 +1,8 @@
 #include <cmath>
 
+#include "libtvk/api/compose.h"
+#include "libtvk/api/geometry.h"
+#include "libtvk/api/pixeltype.h"
 #include "libtvk/ops/frame/rows.h"
 #include "libtvk/ops/geometry/rotatebyshears.h"
 

@@ -1,6 +1,7 @@
 // From one pixel type to another.
 #include "libtvk/ops/pixeltype/convert.h"
 
+#include "libtvk/api/pixeltype.h"
 #include "libtvk/ops/frame/pixels.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // The steps of tvkConvert, for pictures of 8 bits a component.
 #pragma once
 
-#include "libtvk/tvk.h"
+#include "libtvk/api/bitmap.h"
 
 short tvkConvertToBits(TVK_BITMAP* from, TVK_BITMAP* to, short dither);
 short tvkConvertToGrey(TVK_BITMAP* from, TVK_BITMAP* to, int levels, short dither);

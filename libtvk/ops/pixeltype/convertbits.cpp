@@ -3,6 +3,7 @@
 #include <cstring>
 #include <vector>
 
+#include "libtvk/api/pixeltype.h"
 #include "libtvk/core/fast.h"
 #include "libtvk/ops/frame/rows.h"
 #include "libtvk/ops/pixeltype/convert.h"

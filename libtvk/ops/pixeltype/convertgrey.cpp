@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "libtvk/api/pixeltype.h"
 #include "libtvk/ops/frame/rows.h"
 #include "libtvk/ops/pixeltype/convert.h"
 #include "libtvk/ops/pixeltype/convertlevels.h"

@@ -3,6 +3,7 @@
 #include <cstring>
 #include <iterator>
 
+#include "libtvk/api/pixeltype.h"
 #include "libtvk/ops/frame/rows.h"
 #include "libtvk/ops/pixeltype/convert.h"
 #include "libtvk/ops/pixeltype/convertlevels.h"

@@ -5,6 +5,7 @@
 #include <numeric>
 #include <vector>
 
+#include "libtvk/api/pixeltype.h"
 #include "libtvk/ops/pixeltype/palettecut.h"
 #include "libtvk/ops/pixeltype/palettenearest.h"
 

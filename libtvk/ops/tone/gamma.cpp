@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "libtvk/api/tone.h"
 #include "libtvk/ops/frame/pixels.h"
 
 namespace {

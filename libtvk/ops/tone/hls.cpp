@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "libtvk/tvk.h"
+#include "libtvk/api/tone.h"
 
 void tvkRgbToHls(int red, int green, int blue, double* hue, double* lightness, double* saturation)
 {

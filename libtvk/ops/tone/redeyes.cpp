@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "libtvk/api/tone.h"
 #include "libtvk/ops/frame/pixels.h"
 
 namespace {

@@ -3,6 +3,7 @@
 #include <cstring>
 #include <vector>
 
+#include "libtvk/api/tone.h"
 #include "libtvk/core/fast.h"
 #include "libtvk/ops/frame/rows.h"
 

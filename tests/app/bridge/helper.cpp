@@ -3,7 +3,7 @@
 #include "app/core/settings/generalsettings.h"
 #include "app/core/settings/settingsstore.h"
 #include "app/core/singleton.h"
-#include "libtvk/tvk.h"
+#include "libtvk/api/formats.h"
 #include "tests/app/support/files.h"
 
 namespace {

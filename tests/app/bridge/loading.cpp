@@ -4,6 +4,7 @@
 #include "app/core/bridge/fileinfo.h"
 #include "app/core/bridge/loadthumbnail.h"
 #include "app/core/bridge/savepicture.h"
+#include "libtvk/api/formats.h"
 #include "libtvk/core/exif/exif.h"
 #include "tests/app/support/files.h"
 #include "tests/support/jpegfile.h"

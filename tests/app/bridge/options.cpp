@@ -1,6 +1,7 @@
 // The way from a control in the format options to the file.
 #include "app/core/bridge/savepicture.h"
 #include "app/formatdlg/write/writesettings.h"
+#include "libtvk/api/formats.h"
 #include "tests/app/support/files.h"
 #include "tests/support/picture.h"
 

@@ -6,6 +6,7 @@
 #include "app/core/bridge/fileinfo.h"
 #include "app/core/bridge/qtimage.h"
 
+#include "libtvk/api/geometry.h"
 #include "tests/app/support/files.h"
 #include "tests/support/jpegfile.h"
 #include "tests/support/picture.h"

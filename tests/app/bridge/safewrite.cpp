@@ -11,6 +11,7 @@
 #include <functional>
 
 #include "app/core/bridge/savepicture.h"
+#include "libtvk/api/formats.h"
 #include "tests/app/support/files.h"
 #include "tests/support/picture.h"
 

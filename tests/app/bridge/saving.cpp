@@ -5,6 +5,7 @@
 
 #include "app/core/bridge/fileinfo.h"
 #include "app/core/settings/tvksettings.h"
+#include "libtvk/api/formats.h"
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/formats/jpeg/memory.h"
 #include "tests/app/support/files.h"

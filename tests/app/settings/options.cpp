@@ -6,6 +6,7 @@
 #include "app/core/settings/colorsetting.h"
 #include "app/core/settings/fileformat.h"
 #include "app/core/settings/tvksettings.h"
+#include "libtvk/api/formats.h"
 
 TEST(LoadParams, FollowTheOptionsAndTheNameOfTheFile)
 {

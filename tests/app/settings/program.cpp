@@ -1,5 +1,6 @@
 #include "app/core/settings/generalsettings.h"
 #include "app/core/settings/tvksettings.h"
+#include "libtvk/api/library.h"
 #include "tests/app/support/application.h"
 
 // Qt then throws std::bad_alloc as it does without the sanitizer.

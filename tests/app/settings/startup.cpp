@@ -11,6 +11,7 @@
 #include "app/core/settings/generalsettings.h"
 #include "app/core/settings/tvksettings.h"
 #include "app/platform/userfolder.h"
+#include "libtvk/api/formats.h"
 #include "tests/app/support/files.h"
 
 namespace {

@@ -8,6 +8,7 @@
 #include <QTemporaryDir>
 
 #include "app/core/bridge/fileinfo.h"
+#include "libtvk/api/formats.h"
 #include "libtvk/formats/png/chunks.h"
 #include "tests/formats/tifffile.h"
 #include "tests/support/picture.h"

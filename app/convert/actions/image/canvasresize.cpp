@@ -5,6 +5,7 @@
 #include "app/convert/actions/image/lengths.h"
 #include "app/convert/actions/processbase.h"
 #include "app/panels/actions/panels.h"
+#include "libtvk/api/geometry.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <array>
 #include <cstdint>
 
-#include "libtvk/tvk.h"
+#include "libtvk/api/bitmap.h"
 
 enum Corner { cornerTopLeft, cornerTopRight, cornerBottomLeft, cornerBottomRight };
 

@@ -1,6 +1,7 @@
 // Keeps a rectangle of each picture.
 #include "app/convert/actions/processbase.h"
 #include "app/panels/actions/panels.h"
+#include "libtvk/api/geometry.h"
 
 namespace {
 

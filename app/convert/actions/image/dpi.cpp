@@ -1,6 +1,7 @@
 // Gives pictures a resolution.
 #include "app/convert/actions/processbase.h"
 #include "app/panels/actions/panels.h"
+#include "libtvk/api/geometry.h"
 #include "libtvk/core/exif/exif.h"
 
 namespace {

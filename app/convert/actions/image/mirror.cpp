@@ -1,6 +1,7 @@
 // Mirrors pictures.
 #include "app/convert/actions/processbase.h"
 #include "app/panels/actions/panels.h"
+#include "libtvk/api/geometry.h"
 
 namespace {
 

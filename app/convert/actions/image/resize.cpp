@@ -6,6 +6,8 @@
 #include "app/convert/actions/image/lengths.h"
 #include "app/convert/actions/processbase.h"
 #include "app/panels/actions/panels.h"
+#include "libtvk/api/geometry.h"
+#include "libtvk/api/tone.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 
 #include "app/convert/actions/processbase.h"
 #include "app/panels/actions/panels.h"
+#include "libtvk/api/geometry.h"
 #include "libtvk/core/exif/exif.h"
 
 namespace {

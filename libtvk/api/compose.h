@@ -1,0 +1,16 @@
+// Operations that put pictures and colours on each other.
+#pragma once
+
+#include "libtvk/api/bitmap.h"
+
+// Pastes a rectangle of one picture into another, with an opacity from 0 to 255. With useAlpha, what is
+// transparent in the source lets the destination show through. A destination that cannot take the source's
+// colours changes its type.
+short tvkBitblt(TVK_BITMAP* from, const int rect[4], TVK_BITMAP* to, int x, int y, int opacity, int useAlpha);
+// Repeats a picture to fill the size, with `mirror` every second copy in a row turned left to right.
+short tvkImageTiling(TVK_BITMAP* from, TVK_BITMAP* to, int width, int height, int mirror);
+
+// The colour (red, green, blue, alpha) as a pixel of the bitmap. A one-bit pixel is 0 or 255.
+void tvkColorToPixel(const TVK_BITMAP* bitmap, const unsigned char colour[4], unsigned char pixel[4]);
+// Fills the rectangle. The colour is a pixel of the bitmap, for palette pictures red, green and blue.
+short tvkDelete(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], const unsigned char colour[4]);

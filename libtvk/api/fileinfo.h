@@ -1,0 +1,52 @@
+// What a load or an information call has learned about a file.
+#pragma once
+
+#include <cstdint>
+
+#include "libtvk/api/metadata.h"
+
+enum tvkPictureFlags : uint32_t {
+    tvkPicturePreview = 0x1,      // an embedded preview was delivered
+    tvkPictureTurnedRight = 0x2,  // stored turned, needs -90 degrees
+    tvkPictureTurnedLeft = 0x4,   // stored turned, needs 90 degrees
+    tvkPictureProgressive = 0x8,
+    tvkPictureOrientationDone = 0x10,  // the stored orientation has been applied
+    tvkPictureIncomplete = 0x20,       // the file is damaged, and only what could be read was delivered
+    // The file is sound, but holds more than the picture: a document, a song, bands or frames that were not read.
+    tvkPictureHoldsMore = 0x40,
+    // The file is finer than any picture made of it: a drawing, sensor data, a JPEG with a film behind it.
+    tvkPictureFiner = 0x80,
+    tvkPictureXmpSidecar = 0x8000000,
+};
+
+const int tvkMaxInfoTexts = 64;
+
+// Copied by plain assignment, so it stays a plain record. The texts, the comment and the metadata are owned.
+struct TVK_FILEINFO {
+    int64_t FileSize;  // above 0 in a filled record
+    int16_t Format;    // index, or -1
+    int Width, Height;
+    int16_t BitsPerComponent, ComponentsPerPixel;
+    int NumberOfImages, ImageIndex;
+    int BestIcon;
+    int16_t Xdpi, Ydpi;
+    int BytesPerLine;
+    int16_t Origin;
+    int X, Y;
+    int16_t Compression, ColorModel;  // codes of _ld_info
+    char CompressionText[32];
+    char ColorModelText[32];
+    char Description[64];
+    char* Comment;
+    int CommentLength;
+    int InfoCount;
+    char* Infos[tvkMaxInfoTexts];  // "key: value"
+    _tvk_metadatentry* Metadata;
+    char ErrorText[64];
+    int JpegQuality;        // 1 to 100, or -1
+    int ChromaSubsampling;  // 0 2x2, 1 2x1, 2 other, 3 1x2
+    uint32_t PictureFlags;  // tvkPictureFlags
+};
+
+void tvkFileInformationCopy(TVK_FILEINFO* to, const TVK_FILEINFO* from);
+void tvkFileInformationFree(TVK_FILEINFO* info);

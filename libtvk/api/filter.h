@@ -1,0 +1,40 @@
+// Operations that blur, sharpen and find edges.
+#pragma once
+
+#include <cstdint>
+
+#include "libtvk/api/bitmap.h"
+
+// Filters: each pixel is made from those around it. Pictures of few colours or greys become RGB or grey
+// first.
+struct TVK_KERNEL {
+    int16_t Size;        // rows and columns, 1 to 7
+    int16_t Matrix[49];  // factors, row by row
+    int16_t Divisor, Bias;
+};
+short tvkConvolve(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], const TVK_KERNEL* kernel);
+short tvkConvolveIndex(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int preset);  // 0 to 11
+short tvkEnhanceDetail(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4]);
+short tvkEnhanceFocus(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4]);
+short tvkFocusRestoration(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4]);
+short tvkEdgeDetectLight(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4]);
+short tvkEdgeDetectMedium(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4]);
+short tvkEdgeDetectHeavy(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4]);
+short tvkEmboss(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4]);
+short tvkEmbossMore(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4]);
+short tvkSobel(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4]);
+short tvkEdge2(TVK_BITMAP* from, TVK_BITMAP* to);
+short tvkAverage(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int size);  // 2 to 15
+// The strength of these four goes from 0 to 100.
+short tvkSoften(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strength);
+short tvkBlur(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strength);
+short tvkEdge(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strength);
+short tvkSharpen(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strength);
+short tvkEmbossEx(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int distance);
+// White edges on black, or with `overlay` the picture with dark edges; of each colour or of the brightness.
+short tvkSobel2(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strength, int overlay,
+                int luminance);
+short tvkStackBlur(TVK_BITMAP* from, TVK_BITMAP* to, int radius);  // 1 to 254
+// Differences to the blurred picture grow by the amount, unless twice the difference is below the threshold.
+short tvkUnsharpMask(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int radius, double amount,
+                     double threshold);

@@ -1,0 +1,27 @@
+// What callers may ask about the formats.
+#pragma once
+
+#include <cstdint>
+
+struct TVK_FORMATINFO {
+    char Name[9];
+    int16_t Index;
+    bool Readable, Writable;
+    char Description[65];
+    char Extensions[11][10];  // the first is the writer's; an empty one ends the list
+    int Types[11];            // pixel types and groups that the writer takes, ended by -1
+};
+
+int tvkCount();
+int tvkFormatGetIndex(const char* shortName);                             // -1 when absent
+int tvkFormatGetInfo(int index, TVK_FORMATINFO* info, int reserved = 0);  // -1 outside the table
+const char* tvkFormatGetName(int index);
+const char* tvkFormatGetDefaultSuffix(int index);
+bool tvkFormatIsReadable(int index);
+bool tvkFormatIsWritable(int index);
+bool tvkFormatIsSupported(const char* shortName);
+int tvkFormatSupportAlpha(int index);
+int tvkSupportMultiPage(int index);
+
+// Whether PostScript and PDF files can be drawn here.
+int GSCheck();

@@ -1,0 +1,46 @@
+// Operations that change the type of the pixels or their transparency.
+#pragma once
+
+#include "libtvk/api/bitmap.h"
+
+// These three take colours as red, green and blue.
+short tvkMergeWithAlpha(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char background[3]);
+short tvkRemoveAlpha(TVK_BITMAP* from, TVK_BITMAP* to);
+short tvkSetAlpha(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char transparent[3]);
+
+// Codes of tvkConvert. The number is that of the levels or colours.
+enum tvkConversion : short {
+    tvkToBits = 1,
+    tvkToGrey4 = 2,
+    tvkToGrey8,
+    tvkToGrey16,
+    tvkToGrey32,
+    tvkToGrey64,
+    tvkToGrey128,
+    tvkToGrey216,
+    tvkToGrey,
+    tvkToPalette8 = 12,
+    tvkToPalette16,
+    tvkToPalette32,
+    tvkToPalette64,
+    tvkToPalette128,
+    tvkToPalette216,
+    tvkToPalette,
+    tvkToRgb = 19,
+    tvkToRgba,
+    tvkToBgr,
+    tvkToAbgr,
+    tvkToBgra,
+    tvkToArgb,
+};
+
+enum tvkDither : short {
+    tvkDitherNone = 0,
+    tvkDitherOrdered = 1,
+    tvkDitherHalftone45 = 2,  // the halftones are for tvkToBits only
+    tvkDitherHalftone90 = 3,
+    tvkDitherDiffusion = 5,
+};
+
+short tvkConvert(TVK_BITMAP* from, TVK_BITMAP* to, short code, short option);
+short tvkToColorsAdaptive(TVK_BITMAP* from, TVK_BITMAP* to, short colours, short dither);

@@ -1,0 +1,24 @@
+// What the library's functions answer.
+#pragma once
+
+enum tvkResult : short {
+    tvkInfoOnly = -1,  // a reader has described the picture and no rows were asked for
+    tvkOk = 0,
+    tvkNoMemory = 1,
+    tvkNotRecognised = 2,
+    tvkCannotOpen = 3,
+    tvkReadError = 4,  // read error, or the file is cut short
+    tvkCannotCreate = 5,
+    tvkWriteError = 6,
+    tvkWrongType = 7,  // the writer does not take this type of picture
+    tvkNoFormat = 8,   // no such format, or it cannot be written
+    tvkDeclined = 9,   // the reader knows the format but not this kind of it; ErrorText says why
+    tvkCorrupt = 10,
+    tvkCodecFailed = 11,    // a codec did not start, or the file ended inside a table
+    tvkStopped = 15,        // the progress callback asked to stop
+    tvkUnsuitable = 16,     // empty rectangle, unknown conversion code or unsuitable type of picture
+    tvkNeverSuitable = 17,  // an operation that never takes such a picture
+};
+
+// A non-zero answer stops the work.
+typedef int (*tvkProgress)(int done, int total, void* data);

@@ -1,0 +1,53 @@
+// Writing pictures to files.
+#pragma once
+
+#include <cstdint>
+
+#include "libtvk/api/bitmap.h"
+
+enum tvkSaveFlags : uint32_t {
+    tvkSaveFixExtension = 0x40,
+    tvkSaveKeepIcc = 0x2000000,
+};
+
+struct TVK_SAVE_PARAMS {
+    int16_t Format;
+    uint32_t Flags;       // tvkSaveFlags
+    int16_t Compression;  // each writer's own codes
+    int16_t Quality;      // -1 for lossless WebP
+    int RawHeaderSize;
+    int16_t RawChannelOrder, RawChannelType;
+    uint8_t Interlaced;  // JPEG: progressive
+    int16_t SubSampling;
+    int16_t DctMethod;
+    int16_t SmoothFactor;
+    uint8_t OptimizeHuffman;
+    uint8_t KeepExif, KeepIptc, KeepXmp;
+    int16_t PngCompressionLevel, PngFilter;
+    uint8_t Gif87aHeader, Os2Header, TgaBottomUp;
+    uint8_t HP49Header;
+    uint8_t OnlyOneStrip;
+    uint8_t PnmAscii;
+    int16_t PsPageWidth, PsPageHeight, PsPagePercent;
+    uint8_t JxrColorFormat, JxrFilter;
+    int16_t Jp2kRatio;
+    uint32_t FileSize;  // wanted size in kilobytes
+    int16_t WebpCompress, WebpStrength, WebpSharpness, WebpPreset;
+    int16_t AvifCodec, AvifFormat, AvifSpeed;
+    int16_t AvifColorLossless, AvifColorMin, AvifColorMax, AvifAlphaLossless, AvifAlphaMin, AvifAlphaMax;
+    uint8_t DpxByteOrder, DpxInRgb;
+    uint8_t WebpSharpYuv;
+    int16_t JpegXlEffort;
+    tvkProgress Progress;
+    void* ProgressData;
+};
+
+void tvkDefaultSaveParams(TVK_SAVE_PARAMS* params);
+
+short tvkSave(const char* path, const TVK_BITMAP* bitmap, const TVK_SAVE_PARAMS* params);
+
+// Files of several pictures. Pages beyond the declared count are refused.
+struct tvkPageFile;
+short tvkFileCreate(tvkPageFile** file, const char* path, int pages, const TVK_SAVE_PARAMS* params);
+short tvkFileAddPicture(tvkPageFile* file, const TVK_BITMAP* bitmap, const TVK_SAVE_PARAMS* params);
+short tvkFileClose(tvkPageFile* file);
