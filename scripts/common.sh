@@ -4,7 +4,7 @@
 # Debian's packages: what the program is built with, the programs that it runs for some formats, and what only
 # the tests call.
 build_packages=(
-    g++ cmake ninja-build pkg-config libgtest-dev
+    g++ cmake ninja-build mold pkg-config libgtest-dev
     libjpeg-dev libpng-dev zlib1g-dev libdeflate-dev liblcms2-dev libsquish-dev libexempi-dev
     libwebp-dev libopenjp2-7-dev libcharls-dev libopenexr-dev libheif-dev libavif-dev libjxr-dev
     qtbase5-dev libqt5svg5-dev xdg-utils
