@@ -10,7 +10,7 @@
 
 namespace {
 
-// Numbers too: a file that is no picture does not get one.
+// Counters need it too: a file that is no picture must not use up a number.
 bool needsInfo(const ConvertJob& job)
 {
     const QString& name = job.nameTemplate;
@@ -18,7 +18,7 @@ bool needsInfo(const ConvertJob& job)
            TemplateNeedReadInfo(name);
 }
 
-short failureOf(const QString& path)
+short loadErrorOf(const QString& path)
 {
     TvkFileInfo unused;
     const short failure = tvkFileInformation(QFile::encodeName(path), -1, 0, &unused);
@@ -50,17 +50,17 @@ bool ConvertPlan::next(ConvertItem& item)
     item = {m_source, source.failure ? OutputName() : nameOutput(), m_nextPage,
             source.isJoined ? source.pages : 1};
     m_nextPage += item.pageCount;
-    ++source.openItems;
-    source.isHandedOut = m_nextPage >= source.pages;
-    if (source.isHandedOut)
+    ++source.runningItems;
+    source.allItemsStarted = m_nextPage >= source.pages;
+    if (source.allItemsStarted)
         m_source.reset();
     return !item.output.isCancelled;
 }
 
-bool ConvertPlan::finish(const ConvertItem& item)
+bool ConvertPlan::finishItem(const ConvertItem& item)
 {
     const QMutexLocker lock(&m_lock);
-    return --item.source->openItems == 0 && item.source->isHandedOut;
+    return --item.source->runningItems == 0 && item.source->allItemsStarted;
 }
 
 void ConvertPlan::rename(OutputName& output)
@@ -95,7 +95,7 @@ bool ConvertPlan::openSource()
     if (m_job.keepDate || m_job.deleteSource)
         source.attributes = MyFileAttribute(source.path);
     if (needsInfo(m_job) && !readInfo())
-        source.failure = failureOf(source.path);
+        source.failure = loadErrorOf(source.path);
     if (m_job.allPages)
         source.pages = std::max(m_info.NumberOfImages, 1);
     source.format = outputFormat(m_job, m_info);

@@ -15,21 +15,21 @@
 struct ConvertSource {
     int index;  // in the job
     QString path;
-    MyFileAttribute attributes;  // from before the run, when outputs take the dates or the file is to go
+    MyFileAttribute attributes;  // from before the run, for keeping dates and detecting changes
     short failure = 0;           // the file cannot be read
     int format = -1;             // of the outputs
-    int pages = 1;               // that are due
-    bool isJoined = false;       // they go into one output
+    int pages = 1;               // number of pages to convert
+    bool isJoined = false;       // all pages go into one output
 
-    // Nothing that the file holds is missing in the outputs: only then it may go.
-    std::atomic<bool> isWhole{true};
+    // Cleared when the outputs lack some of the file's content. It is then neither deleted nor replaced.
+    std::atomic<bool> isFullyConverted{true};
     std::atomic<bool> isReplaced{false};
-    // One of several outputs takes the file's place. It waits until all pages have been read.
+    // An output that overwrites the source is held back here until all pages have been read.
     std::unique_ptr<SafeWrite> replacement;
     OutputName replacementName;
 
-    bool isHandedOut = false;  // these two belong to the plan
-    int openItems = 0;
+    bool allItemsStarted = false;  // these two are guarded by the plan's lock
+    int runningItems = 0;
 };
 
 // One output: a page, or several that stay together.
@@ -46,9 +46,9 @@ public:
     // False when there is no more, or when the user has ended the run.
     bool next(ConvertItem& item);
     // To be called for every item. True when its source is done.
-    bool finish(const ConvertItem& item);
+    bool finishItem(const ConvertItem& item);
 
-    // These are OutputNames'.
+    // Thread-safe access to OutputNames.
     void rename(OutputName& output);
     void addWritten(const QString& path);
     bool isListedAgain(int input);
@@ -60,7 +60,7 @@ private:
 
     const ConvertJob& m_job;
     const OutputNames::Ask m_ask;
-    QMutex m_lock;  // of everything below
+    QMutex m_lock;  // guards the members below
     std::optional<OutputNames> m_names;
     int m_nextInput = 0, m_nextPage = 0;
     std::shared_ptr<ConvertSource> m_source;

@@ -14,7 +14,7 @@
 
 namespace {
 
-const short reported = -1;  // a failure that the user has been told
+const short alreadyReported = -1;  // the failure is in the log already
 
 QString translate(const char* context, const char* text)
 {
@@ -26,21 +26,21 @@ SafeWrite::IfExists ifExists(const OutputName& name)
     return name.mayReplace ? SafeWrite::Replace : SafeWrite::Keep;
 }
 
-// An outside program may take minutes for a picture.
-int isStopping(int, int, void* stop)
+// Progress callback that cancels a load or save: an external program may take minutes for one picture.
+int isStopRequested(int, int, void* stop)
 {
     return *static_cast<const std::atomic<bool>*>(stop);
 }
 
 template <class Params>
-void endWith(const std::atomic<bool>& stop, Params& params)
+void cancelOnStop(const std::atomic<bool>& stop, Params& params)
 {
-    params.Progress = isStopping;
+    params.Progress = isStopRequested;
     params.ProgressData = const_cast<std::atomic<bool>*>(&stop);
 }
 
-// Sizes travel as integers.
-int inBytes(qint64 size)
+// The signals carry file sizes as int.
+int clampedSize(qint64 size)
 {
     return int(std::min<qint64>(size, INT_MAX));
 }
@@ -56,7 +56,7 @@ struct ConvertThread::Page {
 };
 
 ConvertThread::ConvertThread(const ConvertJob& job, QObject* parent)
-    : QThread(parent), m_job(job), m_plan(m_job, [this](const QString& path) { return ask(path); })
+    : QThread(parent), m_job(job), m_plan(m_job, [this](const QString& path) { return askOverwrite(path); })
 {
     qRegisterMetaType<MapInfo>("ConvertThread::MapInfo");
 }
@@ -74,7 +74,7 @@ void ConvertThread::stop()
     setOverwriteResult(answerCancel);
 }
 
-int ConvertThread::ask(const QString& path)
+int ConvertThread::askOverwrite(const QString& path)
 {
     QMutexLocker lock(&m_questionLock);
     m_answer.reset();
@@ -138,7 +138,7 @@ void ConvertThread::concurrentExecute(int threadCount)
     m_timer.start();
     for (int i = m_activeThreads; i > 0; --i) {
         QtConcurrent::run(&m_pool, [this, libraryThreads] {
-            work();
+            convertItems();
             if (--m_activeThreads > 0)
                 return;
             tvkSetOmpMaxThread(libraryThreads);
@@ -150,35 +150,35 @@ void ConvertThread::concurrentExecute(int threadCount)
 void ConvertThread::run()
 {
     m_timer.start();
-    work();
+    convertItems();
 }
 
-void ConvertThread::work()
+void ConvertThread::convertItems()
 {
     auto output = std::make_unique<SafeWrite>();
     ConvertItem item;
     while (!m_stop && m_plan.next(item)) {
-        convert(item, output);
-        if (m_plan.finish(item))
-            finish(*item.source);
+        convertItem(item, output);
+        if (m_plan.finishItem(item))
+            finishSource(*item.source);
     }
 }
 
-void ConvertThread::tell(const ConvertSource& source, const QString& text)
+void ConvertThread::logInfo(const ConvertSource& source, const QString& text)
 {
-    emit info(shownIndex(source), source.path, text);
+    emit info(signalIndex(source), source.path, text);
 }
 
-void ConvertThread::convert(const ConvertItem& item, std::unique_ptr<SafeWrite>& output)
+void ConvertThread::convertItem(const ConvertItem& item, std::unique_ptr<SafeWrite>& output)
 {
     ConvertSource& source = *item.source;
     if (m_isConcurrent)
         emit load(-1, source.path);
     const short result = writePages(item, *output);
     if (result) {
-        source.isWhole = false;
-        if (result != reported && result != tvkStopped)
-            emit saved(shownIndex(source), item.output.path, {}, result);
+        source.isFullyConverted = false;
+        if (result != alreadyReported && result != tvkStopped)
+            emit saved(signalIndex(source), item.output.path, {}, result);
         return;
     }
     if (item.output.isSource && source.pages > item.pageCount) {
@@ -187,18 +187,18 @@ void ConvertThread::convert(const ConvertItem& item, std::unique_ptr<SafeWrite>&
         output = std::make_unique<SafeWrite>();
         return;
     }
-    place(source, item.output, *output);
+    commitOutput(source, item.output, *output);
 }
 
 short ConvertThread::writePages(const ConvertItem& item, SafeWrite& output)
 {
     const ConvertSource& source = *item.source;
     if (source.failure) {
-        emit loaded(shownIndex(source), source.path, {}, source.failure);
-        return reported;
+        emit loaded(signalIndex(source), source.path, {}, source.failure);
+        return alreadyReported;
     }
     if (item.output.refusal)
-        return refuse(source, item.output);
+        return reportRefusal(source, item.output);
     if (!output.begin(item.output.path))
         return tvkCannotCreate;
 
@@ -206,7 +206,7 @@ short ConvertThread::writePages(const ConvertItem& item, SafeWrite& output)
     for (int i = 0; i < item.pageCount; ++i) {
         Page page;
         if (!loadPage(item, item.firstPage + i, page))
-            return item.pageCount > 1 && !m_stop ? short(tvkReadError) : reported;
+            return item.pageCount > 1 && !m_stop ? short(tvkReadError) : alreadyReported;
         const TvkSaveParams params = saveParams(source, page);
         if (item.pageCount == 1)
             return TVK::save(output, page.bitmap, params);
@@ -218,20 +218,20 @@ short ConvertThread::writePages(const ConvertItem& item, SafeWrite& output)
             return failure;
     }
     if (source.format == tvkFormatGetIndex("psd"))
-        tell(source,
-             translate("Convert",
-                       "The last page becomes the merged picture, which editors do not show as a layer"));
+        logInfo(source,
+                translate("Convert",
+                          "The last page becomes the merged picture, which editors do not show as a layer"));
     return file->close();
 }
 
 bool ConvertThread::loadPage(const ConvertItem& item, int number, Page& page)
 {
     ConvertSource& source = *item.source;
-    const int index = shownIndex(source);
+    const int index = signalIndex(source);
     TvkLoadParams params(source.path, m_job.load, false);
     params.Flags |= tvkLoadTexts | tvkLoadMetadata;
     params.ImageWanted = number;
-    endWith(m_stop, params);
+    cancelOnStop(m_stop, params);
     params.IccFlags |= 1;  // CMYK pictures become RGB
     if (m_job.save.useOriginalJPEGQuality)
         params.Flags |= tvkLoadJpegQuality;
@@ -251,17 +251,17 @@ bool ConvertThread::loadPage(const ConvertItem& item, int number, Page& page)
                  {"bpp", bitmap.BitsPerComponent * bitmap.ComponentsPerPixel}},
                 tvkOk);
     if (page.info.BitsPerComponent > 8)
-        tell(source,
-             translate("Convert", "WARNING: The picture will be converted to RGB with 8bits per component"));
+        logInfo(source, translate("Convert",
+                                  "WARNING: The picture will be converted to RGB with 8bits per component"));
     {
         const QMutexLocker lock(&m_countLock);
         ++m_counts.extractedPages;
     }
     if (page.info.NumberOfImages > source.pages ||
         page.info.PictureFlags & (tvkPictureIncomplete | tvkPicturePreview)) {
-        source.isWhole = false;
+        source.isFullyConverted = false;
         if (m_job.deleteSource)
-            tell(source, translate("Convert", "The file holds more than was converted, and is kept"));
+            logInfo(source, translate("Convert", "The file holds more than was converted, and is kept"));
     }
     return applyActions(item, &page.bitmap);
 }
@@ -276,9 +276,9 @@ bool ConvertThread::applyActions(const ConvertItem& item, TVK_BITMAP* bitmap)
             return false;
         if (action->process(source.path, bitmap, params, context))
             continue;
-        source.isWhole = false;
-        tell(source,
-             translate("Convert", "The action \"%1\" failed").arg(translate("Convert", action->name())));
+        source.isFullyConverted = false;
+        logInfo(source,
+                translate("Convert", "The action \"%1\" failed").arg(translate("Convert", action->name())));
     }
     return !m_stop;
 }
@@ -293,35 +293,35 @@ TvkSaveParams ConvertThread::saveParams(const ConvertSource& source, const Page&
     if (!m_job.keepMetadata)
         params.KeepExif = params.KeepIptc = params.KeepXmp = false;
     params.isUnchanged = m_job.actions.isEmpty() && !page.isTurned;
-    endWith(m_stop, params);
+    cancelOnStop(m_stop, params);
     return params;
 }
 
-short ConvertThread::refuse(const ConvertSource& source, const OutputName& name)
+short ConvertThread::reportRefusal(const ConvertSource& source, const OutputName& name)
 {
     if (name.refusal == tvkCannotCreate)
         return name.refusal;
     const QString& path = name.refusal == outputExists ? source.path : name.path;
-    emit saved(shownIndex(source), path, {}, name.refusal);
+    emit saved(signalIndex(source), path, {}, name.refusal);
     const QMutexLocker lock(&m_countLock);
     ++m_counts.skipped;
-    return reported;
+    return alreadyReported;
 }
 
-// Moves a complete output to its name.
-void ConvertThread::place(ConvertSource& source, OutputName name, SafeWrite& output)
+// Moves a completely written output from its temporary folder to its final name.
+void ConvertThread::commitOutput(ConvertSource& source, OutputName name, SafeWrite& output)
 {
-    const int inputSize = inBytes(QFileInfo(source.path).size());
+    const int inputSize = clampedSize(QFileInfo(source.path).size());
     if (m_job.keepDate)
         source.attributes.copyTo(output.path(), MyFileAttribute::AllTimes);
-    if (name.isSource && !source.isWhole)
-        rename(name, output);
+    if (name.isSource && !source.isFullyConverted)
+        moveToFreeName(name, output);
     short result = output.commit(ifExists(name), m_job.deleteSource);
-    while (result == outputExists && rename(name, output))
+    while (result == outputExists && moveToFreeName(name, output))
         result = output.commit(ifExists(name), m_job.deleteSource);
     if (result) {
-        source.isWhole = false;
-        emit saved(shownIndex(source), name.path, {}, result);
+        source.isFullyConverted = false;
+        emit saved(signalIndex(source), name.path, {}, result);
         return;
     }
 
@@ -337,24 +337,24 @@ void ConvertThread::place(ConvertSource& source, OutputName name, SafeWrite& out
             splitPath(name.path, &m_counts.firstFolder, nullptr);
         }
     }
-    emit saved(shownIndex(source), name.path,
-               {{"isize", inputSize}, {"osize", inBytes(QFileInfo(name.path).size())}}, tvkOk);
+    emit saved(signalIndex(source), name.path,
+               {{"isize", inputSize}, {"osize", clampedSize(QFileInfo(name.path).size())}}, tvkOk);
 }
 
-bool ConvertThread::rename(OutputName& name, SafeWrite& output)
+bool ConvertThread::moveToFreeName(OutputName& name, SafeWrite& output)
 {
     m_plan.rename(name);
     return !name.refusal && output.rename(name.path);
 }
 
-// After the last output of a source.
-void ConvertThread::finish(ConvertSource& source)
+// Called once for each source, after its last output.
+void ConvertThread::finishSource(ConvertSource& source)
 {
-    if (source.replacement && (source.isWhole || !m_stop))
-        place(source, source.replacementName, *source.replacement);
+    if (source.replacement && (source.isFullyConverted || !m_stop))
+        commitOutput(source, source.replacementName, *source.replacement);
     source.replacement.reset();
-    if (source.isWhole && !source.isReplaced)
-        release(source);
+    if (source.isFullyConverted && !source.isReplaced)
+        disposeOfSource(source);
 
     const qint64 total = m_job.inputs.size();
     qint64 done;
@@ -365,8 +365,8 @@ void ConvertThread::finish(ConvertSource& source)
     emit progress(int(done * 100 / total), int(total - done), int((total - done) * m_timer.elapsed() / done));
 }
 
-// Everything in the source has been written elsewhere.
-void ConvertThread::release(const ConvertSource& source)
+// Deletes a fully converted source if the job asks for it.
+void ConvertThread::disposeOfSource(const ConvertSource& source)
 {
     {
         const QMutexLocker lock(&m_countLock);
@@ -375,7 +375,7 @@ void ConvertThread::release(const ConvertSource& source)
     if (!m_job.deleteSource || m_plan.isListedAgain(source.index))
         return;
     if (source.attributes.hasChanged())
-        tell(source, translate("Convert", "The file has changed while it was converted, and is kept"));
+        logInfo(source, translate("Convert", "The file has changed while it was converted, and is kept"));
     else if (!RemoveFileOrRecycle(source.path, m_job.useRecycleBin))
-        tell(source, translate("Convert", "The source file could not be deleted"));
+        logInfo(source, translate("Convert", "The source file could not be deleted"));
 }

@@ -65,22 +65,22 @@ protected:
 private:
     struct Page;
 
-    int ask(const QString& path);
+    int askOverwrite(const QString& path);
     bool canRunConcurrently() const;
-    void work();
-    int shownIndex(const ConvertSource& source) const { return m_isConcurrent ? -1 : source.index; }
-    void tell(const ConvertSource& source, const QString& text);
+    void convertItems();
+    int signalIndex(const ConvertSource& source) const { return m_isConcurrent ? -1 : source.index; }
+    void logInfo(const ConvertSource& source, const QString& text);
 
-    void convert(const ConvertItem& item, std::unique_ptr<SafeWrite>& output);
+    void convertItem(const ConvertItem& item, std::unique_ptr<SafeWrite>& output);
     short writePages(const ConvertItem& item, SafeWrite& output);
     bool loadPage(const ConvertItem& item, int number, Page& page);
     bool applyActions(const ConvertItem& item, TVK_BITMAP* bitmap);
     TvkSaveParams saveParams(const ConvertSource& source, const Page& page) const;
-    short refuse(const ConvertSource& source, const OutputName& name);
-    void place(ConvertSource& source, OutputName name, SafeWrite& output);
-    bool rename(OutputName& name, SafeWrite& output);
-    void finish(ConvertSource& source);
-    void release(const ConvertSource& source);
+    short reportRefusal(const ConvertSource& source, const OutputName& name);
+    void commitOutput(ConvertSource& source, OutputName name, SafeWrite& output);
+    bool moveToFreeName(OutputName& name, SafeWrite& output);
+    void finishSource(ConvertSource& source);
+    void disposeOfSource(const ConvertSource& source);
 
     const ConvertJob m_job;
     ConvertPlan m_plan;
@@ -92,9 +92,9 @@ private:
     QWaitCondition m_answered;
     std::optional<int> m_answer;
 
-    mutable QMutex m_countLock;  // of these three
+    mutable QMutex m_countLock;  // guards the next three members
     Counts m_counts;
-    int m_firstNumber = 0;  // of the output that the first folder belongs to
+    int m_firstNumber = 0;  // number of the output that firstFolder was taken from
     int m_finishedInputs = 0;
 
     std::atomic<int> m_activeThreads{0};

@@ -37,7 +37,7 @@ private:
     Bitmap process(const Request& request) const;
     void waitWhileBusy();
 
-    QMutex m_lock;  // of everything below
+    QMutex m_lock;  // guards the members below
     QWaitCondition m_changed;
     Request m_request;
     bool m_isRequested = false, m_isBusy = false, m_quit = false;

@@ -98,7 +98,7 @@ OutputNames::OutputNames(const ConvertJob& job, Ask ask)
       m_overwriteMode(job.overwriteMode)
 {
     for (int i = 0; i < job.inputs.size(); ++i) {
-        m_inputs.insert(key(job.inputs[i]), i);
+        m_inputs.insert(canonicalName(job.inputs[i]), i);
         FileId id;
         if (getFileId(job.inputs[i], id))
             m_inputFiles[id] = i;
@@ -140,7 +140,7 @@ OutputName OutputNames::getOutputFilename(int input, const TVK_FILEINFO& source,
             rename(output);
             break;
         default:
-            takePlace(output);
+            reserveName(output);
     }
     return output;
 }
@@ -218,16 +218,16 @@ int OutputNames::policyFor(const OutputName& output, int input)
     return answer;
 }
 
-void OutputNames::takePlace(OutputName& output)
+void OutputNames::reserveName(OutputName& output)
 {
     FileId present;
     output.mayReplace = getFileId(output.path, present);
     output.isSource = output.mayReplace && m_inputFiles.count(present);
     if (output.isSource && !QFileInfo(output.path).isWritable())
         output.refusal = outputReadOnly;
-    m_given.insert(key(output.path));
+    m_reservedNames.insert(canonicalName(output.path));
     if (output.mayReplace)
-        m_givenFiles.insert(present);
+        m_reservedFiles.insert(present);
 }
 
 void OutputNames::rename(OutputName& output)
@@ -239,13 +239,13 @@ void OutputNames::rename(OutputName& output)
         return;
     }
     output.path = path;
-    m_given.insert(key(path));
+    m_reservedNames.insert(canonicalName(path));
 }
 
 QString OutputNames::makeRenamedPath(const QString& folder, const QString& name, const QString& extension)
 {
     const int mostNumbers = 9998, noInput = -1;
-    int& number = m_renamed[join(folder, name, extension)];
+    int& number = m_lastSuffix[join(folder, name, extension)];
     while (number < mostNumbers) {
         const QString path = join(folder, name + '_' + QString::number(++number), extension);
         FileId present;
@@ -259,7 +259,7 @@ void OutputNames::addWritten(const QString& path)
 {
     FileId id;
     if (getFileId(path, id))
-        m_givenFiles.insert(id);
+        m_reservedFiles.insert(id);
 }
 
 bool OutputNames::isListedAgain(int input) const
@@ -282,21 +282,21 @@ bool OutputNames::getFileId(const QString& path, FileId& id)
 
 bool OutputNames::isTaken(const QString& path, int input) const
 {
-    const QString name = key(path);
-    if (m_given.contains(name) || m_inputs.value(name, input) != input)
+    const QString name = canonicalName(path);
+    if (m_reservedNames.contains(name) || m_inputs.value(name, input) != input)
         return true;
     FileId present;
     if (!getFileId(path, present))
         return false;
     const auto owner = m_inputFiles.find(present);
-    return m_givenFiles.count(present) || (owner != m_inputFiles.end() && owner->second != input);
+    return m_reservedFiles.count(present) || (owner != m_inputFiles.end() && owner->second != input);
 }
 
-QString OutputNames::key(const QString& path) const
+QString OutputNames::canonicalName(const QString& path) const
 {
     QString folder, name;
     splitPath(path, &folder, &name);
-    QString& real = m_folders[folder];
+    QString& real = m_canonicalFolders[folder];
     if (real.isEmpty())
         real = QDir(folder).canonicalPath();
     return real + '/' + name;

@@ -58,26 +58,26 @@ private:
                           const TVK_FILEINFO& result);
     QString numberedTemplate(const QString& folder);
     int policyFor(const OutputName& output, int input);  // an OverwriteAnswer
-    void takePlace(OutputName& output);
+    void reserveName(OutputName& output);
     QString makeRenamedPath(const QString& folder, const QString& name, const QString& extension);
 
     static bool getFileId(const QString& path, FileId& id);  // false when there is no such file
     bool isTaken(const QString& path, int input) const;
-    QString key(const QString& path) const;
+    QString canonicalName(const QString& path) const;
 
     const ConvertJob& m_job;
     const Ask m_ask;
     const QString m_basePath;
     int m_overwriteMode;
     int m_count = 0;
-    QHash<QString, int> m_folderCounts;         // of the "$" in templates
-    QHash<QString, int> m_renamed;              // the last number behind each name
-    mutable QHash<QString, QString> m_folders;  // the same without links
-    QHash<QString, int> m_inputs;               // the last one of each name
+    QHash<QString, int> m_folderCounts;                  // of the "$" in templates
+    QHash<QString, int> m_lastSuffix;                    // the last "_N" appended to each wanted path
+    mutable QHash<QString, QString> m_canonicalFolders;  // cache of the folders with links resolved
+    QHash<QString, int> m_inputs;                        // canonical name to its last index in the job
     std::map<FileId, int> m_inputFiles;
-    QSet<QString> m_given;
-    // What given names lead to: on some disks a name in other letters is the same file.
-    std::set<FileId> m_givenFiles;
+    QSet<QString> m_reservedNames;
+    // The files behind the reserved names: on case-insensitive disks two names can be one file.
+    std::set<FileId> m_reservedFiles;
 };
 
 // The folder below which the inputs' folders are repeated in the output folder; empty for none.
