@@ -232,7 +232,7 @@ bool ConvertThread::loadPage(const ConvertItem& item, int number, Page& page)
     params.Flags |= tvkLoadTexts | tvkLoadMetadata;
     params.ImageWanted = number;
     cancelOnStop(m_stop, params);
-    params.IccFlags |= 1;  // CMYK pictures become RGB
+    params.IccFlags |= tvkIccCmykToRgb;
     if (m_job.save.useOriginalJPEGQuality)
         params.Flags |= tvkLoadJpegQuality;
     if (const short failure = TVK::load(source.path, page.bitmap, params, &page.info)) {

@@ -19,14 +19,21 @@ enum tvkPixelType {
     tvkTypeArgb = 512,
     tvkTypeCmyk = 1024,
 
-    tvkThreeByteTypes = 80,
-    tvkFourByteTypes = 1952,  // with CMYK, which has no alpha
-    tvkTrueColourTypes = 2032,
-    tvkAlphaTypes = 928,
+    tvkThreeByteTypes = tvkTypeRgb | tvkTypeBgr,
+    tvkAlphaTypes = tvkTypeRgba | tvkTypeAbgr | tvkTypeBgra | tvkTypeArgb,
+    tvkFourByteTypes = tvkAlphaTypes | tvkTypeCmyk,
+    tvkTrueColourTypes = tvkThreeByteTypes | tvkFourByteTypes,
+};
+
+// The order of the stored pixels; without a bit, the top row comes first and runs from left to right.
+enum tvkOrigin {
+    OriginRight = 0x01,    // from right to left
+    OriginBottom = 0x10,   // bottom row first
+    OriginColumns = 0x80,  // columns stored as rows; in files only, never in a bitmap
 };
 
 const int tvkColorMapSize = 1028;      // red, green, blue and alpha planes of 256 bytes, then four bytes
-const int tvkColorMapHasAlpha = 1024;  // the byte that is not 0 when the alpha plane counts
+const int tvkColorMapHasAlpha = 1024;  // offset of the byte that is non-zero when the alpha plane is valid
 
 struct TVK_BITMAP {
     int Width, Height;
@@ -36,7 +43,7 @@ struct TVK_BITMAP {
     uint16_t BitsPerComponent;
     uint16_t ComponentsPerPixel;
     uint16_t Pack;    // rows fill a multiple of this many bytes
-    uint16_t Origin;  // 0x10 bottom row first, 0x01 columns from right to left
+    uint16_t Origin;  // tvkOrigin
     int Xdpi, Ydpi;
     int16_t ColorUsed;
     int16_t TransparentIndex;  // -1 for none
@@ -52,10 +59,10 @@ inline unsigned char* tvkRow(const TVK_BITMAP* bitmap, int y)
     return bitmap->Data + ptrdiff_t(y) * bitmap->BytesPerLine;
 }
 
-// These two answer 1 when done and 0 without memory.
+// These two return 1 on success and 0 when out of memory.
 int tvkAllock(TVK_BITMAP* bitmap, int type, int pack, int width, int height);
 int tvkAllockEx(TVK_BITMAP* bitmap, int type, int pack, int width, int height, int bitsPerComponent);
-// A bitmap with the model's size, row alignment and extended data; 0 when done, 1 without memory.
+// A bitmap with the model's size, row alignment and extended data; tvkOk or tvkNoMemory.
 short tvkAllockSame(TVK_BITMAP* to, int type, const TVK_BITMAP* model);
 void* tvkColorMapAllock(int type);
 void tvkFree(TVK_BITMAP* bitmap);

@@ -12,11 +12,20 @@ enum tvkPictureFlags : uint32_t {
     tvkPictureProgressive = 0x8,
     tvkPictureOrientationDone = 0x10,  // the stored orientation has been applied
     tvkPictureIncomplete = 0x20,       // the file is damaged, and only what could be read was delivered
-    // The file is sound, but holds more than the picture: a document, a song, bands or frames that were not read.
+    // The file is sound, but holds more than the picture: a document, a song, bands or frames that were not
+    // read.
     tvkPictureHoldsMore = 0x40,
     // The file is finer than any picture made of it: a drawing, sensor data, a JPEG with a film behind it.
     tvkPictureFiner = 0x80,
     tvkPictureXmpSidecar = 0x8000000,
+};
+
+// Luminance samples for each chroma sample, horizontally by vertically.
+enum tvkChromaSubsampling {
+    tvkChroma2x2 = 0,
+    tvkChroma2x1 = 1,
+    tvkChroma1x1 = 2,  // also reported for any other sampling
+    tvkChroma1x2 = 3,
 };
 
 const int tvkMaxInfoTexts = 64;
@@ -31,7 +40,7 @@ struct TVK_FILEINFO {
     int BestIcon;
     int16_t Xdpi, Ydpi;
     int BytesPerLine;
-    int16_t Origin;
+    int16_t Origin;  // tvkOrigin
     int X, Y;
     int16_t Compression, ColorModel;  // codes of _ld_info
     char CompressionText[32];
@@ -44,7 +53,7 @@ struct TVK_FILEINFO {
     _tvk_metadatentry* Metadata;
     char ErrorText[64];
     int JpegQuality;        // 1 to 100, or -1
-    int ChromaSubsampling;  // 0 2x2, 1 2x1, 2 other, 3 1x2
+    int ChromaSubsampling;  // tvkChromaSubsampling
     uint32_t PictureFlags;  // tvkPictureFlags
 };
 

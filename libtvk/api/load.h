@@ -26,6 +26,17 @@ enum tvkLoadFlags : uint32_t {
     tvkLoadRawOtherDecoder = 0x40000000,
 };
 
+enum tvkIccFlags : uint8_t {
+    tvkIccCmykToRgb = 0x1,  // CMYK pictures become RGB through their profiles
+    tvkIccToProfile = 0x2,  // every picture is converted to IccProfile
+};
+
+enum tvkEmbeddedThumbnail : uint8_t {
+    tvkThumbnailIgnore = 0,
+    tvkThumbnailUse = 1,
+    tvkThumbnailUseAndReportSize = 2,  // in WantedWidth and WantedHeight
+};
+
 struct TVK_LOAD_PARAMS {
     int16_t Data;     // 0
     int16_t Format;   // index of the only reader to try, or -1
@@ -44,14 +55,14 @@ struct TVK_LOAD_PARAMS {
     uint8_t PngComposeWithTransparency, PngComposeWithAlpha;
     int16_t PostscriptDpi, PostscriptWidth, PostscriptHeight;
     uint8_t PostscriptUseCIE, DjVuMaxDpi, WMFHighResolution, IcoIn32bits;
-    uint8_t UseEmbeddedThumbnail;  // 2 also gives the thumbnail's size back
+    uint8_t UseEmbeddedThumbnail;  // tvkEmbeddedThumbnail
     uint8_t PsdNoAlphaForNonLayer, PsdFixAlpha;
     uint8_t CRAWHighResolution, CameraRawAutomaticBalance, CameraRawCameraBalance, CameraRawAutoBright;
     int CameraRawHighlight, CameraRawUseColorMatrix;
     float CameraRawGamma, CameraRawBrightness, CameraRawRedScaling, CameraRawBlueScaling;
     float EXRGamma, HDRGamma;
     char *IccProfile, *IccDefaultProfile, *IccDefaultCmykProfile;  // owned, released with tvkMemoryFree
-    uint8_t IccFlags;  // 1 CMYK to RGB through profiles, 2 also convert to IccProfile
+    uint8_t IccFlags;                                              // tvkIccFlags
     int16_t IccDefault, IccDefaultCmyk, IccIntent;
     uint8_t DpxLutType, DpxInRgb, DpxLut, DpxPack32bits;
     void* UserParams;

@@ -1,4 +1,4 @@
-// What the library's functions answer.
+// What the library's functions return.
 #pragma once
 
 enum tvkResult : short {
@@ -20,5 +20,5 @@ enum tvkResult : short {
     tvkNeverSuitable = 17,  // an operation that never takes such a picture
 };
 
-// A non-zero answer stops the work.
+// A non-zero return value cancels the work.
 typedef int (*tvkProgress)(int done, int total, void* data);

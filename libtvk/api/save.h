@@ -10,6 +10,8 @@ enum tvkSaveFlags : uint32_t {
     tvkSaveKeepIcc = 0x2000000,
 };
 
+enum tvkDctMethod { tvkDctSlow = 0, tvkDctFast = 1, tvkDctFloat = 2 };
+
 struct TVK_SAVE_PARAMS {
     int16_t Format;
     uint32_t Flags;       // tvkSaveFlags
@@ -17,9 +19,9 @@ struct TVK_SAVE_PARAMS {
     int16_t Quality;      // -1 for lossless WebP
     int RawHeaderSize;
     int16_t RawChannelOrder, RawChannelType;
-    uint8_t Interlaced;  // JPEG: progressive
-    int16_t SubSampling;
-    int16_t DctMethod;
+    uint8_t Interlaced;   // JPEG: progressive
+    int16_t SubSampling;  // tvkChromaSubsampling
+    int16_t DctMethod;    // tvkDctMethod
     int16_t SmoothFactor;
     uint8_t OptimizeHuffman;
     uint8_t KeepExif, KeepIptc, KeepXmp;

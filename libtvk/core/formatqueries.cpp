@@ -67,7 +67,7 @@ int tvkFormatGetInfo(int index, TVK_FORMATINFO* info, int)
     }
     count = 0;
     for (const _tvk_savetype& type : tvkAcceptedTypes(*format))
-        info->Types[count++] = type.Type & 0xFFFF;
+        info->Types[count++] = tvkPixelTypesOf(type);
     info->Types[count] = -1;
     return 0;
 }

@@ -12,10 +12,24 @@ struct TVK_SAVE_PARAMS;
 
 // One entry of a writer's list; Type -1 ends it.
 struct _tvk_savetype {
-    int Type;           // low 16 bits type or group, high 16 bits the largest colour count, 0 for any
+    int Type;           // tvkPixelType bits, or what tvkWithMaxColours makes of them
     int Width, Height;  // the only size taken, 0 for any
     const char* Suffix;
 };
+
+// A type that is accepted only up to so many colours.
+constexpr int tvkWithMaxColours(int type, int colours)
+{
+    return type | colours << 16;
+}
+constexpr int tvkPixelTypesOf(const _tvk_savetype& entry)
+{
+    return entry.Type & 0xFFFF;
+}
+constexpr int tvkMaxColoursOf(const _tvk_savetype& entry)  // 0 for any number
+{
+    return entry.Type >> 16 & 0xFFFF;
+}
 
 enum tvkFormatFlags : uint32_t {
     ByContent = 0x1,  // tried on files of any extension
@@ -37,7 +51,7 @@ inline void tvkAccept(_tvk_savetype* list, std::initializer_list<int> types)
 struct tvkPageWriter {
     short (*Create)(const char* path, int pages, const TVK_SAVE_PARAMS* params, void** handle);
     short (*AddPicture)(void* handle, _sv_fileio* context);
-    short (*Close)(void* handle);  // releases the handle whatever it answers
+    short (*Close)(void* handle);  // releases the handle whatever it returns
 };
 // A file with one picture, for the row's Save.
 short tvkSaveOnePage(const tvkPageWriter& writer, const char* path, _sv_fileio* context);

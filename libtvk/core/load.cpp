@@ -43,7 +43,7 @@ void convertToWantedProfile(const _ld_fileio& context)
 {
     const TVK_LOAD_PARAMS& params = context.Params;
     TVK_BITMAP* const bitmap = context.Bitmap;
-    if (!bitmap || !(params.IccFlags & 2) || context.PictureFlags & tvkPicturePreview)
+    if (!bitmap || !(params.IccFlags & tvkIccToProfile) || context.PictureFlags & tvkPicturePreview)
         return;
     if (!(bitmap->Type & tvkTrueColourTypes))
         return;

@@ -41,14 +41,6 @@ enum tvkRowFlags : uint32_t {
     FlagAlphaIfUsed = 0x2000000,  // the fourth byte is alpha only when some pixel has it non-zero
 };
 
-// A reader that takes it from the orientation that a camera or program has stored sets
-// tvkPictureOrientationDone in PictureFlags.
-enum tvkOrigin {
-    OriginBottom = 0x10,   // bottom row first
-    OriginRight = 0x01,    // from right to left
-    OriginColumns = 0x80,  // columns stored as rows
-};
-
 enum tvkPaletteKind {
     PaletteInvertBits = 0x1,  // without a palette: the highest level is black
     PaletteAtariSt = 0x2,
@@ -94,7 +86,8 @@ enum tvkColorModel {
 
 struct _ld_info {
     uint32_t Flags;  // tvkRowFlags
-    int16_t Origin;  // tvkOrigin
+    // tvkOrigin. A reader that derives it from an orientation tag also sets tvkPictureOrientationDone.
+    int16_t Origin;
     int RowsPerBlock;
     unsigned char* Buffer;  // filled by the reader before each ReadBlock
     int Width, Height;      // 1 to 399999
@@ -144,7 +137,7 @@ struct _ld_fileio {
     int X, Y;
     int JpegQuality;
     uint32_t PictureFlags;
-    int ChromaSubsampling;
+    int ChromaSubsampling;  // tvkChromaSubsampling
     int PluginIndex;
     bool Stopped;        // the progress callback has asked to stop
     TVK_BITMAP* Bitmap;  // null when only information is wanted
@@ -153,12 +146,12 @@ struct _ld_fileio {
     RowReceiver* Rows;  // from InitializeReadBlock to ExitReadBlock
     bool Started;       // InitializeReadBlock has accepted the picture
     int RowsDelivered;  // with separate planes, the rows of each
-    short Failure;      // of ExitReadBlock, which answers nothing
+    short Failure;      // of ExitReadBlock, which has no return value
 };
 
 struct _sv_fileio {
-    int Type;          // 1, 2, 4, or 2032 for every true-colour picture
-    int SourceType;    // the bitmap's own type; 1024 for CMYK
+    int Type;          // tvkTypeBit, tvkTypeGrey, tvkTypePalette or tvkTrueColourTypes
+    int SourceType;    // the bitmap's own type, which tells CMYK from RGB
     int BitsPerPixel;  // as delivered: 1, 8, 24 (CMYK too) or 32
     int Width, Height, Xdpi, Ydpi;
     int16_t ColorUsed, TransparentIndex;
@@ -213,7 +206,7 @@ short tvkWriteCodedRows(_tvk_iostream_* stream, _sv_fileio* context, const _sv_i
 
 // ---- Comments, information texts and metadata; each does nothing unless the load asks for it ----
 
-// No block is larger: sizes are ints, and files can hold blocks without end.
+// The limit for one block: sizes are ints, and a file can chain any number of segments.
 const int tvkMaxMetadataSize = 1 << 28;
 
 void AddMetadata(_ld_fileio* context, int type, const void* data, int size);
@@ -228,7 +221,7 @@ _tvk_exifentry* AddMetadataExifEntry(_ld_fileio* context);  // null without a ta
 
 // ---- Small services ----
 
-// As much of the text as fits, always closed by a zero.
+// As much of the text as fits, always zero-terminated.
 template <size_t size>
 void tvkSetText(char (&to)[size], const char* text)
 {
@@ -237,7 +230,7 @@ void tvkSetText(char (&to)[size], const char* text)
     to[length] = 0;
 }
 
-// The answer of a reader that knows the format but not this kind of it.
+// The result of a reader that knows the format but not this kind of it.
 inline short tvkDecline(_ld_fileio* context, const char* reason)
 {
     tvkSetText(context->ErrorText, reason);
@@ -253,11 +246,10 @@ int GetBitsPerColors(int colours);
 extern const unsigned char BitRevTable[256], NoBitRevTable[256];
 int tvkIsLZWEnabled();
 void* my_dlopen_plugin(const char* name, int addSuffix);
-// Whether it is there to be loaded. Loading some codecs takes longer than a picture, looking for them does
-// not.
+// Whether the plug-in exists, without loading it: some codecs take longer to load than a picture to decode.
 int tvkHasPlugin(const char* name);
 
-// Letters from A to Z, in every language that the user may have.
+// ASCII letters only, whatever the locale.
 char tvkLowerCase(char c);
 int MyStricmp(const char* a, const char* b);
 void MyStrlwr(char* text);

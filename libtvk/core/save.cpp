@@ -20,8 +20,8 @@ const _tvk_savetype* findType(const std::vector<_tvk_savetype>& types, const TVK
 {
     const int colours = bitmap->ColorUsed;
     for (const _tvk_savetype& entry : types) {
-        const int mostColours = entry.Type >> 16 & 0xFFFF;
-        if (entry.Type & 0xFFFF & bitmap->Type && (!mostColours || colours <= mostColours) &&
+        const int mostColours = tvkMaxColoursOf(entry);
+        if (tvkPixelTypesOf(entry) & bitmap->Type && (!mostColours || colours <= mostColours) &&
             (!entry.Width || entry.Width == bitmap->Width) &&
             (!entry.Height || entry.Height == bitmap->Height))
             return &entry;

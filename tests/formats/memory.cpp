@@ -25,7 +25,7 @@ TEST(Formats, AnswerWithoutMemory)
         loading.Format = int16_t(tvkFormatGetIndex(row.format));
         loading.Flags = tvkLoadComments | tvkLoadTexts | tvkLoadMetadata;
         char profile[] = "*srgb";
-        loading.IccFlags = 3;
+        loading.IccFlags = tvkIccCmykToRgb | tvkIccToProfile;
         loading.IccProfile = profile;
         if (!row.isDrawn)
             starve([&] {

@@ -181,8 +181,7 @@ void TVKLoadSettings::setColourManagement(TVK_LOAD_PARAMS& params) const
 {
     if (!useICCProfile)
         return;
-    const uint8_t convertAll = 3;
-    params.IccFlags |= convertAll;
+    params.IccFlags |= tvkIccCmykToRgb | tvkIccToProfile;
     params.IccDefault = int16_t(ICCRGBDefault);
     params.IccDefaultCmyk = int16_t(ICCCMYKDefault);
     params.IccIntent = int16_t(ICCIntent);
@@ -215,7 +214,7 @@ void TVKLoadSettings::cameraRAWSetParams(const QString& path, int mode, TVK_LOAD
         return;
     params.Flags |= tvkLoadFast | tvkLoadReduced;
     if (mode == 0)
-        params.UseEmbeddedThumbnail = 1;
+        params.UseEmbeddedThumbnail = tvkThumbnailUse;
 }
 
 void TVKLoadSettings::freeDefaultParams(TVK_LOAD_PARAMS& params)

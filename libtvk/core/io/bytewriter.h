@@ -50,7 +50,7 @@ public:
     size_t size() const { return m_used; }
     const uint8_t* data() const { return m_bytes.data(); }
 
-    // Empties the writer. What does not reach the file is told when the stream is closed.
+    // Empties the writer. Write errors are reported by tvkStreamClose.
     void writeTo(_tvk_iostream_* stream);
 
 private:

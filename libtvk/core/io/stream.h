@@ -24,7 +24,7 @@ struct _tvk_iostream_ {
 
 void tvkStreamNameSet(tvkStreamName* name, const char* path, FILE* file = nullptr);
 _tvk_iostream_* tvkStreamOpen(const tvkStreamName* name, int mode);
-// Answers tvkWriteError when anything written, now or earlier, did not reach the file.
+// Returns tvkWriteError when anything written, now or earlier, did not reach the file.
 short tvkStreamClose(_tvk_iostream_* stream);
 
 struct StreamCloser {
@@ -49,12 +49,12 @@ private:
     _tvk_iostream_* m_stream;
 };
 
-// Missing bytes read as 0xFF.
+// For a lone number; a header is read through a ByteReader. Missing bytes read as 0xFF.
 uint16_t tvkStreamReadWordLsbf(_tvk_iostream_* stream);
 uint16_t tvkStreamReadWordMsbf(_tvk_iostream_* stream);
 uint32_t tvkStreamReadLongLsbf(_tvk_iostream_* stream);
 uint32_t tvkStreamReadLongMsbf(_tvk_iostream_* stream);
-// 0, or 4 with the value unchanged.
+// tvkOk, or tvkReadError with the value unchanged.
 int tvkStreamReadFloatLsbf(_tvk_iostream_* stream, double* value);
 int tvkStreamReadFloatMsbf(_tvk_iostream_* stream, double* value);
 int tvkStreamReadDoubleLsbf(_tvk_iostream_* stream, double* value);
@@ -83,7 +83,7 @@ void tvkGetTemporaryFilenameA(char* name, int size);
 void tvkFileDeleteA(const char* path);
 int tvkFileRename(const char* from, const char* to);
 
-// Values as they lay in a file of that byte order.
+// Convert between that byte order and the machine's.
 uint16_t WordLsbf(uint16_t value);
 uint16_t WordMsbf(uint16_t value);
 uint32_t LongLsbf(uint32_t value);

@@ -108,7 +108,7 @@ void makeOpaque(TVK_BITMAP* bitmap)
 void finishCmyk(const _ld_fileio* context, bool inverted)
 {
     const TVK_LOAD_PARAMS& params = context->Params;
-    const bool managed = params.IccFlags & 1 && !(context->PictureFlags & tvkPicturePreview);
+    const bool managed = params.IccFlags & tvkIccCmykToRgb && !(context->PictureFlags & tvkPicturePreview);
     tvkCmykToRgb(context->Bitmap, inverted, managed ? context->Metadata : nullptr,
                  managed && params.IccDefaultCmyk ? params.IccDefaultCmykProfile : nullptr, params.IccIntent);
 }

@@ -322,7 +322,7 @@ short SaveGif(const char* path, _sv_fileio* context)
 
 void GifGetFormat(_tvk_savetype* types)
 {
-    tvkAccept(types, {tvkTypePalette | 256 << 16, tvkTypeGrey, tvkTypeBit});
+    tvkAccept(types, {tvkWithMaxColours(tvkTypePalette, 256), tvkTypeGrey, tvkTypeBit});
 }
 
 extern const FormatRows gifFormats = {

@@ -93,10 +93,10 @@ void chooseScale(jpeg_decompress_struct* jpeg, const TVK_LOAD_PARAMS& params)
 int chromaSubsampling(const jpeg_component_info& first)
 {
     if (first.h_samp_factor == 2 && first.v_samp_factor == 2)
-        return 0;
+        return tvkChroma2x2;
     if (first.h_samp_factor == 2 && first.v_samp_factor == 1)
-        return 1;
-    return first.h_samp_factor == 1 && first.v_samp_factor == 2 ? 3 : 2;
+        return tvkChroma2x1;
+    return first.h_samp_factor == 1 && first.v_samp_factor == 2 ? tvkChroma1x2 : tvkChroma1x1;
 }
 
 // Up to the first row.

@@ -81,7 +81,7 @@ short ExifThumbLoad(const unsigned char* thumbnail, uint32_t length, const jpeg_
         return tvkCorrupt;
 
     context->PictureFlags = tvkPicturePreview;
-    if (context->Params.UseEmbeddedThumbnail == 2) {
+    if (context->Params.UseEmbeddedThumbnail == tvkThumbnailUseAndReportSize) {
         context->Params.WantedWidth = info.Width;
         context->Params.WantedHeight = info.Height;
     }

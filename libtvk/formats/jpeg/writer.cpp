@@ -31,12 +31,11 @@ void setResolution(const _sv_fileio& context, jpeg_compress_struct* jpeg)
 
 void setSampling(int choice, jpeg_compress_struct* jpeg)
 {
-    // Only brightness and colour apart can have different sizes: grey pictures have no colour, and the inks
-    // of CMYK all carry detail.
-    if (jpeg->jpeg_color_space != JCS_YCbCr || choice < 0 || choice > 2)
+    // Only YCbCr is subsampled: grey pictures have no chroma, and all four inks of CMYK carry detail.
+    if (jpeg->jpeg_color_space != JCS_YCbCr || choice < tvkChroma2x2 || choice > tvkChroma1x1)
         return;
-    jpeg->comp_info[0].h_samp_factor = choice == 2 ? 1 : 2;
-    jpeg->comp_info[0].v_samp_factor = choice == 0 ? 2 : 1;
+    jpeg->comp_info[0].h_samp_factor = choice == tvkChroma1x1 ? 1 : 2;
+    jpeg->comp_info[0].v_samp_factor = choice == tvkChroma2x2 ? 2 : 1;
 }
 
 void setOptions(const _sv_fileio& context, int channels, jpeg_compress_struct* jpeg)
@@ -53,9 +52,9 @@ void setOptions(const _sv_fileio& context, int channels, jpeg_compress_struct* j
     if (params.Interlaced)
         jpeg_simple_progression(jpeg);
     setSampling(params.SubSampling, jpeg);
-    if (params.DctMethod == 1)
+    if (params.DctMethod == tvkDctFast)
         jpeg->dct_method = JDCT_IFAST;
-    else if (params.DctMethod == 2)
+    else if (params.DctMethod == tvkDctFloat)
         jpeg->dct_method = JDCT_FLOAT;
     jpeg->smoothing_factor = params.SmoothFactor;
 }

@@ -11,8 +11,6 @@
 
 namespace {
 
-const uint16_t bottomRowFirst = 0x10;  // in Origin
-
 Rows rowsOf(const TVK_BITMAP& bitmap, bool downwards)
 {
     return downwards ? Rows{tvkRow(&bitmap, 0), bitmap.BytesPerLine}
@@ -79,7 +77,7 @@ short tvkRotate(TVK_BITMAP* from, TVK_BITMAP* to, int angle, const unsigned char
     const bool right = angle == 90 || angle == -270, left = angle == -90 || angle == 270;
     if (!right && !left)
         return rotateByAngle(from, to, background, angle);
-    return quarterTurn(from, to, right != bool(from->Origin & bottomRowFirst), progress, data);
+    return quarterTurn(from, to, right != bool(from->Origin & OriginBottom), progress, data);
 }
 
 short tvkRotateWithFloat(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char* background, double angle)

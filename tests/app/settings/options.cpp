@@ -56,7 +56,7 @@ TEST(LoadParams, ManageColoursOnlyForDisplay)
     for (const bool forDisplay : {false, true}) {
         TVK_LOAD_PARAMS params;
         settings.setDefaultParams(params, -1, forDisplay);
-        EXPECT_EQ(params.IccFlags, forDisplay ? 3 : 0);
+        EXPECT_EQ(params.IccFlags, forDisplay ? tvkIccCmykToRgb | tvkIccToProfile : 0);
         EXPECT_STREQ(params.IccProfile, forDisplay ? "/a/é.icc" : nullptr);
         EXPECT_EQ(params.IccDefaultProfile, nullptr);
         TVKLoadSettings::freeDefaultParams(params);

@@ -17,7 +17,7 @@ Colour cornerColour(const TVK_BITMAP& bitmap, int corner)
         return {};
     const bool isRight = corner == cornerTopRight || corner == cornerBottomRight;
     const bool isBottom = corner == cornerBottomLeft || corner == cornerBottomRight;
-    const bool isRightToLeft = bitmap.Origin & 0x01, isBottomUp = bitmap.Origin & 0x10;
+    const bool isRightToLeft = bitmap.Origin & OriginRight, isBottomUp = bitmap.Origin & OriginBottom;
     const int x = isRight != isRightToLeft ? bitmap.Width - 1 : 0;
     const unsigned char* const row = tvkRow(&bitmap, isBottom != isBottomUp ? bitmap.Height - 1 : 0);
 
