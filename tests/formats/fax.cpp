@@ -66,7 +66,7 @@ TEST(Fax, GoesOnFromRowToRow)
     Fax3Free(&state);
 }
 
-// A row with a code that nobody writes is white from there on, and the next mark puts things right.
+// A row with an invalid code is white from there on, and the next mark puts things right.
 TEST(Fax, RecoversAtTheNextRow)
 {
     Writer writer;
@@ -91,6 +91,39 @@ TEST(Fax, RecoversAtTheNextRow)
     EXPECT_EQ(rows[0], 0xCF);
     EXPECT_EQ(rows[1], 0xCC);
     Fax3Free(&state);
+}
+
+// The second row refers to a change of the first that begins a run of length 0.
+TEST(Fax, EmptyRunsCountInTheReferenceRowButCannotFloodIt)
+{
+    for (const int emptyPairs : {0, 1000}) {
+        Writer writer;
+        const auto putPair = [&](int white, int black) {
+            writer.put(faxHorizontal);
+            writer.run(white, faxWhiteRuns);
+            writer.run(black, faxBlackRuns);
+        };
+        for (int i = 0; i < emptyPairs; ++i)
+            putPair(0, 0);
+        putPair(2, 0);
+        putPair(2, 4);
+        writer.put(faxShifts[faxMostShift]);      // black from 2 on
+        writer.put(faxShifts[faxMostShift - 3]);  // white from 8 - 3 on
+        writer.put(faxShifts[faxMostShift]);
+        FAX3_STATE state = {};
+        state.Compression = FaxGroup4;
+        state.Width = 8;
+        state.RowBytes = 1;
+        unsigned char rows[2];
+        tvkDecodeFax(reinterpret_cast<const unsigned char*>(writer.bytes.data()), writer.bytes.size(), rows,
+                     2, &state);
+        EXPECT_EQ(state.Damaged, emptyPairs > 0);
+        if (!emptyPairs) {
+            EXPECT_EQ(rows[0], 0xF0);
+            EXPECT_EQ(rows[1], 0xC7);
+        }
+        Fax3Free(&state);
+    }
 }
 
 }  // namespace

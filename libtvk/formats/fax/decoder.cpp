@@ -1,7 +1,10 @@
 #include <algorithm>
+#include <climits>
 #include <cstdlib>
 #include <utility>
 
+#include "libtvk/core/bitmap/memory.h"
+#include "libtvk/core/io/bitreader.h"
 #include "libtvk/formats/fax/codes.h"
 #include "libtvk/formats/fax/fax.h"
 
@@ -52,76 +55,51 @@ const Codes& codes()
     return all;
 }
 
-// ---- Bits ----
+// ---- Coded bytes ----
 
-class BitReader {
-public:
-    BitReader(_tvk_iostream_* stream, int codedBytes, FAX3_STATE* state)
-        : m_state(state),
-          m_file(stream ? stream->File : nullptr),
-          m_left(codedBytes > 0 ? codedBytes : INT64_MAX),
-          m_table(state->FillOrder == 2 ? BitRevTable : NoBitRevTable),
-          m_bits(state->Bits),
-          m_count(state->BitCount)
-    {
+// Takes them from the stream, or without one from state->Data, and puts their bits in MSB-first order.
+bool loadCoded(_tvk_iostream_* stream, int codedBytes, FAX3_STATE* state)
+{
+    int64_t size = state->DataEnd - state->Data;
+    if (stream) {
+        state->CodedOffset = ftello(stream->File);
+        size =
+            std::clamp<int64_t>(stream->Size - state->CodedOffset, 0, codedBytes > 0 ? codedBytes : INT_MAX);
     }
-    ~BitReader()
-    {
-        m_state->BitCount = std::max(m_count - m_missing, 0);
-        m_state->Bits = m_bits >> std::min(m_missing, 63);
-    }
-    BitReader(const BitReader&) = delete;
-    BitReader& operator=(const BitReader&) = delete;
+    tvkPixelsFree(state->Coded);
+    state->Coded = tvkPixelsAllock(std::max<int64_t>(size, 1));
+    if (!state->Coded)
+        return false;
+    if (stream)
+        size = int64_t(fread(state->Coded, 1, size_t(size), stream->File));
+    else
+        std::copy(state->Data, state->DataEnd, state->Coded);
+    if (state->FillOrder == FaxLsbFirst)
+        for (int64_t i = 0; i < size; ++i)
+            state->Coded[i] = BitRevTable[state->Coded[i]];
+    state->CodedSize = size;
+    state->BitsUsed = 0;
+    return true;
+}
 
-    // Up to 16 bits without taking them. Zeros follow the data.
-    unsigned peek(int count)
-    {
-        for (; m_count < count; m_count += 8)
-            m_bits = m_bits << 8 | nextByte();
-        return unsigned(m_bits >> (m_count - count)) & ((1u << count) - 1);
-    }
-    void skip(int count) { m_count -= count; }
-    unsigned take(int count)
-    {
-        const unsigned bits = peek(count);
-        skip(count);
-        return bits;
-    }
-    void skipToByte() { m_count -= m_count & 7; }
-    // What was last seen reaches behind the data.
-    bool cut() const { return m_missing > 0; }
-    bool empty() const { return cut() && m_count <= m_missing; }
-
-private:
-    unsigned nextByte()
-    {
-        int byte = EOF;
-        if (m_state->Data < m_state->DataEnd)
-            byte = *m_state->Data++;
-        else if (m_file && m_left-- > 0)
-            byte = getc_unlocked(m_file);
-        if (byte != EOF)
-            return m_table[byte];
-        m_missing += 8;
-        return 0;
-    }
-
-    FAX3_STATE* const m_state;
-    FILE* const m_file;
-    int64_t m_left;
-    const unsigned char* const m_table;
-    uint64_t m_bits;
-    int m_count, m_missing = 0;
-};
+// In the file, the first byte of which no bit has been used.
+int64_t nextOffset(const FAX3_STATE& state)
+{
+    return state.CodedOffset + std::min((state.BitsUsed + 7) / 8, state.CodedSize);
+}
 
 // ---- Rows ----
 
 // A row is held as the places where its colour changes, from white on.
 class RowDecoder {
 public:
-    RowDecoder(_tvk_iostream_* stream, int codedBytes, FAX3_STATE* state)
-        : m_codes(codes()), m_bits(stream, codedBytes, state), m_state(state), m_width(state->Width)
+    explicit RowDecoder(FAX3_STATE* state)
+        : m_codes(codes()),
+          m_bits(state->Coded, size_t(state->CodedSize)),
+          m_state(state),
+          m_width(state->Width)
     {
+        m_bits.seek(uint64_t(state->BitsUsed));
     }
 
     // False when the data end in the row, which is filled all the same.
@@ -129,13 +107,14 @@ public:
     {
         m_count = 0;
         const bool whole = decodeChanges();
-        const bool ended = !whole && m_bits.cut();
+        const bool ended = !whole && m_bits.left() < blackBits;  // less than the longest code
+        m_state->BitsUsed = m_bits.position();
         m_state->Damaged |= !whole;
         // What is missing is white. A whole row can end black too, with a white run of no pixels.
         if (m_count & 1 && !whole)
             --m_count;
         else if (m_count & 1)
-            change(m_width);
+            m_state->Changes[m_count++] = m_width;
         fill(row);
         std::swap(m_state->Changes, m_state->ReferenceChanges);
         m_state->ReferenceCount = m_count;
@@ -151,7 +130,8 @@ private:
             case FaxGroup3:
                 if (!findEndOfLine())
                     return false;
-                return m_state->Options & 1 && !m_bits.take(1) ? decodeByReference() : decodeRuns();
+                return m_state->Options & FaxTwoDimensional && !m_bits.get(1) ? decodeByReference()
+                                                                              : decodeRuns();
             default: {
                 const bool whole = decodeRuns();
                 m_bits.skipToByte();
@@ -160,13 +140,13 @@ private:
         }
     }
 
-    // Leaves the rest of a damaged row behind. More zeros than the code has may fill up a line.
+    // Skips the rest of a damaged row. Any number of zero fill bits may precede the code.
     bool findEndOfLine()
     {
         while (m_bits.peek(faxEndOfLine.length - 1) != 0)
             m_bits.skip(1);
-        while (!m_bits.take(1))
-            if (m_bits.empty())
+        while (!m_bits.get(1))
+            if (m_bits.left() <= 0)
                 return false;
         return true;
     }
@@ -187,15 +167,13 @@ private:
         }
     }
 
-    // False when the row ends there before its time. A run without pixels changes nothing.
+    // Runs of length 0 are kept: encoders that write them count on them in the reference row. So the width
+    // does not limit the number of changes. The last slot is spare, for a row that ends in black.
     bool change(int place)
     {
-        if (place > m_width)
+        if (place > m_width || m_count >= m_state->Room - 1)
             return false;
-        if (m_count && m_state->Changes[m_count - 1] == place)
-            --m_count;
-        else
-            m_state->Changes[m_count++] = place;
+        m_state->Changes[m_count++] = place;
         return true;
     }
 
@@ -274,36 +252,42 @@ private:
     }
 
     const Codes& m_codes;
-    BitReader m_bits;
+    MsbBitReader m_bits;
     FAX3_STATE* const m_state;
     const int m_width;
     int m_count = 0;
 };
 
-// What each row's codes are like stands in the state.
+// The state says how the rows are coded.
 short decodeRows(_tvk_iostream_* stream, unsigned char* rows, int bytes, int codedBytes, FAX3_STATE* state,
                  _ld_fileio* context, bool pass)
 {
     if (Fax3Initialize(state))
         return tvkNoMemory;
-    RowDecoder decoder(stream, codedBytes, state);
-    for (int left = bytes / std::max(state->RowBytes, 1); left > 0; --left) {
+    const bool continues = state->Coded && (!stream || ftello(stream->File) == nextOffset(*state));
+    if (!continues && !loadCoded(stream, codedBytes, state))
+        return tvkNoMemory;
+    RowDecoder decoder(state);
+    short result = tvkOk;
+    for (int left = bytes / std::max(state->RowBytes, 1); left > 0 && !result; --left) {
         const bool whole = decoder.decode(rows);
-        if (!pass)
+        if (pass)
+            result = ReadBlock(context, -1, -1, 1);
+        else
             rows += state->RowBytes;
-        else if (const short stop = ReadBlock(context, -1, -1, 1))
-            return stop;
-        if (!whole)
-            return tvkReadError;
+        if (!result && !whole)
+            result = tvkReadError;
     }
-    return tvkOk;
+    if (stream)
+        fseeko(stream->File, nextOffset(*state), SEEK_SET);
+    return result;
 }
 
 }  // namespace
 
 short Fax3Initialize(FAX3_STATE* state)
 {
-    const int needed = std::max(state->Width, 0) + 2;
+    const int needed = 2 * std::clamp(state->Width, 0, INT_MAX / 4) + 32;  // with room for runs of length 0
     if (needed <= state->Room)
         return tvkOk;
     Fax3Free(state);
@@ -319,16 +303,17 @@ short Fax3Initialize(FAX3_STATE* state)
 
 void Fax3Free(FAX3_STATE* state)
 {
+    Fax3PreDecode(state);
     free(state->Changes);
     free(state->ReferenceChanges);
     state->Changes = state->ReferenceChanges = nullptr;
-    state->ReferenceCount = state->Room = 0;
+    state->Room = 0;
 }
 
 void Fax3PreDecode(FAX3_STATE* state)
 {
-    state->Bits = 0;
-    state->BitCount = 0;
+    tvkPixelsFree(state->Coded);
+    state->Coded = nullptr;
     state->ReferenceCount = 0;  // a white row
 }
 
@@ -360,12 +345,12 @@ short Fax4Decode(_tvk_iostream_* stream, unsigned char* rows, int bytes, int cod
 
 int tvkDecodeFax(const unsigned char* coded, size_t size, unsigned char* rows, int count, FAX3_STATE* state)
 {
-    if (Fax3Initialize(state))
-        return 0;
     Fax3PreDecode(state);
     state->Data = coded;
     state->DataEnd = coded + size;
-    RowDecoder decoder(nullptr, 0, state);
+    if (Fax3Initialize(state) || !loadCoded(nullptr, 0, state))
+        return 0;
+    RowDecoder decoder(state);
     int done = 0;
     while (done < count && decoder.decode(rows + ptrdiff_t(done) * state->RowBytes))
         ++done;

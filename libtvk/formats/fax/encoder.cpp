@@ -24,7 +24,7 @@ uint64_t pixelsAt(const unsigned char* row, int at, int size)
 
 Fax3Encoder::Fax3Encoder(FaxCompression compression, int options, int width)
     : m_isGroup4(compression == FaxGroup4),
-      m_twoDimensional(m_isGroup4 || options & 1),
+      m_twoDimensional(m_isGroup4 || options & FaxTwoDimensional),
       m_width(width),
       m_changes(size_t(width) + endMarks + 64),
       m_changesAbove(m_changes.size(), width)

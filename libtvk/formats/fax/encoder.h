@@ -7,7 +7,7 @@
 // One strip or picture after the other: its rows, then finish().
 class Fax3Encoder {
 public:
-    // options: bit 0 lets rows of Group 3 refer to the row before.
+    // options: FaxOptions.
     Fax3Encoder(FaxCompression compression, int options, int width);
 
     // A set bit is black, unlike in the rows of the pipeline. What follows the last pixel does not count.

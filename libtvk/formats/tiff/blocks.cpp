@@ -107,7 +107,7 @@ size_t TiffBlocks::decodeFax(const TiffCoded& coded, const TiffRoom& room)
 {
     const int rows = int(room.size / room.rowBytes);
     const size_t size = size_t(tvkDecodeFax(coded.data, coded.size, room.data, rows, &m_fax)) * room.rowBytes;
-    const bool isPlainFax = m_tiff.Compression == TiffGroup3 && !(m_tiff.T4Options & 1);
+    const bool isPlainFax = m_tiff.Compression == TiffGroup3 && !(m_tiff.T4Options & FaxTwoDimensional);
     if (size == 0 || !isPlainFax)
         return size;
     // Received pages may end before the height that their sender has announced.

@@ -1,6 +1,7 @@
 // How the rows of a TIFF page come out, and what people are told of it.
 #include <algorithm>
 
+#include "libtvk/formats/fax/fax.h"
 #include "libtvk/formats/tiff/state.h"
 
 namespace {
@@ -105,7 +106,7 @@ void describeCompression(const _tiff_state& tiff, _ld_info* info)
             info->Compression = int16_t(row.code);
             tvkSetText(info->CompressionText, row.text);
         }
-    if (tiff.Compression == TiffGroup3 && tiff.T4Options & 1)
+    if (tiff.Compression == TiffGroup3 && tiff.T4Options & FaxTwoDimensional)
         info->Compression = CompressionGroup32D;
 }
 
