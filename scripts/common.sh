@@ -5,7 +5,7 @@
 # the tests call.
 build_packages=(
     g++ cmake ninja-build mold pkg-config libgtest-dev
-    libjpeg-dev libpng-dev zlib1g-dev libdeflate-dev liblcms2-dev libsquish-dev libexempi-dev
+    libjpeg-dev libpng-dev zlib1g-dev libdeflate-dev liblcms2-dev libsquish-dev libexempi-dev libraw-dev
     libwebp-dev libopenjp2-7-dev libcharls-dev libopenexr-dev libheif-dev libavif-dev libjxr-dev
     qtbase5-dev libqt5svg5-dev xdg-utils
     ghostscript librsvg2-bin libwmf-bin guetzli

@@ -1,0 +1,97 @@
+#include "libtvk/raw/raw.h"
+
+#include <strings.h>
+
+#include <numeric>
+
+#include "libtvk/core/module.h"
+#include "libtvk/raw/bitstream.h"
+
+namespace {
+
+// clang-format off
+const char patternTable[16][17] = {
+    "2113232032301210", "0302013101120332", "2332311331212003", "0101020220301321",
+    "3112010213130130", "2003323120203221", "2331212121123001", "1002300303032123",
+    "2331121032302313", "1020303201120102", "0113322113302132", "2320013020123010",
+    "1312323202011030", "0203100113323221", "2132312103020202", "0310020321311313",
+};
+// clang-format on
+
+PixelBlock allocate(int64_t bytes)
+{
+    PixelBlock block(tvkPixelsAllock(bytes));
+    if (!block)
+        throw std::bad_alloc();
+    return block;
+}
+
+}  // namespace
+
+RAW::RAW(_ld_fileio* context) : load_context(context)
+{
+    std::iota(std::begin(curve), std::end(curve), 0);
+}
+
+int RAW::fcol(int row, int col) const
+{
+    if (cfa_pattern == tablePattern)
+        return patternTable[(row + top_margin) & 15][(col + left_margin) & 15] - '0';
+    if (cfa_pattern == xtransPattern)
+        return xtrans[(row + 6) % 6][(col + 6) % 6];
+    return pattern_color(row, col);
+}
+
+void RAW::allocate_raw_image()
+{
+    const int64_t bytes = int64_t(raw_height + spareRows) * raw_width * 2;
+    m_rawImage = allocate(bytes);
+    raw_image = static_cast<uint16_t*>(memset(m_rawImage.get(), 0, size_t(bytes)));
+}
+
+void RAW::allocate_image(int rows, int columns)
+{
+    m_image = allocate(int64_t(rows) * columns * int64_t(sizeof(RawPixel)));
+    image = reinterpret_cast<RawPixel*>(m_image.get());
+    image_height = rows;
+    image_width = columns;
+}
+
+void RAW::clear_image()
+{
+    memset(m_image.get(), 0, size_t(image_height) * image_width * sizeof(RawPixel));
+}
+
+void RAW::release_raw_image()
+{
+    m_rawImage.reset();
+    raw_image = nullptr;
+}
+
+void RAW::poll()
+{
+    if (tvkCheck(load_context))
+        throw RawStop();
+    require(!ran_out, "The sensor data are cut short");
+}
+
+void RAW::poll(const BitStream& bits)
+{
+    ran_out |= bits.cut();
+    poll();
+}
+
+const char* my_strcasestr(const char* text, const char* pattern)
+{
+    const size_t length = strlen(pattern);
+    for (; *text; ++text)
+        if (strncasecmp(text, pattern, length) == 0)
+            return text;
+    return nullptr;
+}
+
+const char* my_memmem(const char* data, size_t size, const char* pattern, size_t patternSize)
+{
+    const size_t place = std::string_view(data, size).find(std::string_view(pattern, patternSize));
+    return place == std::string_view::npos ? nullptr : data + place;
+}

@@ -1,0 +1,226 @@
+// One load of a camera raw file: what identification has found, the sensor data, and the picture made of
+// them.
+//
+// Identification fills the record and chooses a decoder. The decoder fills raw_image, or image when every
+// pixel has all its colours. The stages then develop the picture. Whatever cannot go on throws: RawDamage,
+// RawStop or std::bad_alloc.
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <ctime>
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "libtvk/core/bitmap/memory.h"
+#include "libtvk/core/io/bytereader.h"
+
+class BitStream;
+struct jhead;
+struct _ld_fileio;
+
+struct RawDamage {
+    const char* reason;  // for the user, at most 63 characters
+};
+struct RawStop {};
+
+typedef std::array<uint16_t, 4> RawPixel;
+
+inline uint16_t clip16(int value)
+{
+    return uint16_t(std::min(std::max(value, 0), 0xFFFF));
+}
+
+const char* my_strcasestr(const char* text, const char* pattern);
+const char* my_memmem(const char* data, size_t size, const char* pattern, size_t patternSize);
+
+// Too large for a stack.
+struct RAW {
+    explicit RAW(_ld_fileio* context);
+
+    static constexpr uint16_t littleEndian = 0x4949, bigEndian = 0x4D4D;
+    static constexpr uint32_t tablePattern = 1, xtransPattern = 9;  // values of cfa_pattern
+    static constexpr uint32_t notTiled = 0x7FFFFFFF;
+    static constexpr int spareRows = 7;  // behind raw_image, for decoders that work in bands of 8
+
+    // ---- The camera and the shot ----
+
+    std::string make, model, model2, artist, description;
+    uint32_t model_id = 0;
+    float flash_used = 0, canon_ev = 0, iso_speed = 0, shutter = 0, aperture = 0, focal_length = 0;
+    time_t timestamp = 0;
+
+    // ---- The file ----
+
+    uint16_t byte_order = littleEndian;  // every other value is big-endian
+    int64_t data_offset = 0, strip_offset = 0, maker_data_offset = 0;
+    uint32_t maker_data_length = 0;
+    int64_t preview_offset = 0;
+    uint32_t preview_length = 0;
+    uint32_t preview_layout = 0;  // bits of a sample in bits 0 to 4, colours in bits 5 to 7
+    int preview_width = 0, preview_height = 0;
+    uint32_t samples_per_pixel = 0, bits_per_sample = 0, compression = 0, kodak_bpp_code = 0;
+    uint32_t tile_width = notTiled, tile_length = notTiled;
+    uint32_t raw_count = 0, shot_index = 0;
+    uint32_t dng_version = 0;        // 1.1.0.0 is 0x01010000
+    uint32_t decoder_flags = 0;      // each decoder has its own
+    bool ff_stuffed = false;         // a 0 follows every byte 0xFF of the bit stream, as in JPEG
+    uint16_t stripe_layout[3] = {};  // number of full stripes, their width, width of the last one
+    uint16_t small_raw_mul[4] = {};  // in 1/1024
+    struct {
+        int format, key_offset, value_21a, black_level;
+        int split_column, column_black_offset, split_row, row_black_offset;
+        float value_210;
+    } ph1 = {};
+
+    // ---- The sensor ----
+
+    int raw_height = 0, raw_width = 0;
+    int height = 0, width = 0, top_margin = 0, left_margin = 0;  // the visible area, later the picture
+    int fuji_diagonal = 0;                                       // of a sensor that is turned by 45 degrees
+    bool fuji_layout = false;
+    bool three_layer = false;
+    double pixel_aspect = 1;
+    int orientation = 0;  // 4 swaps rows and columns, then 2 mirrors the row and 1 the column
+    int colors = 0;
+    // 0 without a mosaic, tablePattern, xtransPattern, or the colours of 8 rows of 2 cells in 2 bits each.
+    uint32_t cfa_pattern = 0;
+    uint8_t xtrans[6][6] = {};
+
+    // ---- Levels and colours ----
+
+    uint32_t black = 0, maximum = 0;
+    // Added to black for each colour; then rows, columns and values of a pattern that is added as well.
+    uint32_t channel_black[4102] = {};
+    int mask[8][4] = {};  // top, left, bottom and right of areas that no light reaches
+    // Where they lie when the file does not say. The decoder knows.
+    enum class MaskedArea { None, Sides, InnerSides, Top } masked_area = MaskedArea::None;
+    bool zeros_are_defects = false, average_greens = false;
+    bool raw_colors = false;  // camera_to_rgb is not applied
+    uint16_t white_sample[8][8] = {};
+    float camera_mul[4] = {}, scale_mul[4] = {};
+    float camera_to_rgb[3][4] = {};
+    uint16_t curve[0x10000];  // the identity at first
+    struct {
+        double power = 0.45, slope = 4.5, normalisation = 0;
+    } gamma_params;
+
+    // ---- Options ----
+
+    bool half_resolution = false;
+
+    // ---- Buffers ----
+
+    uint16_t* raw_image = nullptr;  // raw_height + spareRows rows of raw_width cells; null without a mosaic
+    RawPixel* image = nullptr;  // for a decoder: height rows of width pixels; null when there is raw_image
+    int shrink = 0;             // 1 when 2 x 2 cells become one pixel
+    int image_height = 0, image_width = 0;
+
+    uint16_t* raw_row(int row) { return raw_image + ptrdiff_t(row) * raw_width; }
+    RawPixel* image_row(int row) { return image + ptrdiff_t(row) * image_width; }
+    // 0 outside the sensor.
+    uint16_t raw(unsigned row, unsigned col) const
+    {
+        return row < unsigned(raw_height) && col < unsigned(raw_width)
+                   ? raw_image[size_t(row) * raw_width + col]
+                   : 0;
+    }
+    // The colour of a cell of the visible area, from row and column -6 on.
+    int fcol(int row, int col) const;
+    // The same, when cfa_pattern itself holds the colours.
+    int pattern_color(int row, int col) const { return cfa_pattern >> (4 * (row & 7) + 2 * (col & 1)) & 3; }
+
+    void allocate_raw_image();                   // filled with 0
+    void allocate_image(int rows, int columns);  // undefined pixels
+    void clear_image();
+    void release_raw_image();
+
+    // ---- Errors and the caller's stop ----
+
+    _ld_fileio* load_context;
+    uint64_t data_errors = 0;
+    bool ran_out = false;  // something was read behind the end of the data
+
+    void derror() { ++data_errors; }
+    // What a decoder needs of the numbers that the file has given.
+    static void require(bool condition, const char* reason = "The description of the sensor data is damaged")
+    {
+        if (!condition)
+            throw RawDamage{reason};
+    }
+    // After each row or tile: ends the work when the data have run out or the caller wants to stop. So a
+    // decoder sets levels and flags before its first row.
+    void poll();
+    void poll(const BitStream& bits);
+
+    // ---- Reading the file (input.cpp). Bytes behind its end set ran_out. ----
+
+    std::optional<ByteReader> input;
+
+    void open_input(_tvk_iostream_* stream);  // the whole file comes into memory
+    void seek(int64_t position);
+    void skip(int64_t bytes) { seek(tell() + bytes); }
+    int64_t tell() const { return int64_t(input->position()); }
+    int get1();       // -1 at the end
+    uint16_t get2();  // missing bytes are 0xFF
+    uint32_t get4();
+    uint32_t getint(int tiffType);
+    double getreal(int tiffType);
+    void read_bytes(void* to, size_t count);  // missing bytes are 0
+    void read_shorts(uint16_t* to, size_t count);
+    uint16_t sget2(const uint8_t* bytes) const
+    {
+        return uint16_t(byte_order == littleEndian ? bytes[0] | bytes[1] << 8 : bytes[0] << 8 | bytes[1]);
+    }
+    uint32_t sget4(const uint8_t* bytes) const
+    {
+        const uint32_t first = sget2(bytes), second = sget2(bytes + 2);
+        return byte_order == littleEndian ? first | second << 16 : first << 16 | second;
+    }
+    static float int_to_float(uint32_t bits);
+    // The bits from the input's position on. With ff_stuffed they end at the next marker, or after so many
+    // bytes, and the input is left there; only the last such stream is valid. Without, the input stays where
+    // it is.
+    BitStream start_bits(size_t mostBytes = SIZE_MAX);
+
+    // ---- Curves (curves.cpp) ----
+
+    enum class Gamma { Parameters, ToLinear, FromLinear };
+    // Sets gamma_params, or fills curve; range is the index that stands for 1.
+    void gamma_curve(double power, double slope, Gamma mode, int range);
+    void cubic_spline(const int* x, const int* y, int count);  // fills curve; x must rise
+
+    // ---- Decoding (decode.cpp, decoders/) ----
+
+    typedef void (RAW::*Decoder)();
+    Decoder raw_decoder = nullptr;        // null: we have none for this file
+    Decoder sensor_correction = nullptr;  // set by a decoder; runs before the visible area is cut out
+
+    void check_description(int64_t fileSize) const;
+    // Makes the buffers and runs raw_decoder on the open input. Answers why sensor data are missing, or null.
+    const char* decode();
+
+    bool ljpeg_start(jhead& frame, bool informationOnly = false);
+    const uint16_t* ljpeg_row(int line, jhead& frame);
+    void ljpeg_idct(jhead& frame);
+    void lossless_jpeg_load_raw();
+
+    void adobe_copy_pixel(int row, int col, const uint16_t* samples, int count = 1);
+    void lossless_dng_load_raw();
+    void packed_dng_load_raw();
+
+    void canon_sraw_load_raw();
+    void canon_load_raw();
+    bool canon_has_lowbits();
+
+    void nikon_load_raw();
+    void nikon_yuv_load_raw();
+    void pentax_load_raw();
+    void rollei_load_raw();
+
+private:
+    PixelBlock m_rawImage, m_image, m_unstuffed;
+    size_t m_unstuffedRoom = 0;
+};

@@ -1,0 +1,75 @@
+// Every decoder gives the very samples that LibRaw gives.
+#include "libtvk/raw/decoders/table.h"
+#include "tests/raw/support.h"
+#include "tests/support/samples.h"
+
+namespace {
+
+enum Content { Sound, Random };  // a decoder may count errors in random bytes
+
+struct Sample {
+    const char* name;  // null: the file is known by its size alone
+    const char* decoder;
+    Content content = Sound;
+    size_t appended = 0;  // random bytes
+    int blackLeftByLibRaw = 0;
+};
+
+const size_t MB = 1 << 20;
+
+const Sample samples[] = {
+    {"canon-30d.cr2", "lossless_jpeg_load_raw"},
+    {"canon-d30.crw", "canon_load_raw"},
+    {"canon-g1.crw", "canon_load_raw"},
+    {"canon-g2.crw", "canon_load_raw"},
+    {"made/canon-sraw.cr2", "canon_sraw_load_raw", Random},
+
+    {"nikon-d5000.dng", "lossless_dng_load_raw"},
+    {"canon-550d-packed.dng", "packed_dng_load_raw"},
+    {"cut/canon-sd450.dng", "packed_dng_load_raw", Sound, 7 * MB},
+    {"made/linear.dng", "packed_dng_load_raw"},
+    {"made/mono.dng", "packed_dng_load_raw"},
+    {"made/xtrans.dng", "packed_dng_load_raw"},
+
+    {"cut/nikon-d70.nef", "nikon_load_raw", Random, 14 * MB},
+    {"made/nikon-lossless12.nef", "nikon_load_raw", Random},
+    {"made/nikon-lossless14.nef", "nikon_load_raw", Random},
+    {"made/nikon-split12.nef", "nikon_load_raw", Random},
+    {"made/nikon-split14.nef", "nikon_load_raw", Random},
+    {"cut/pentax-k3ii.pef", "pentax_load_raw", Random, 60 * MB},
+    {"made/rollei.rdc", "rollei_load_raw"},
+};
+
+class SensorData : public testing::TestWithParam<Sample> {};
+
+TEST_P(SensorData, AreThoseOfLibRaw)
+{
+    const Sample& sample = GetParam();
+    if (sample.name) {
+        SKIP_WITHOUT_SAMPLES();
+    }
+    RawBench bench((sample.name ? rawSample(sample.name) : "") + randomBytes(sample.appended));
+    ASSERT_TRUE(bench.identify());
+    ASSERT_TRUE(bench.raw->raw_decoder && bench.raw->raw_decoder == decoderNamed(sample.decoder));
+    if (bench.raw->small_raw_mul[0] == 0)
+        std::fill_n(bench.raw->small_raw_mul, 4, 1100);
+
+    const char* const damage = bench.decode();
+    if (sample.content == Sound) {
+        EXPECT_STREQ(damage, nullptr);
+        EXPECT_EQ(bench.raw->data_errors, 0u);
+    }
+    EXPECT_EQ(differenceFromLibRaw(bench, sample.blackLeftByLibRaw), "") << (damage ? damage : "");
+}
+
+std::string nameOf(const testing::TestParamInfo<Sample>& info)
+{
+    std::string name = info.param.name ? info.param.name : "size" + std::to_string(info.param.appended);
+    std::replace_if(
+        name.begin(), name.end(), [](char c) { return !isalnum(c); }, '_');
+    return name;
+}
+
+INSTANTIATE_TEST_SUITE_P(Raw, SensorData, testing::ValuesIn(samples), nameOf);
+
+}  // namespace
