@@ -2,37 +2,12 @@
 #pragma once
 
 #include <functional>
-#include <initializer_list>
 #include <string>
 #include <vector>
 
 #include "libtvk/api/save.h"
+#include "tests/support/bytes.h"
 #include "tests/support/picture.h"
-
-// A file made by hand, byte by byte.
-inline std::string bytes(std::initializer_list<int> values)
-{
-    return std::string(values.begin(), values.end());
-}
-// The same from a literal, which may hold zeros.
-template <size_t size>
-std::string bytes(const char (&literal)[size])
-{
-    return std::string(literal, size - 1);
-}
-inline std::string le16(int value)
-{
-    return bytes({value & 255, value >> 8 & 255});
-}
-inline std::string le32(uint32_t value)
-{
-    return le16(int(value & 0xFFFF)) + le16(int(value >> 16));
-}
-inline std::string be32(uint32_t value)
-{
-    const std::string reversed = le32(value);
-    return std::string(reversed.rbegin(), reversed.rend());
-}
 
 // A painted picture is saved and loaded again.
 struct WriterCase {

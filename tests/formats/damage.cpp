@@ -2,15 +2,13 @@
 // leaves nothing behind. The sanitizers watch.
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <cstring>
-#include <random>
 
 #include "libtvk/api/formats.h"
 #include "libtvk/api/load.h"
 #include "libtvk/core/bitmap/memory.h"
 #include "tests/formats/cases.h"
-#include "tests/support/memoryfile.h"
+#include "tests/support/damage.h"
 
 // Outside codecs ask for as much as a damaged header claims, and go on when they get nothing.
 extern "C" const char* __asan_default_options()
@@ -22,61 +20,6 @@ namespace {
 
 // For each file and kind of damage.
 const size_t mostTrials = 400, mostDrawings = 4;
-
-void expectDocumented(short result)
-{
-    static const int documented[] = {tvkOk,       tvkNoMemory, tvkNotRecognised, tvkReadError,
-                                     tvkDeclined, tvkCorrupt,  tvkCodecFailed};
-    EXPECT_TRUE(std::count(std::begin(documented), std::end(documented), result)) << "answer " << result;
-}
-
-void readDamaged(const MemoryFile& file, int format, uint32_t flags)
-{
-    TVK_LOAD_PARAMS params;
-    tvkDefaultLoadParams(&params);
-    params.Format = int16_t(format);
-    params.Flags = flags;
-    params.UseEmbeddedThumbnail = 1;
-    params.WantedWidth = params.WantedHeight = flags & tvkLoadReduced ? 8 : -1;
-    Picture picture;
-    TVK_FILEINFO info;
-    const short result = tvkLoad(file.path().c_str(), &picture, &params, &info);
-    expectDocumented(result);
-    EXPECT_EQ(result == tvkOk, picture.Data != nullptr);
-    params.ImageWanted = info.NumberOfImages - 1;
-    tvkFileInformationFree(&info);
-    if (params.ImageWanted > 0) {
-        Picture lastPage;
-        expectDocumented(tvkLoad(file.path().c_str(), &lastPage, &params, nullptr));
-    }
-    if (tvkFileInformation(file.path().c_str(), format, flags, &info) == tvkOk) {
-        EXPECT_GT(info.FileSize, 0);
-    }
-    tvkFileInformationFree(&info);
-}
-
-void damage(const std::string& whole, int format, size_t trials)
-{
-    const uint32_t everything = tvkLoadComments | tvkLoadTexts | tvkLoadMetadata | tvkLoadJpegQuality;
-    MemoryFile file;
-    const size_t step = whole.size() / trials + 1;
-    for (size_t length = 0; length < whole.size(); length += length < trials / 2 ? 1 : step) {
-        file.write(whole.substr(0, length));
-        readDamaged(file, format, length & 1 ? everything | tvkLoadDamaged : everything);
-    }
-    std::mt19937 random(1);  // the same damage in every run
-    const uint32_t flags[] = {0, tvkLoadReduced, tvkLoadDamaged, tvkLoadReduced | tvkLoadDamaged};
-    const size_t head = std::min<size_t>(whole.size(), trials);
-    for (size_t at = 0; at < head; ++at) {
-        std::string changed = whole;
-        static const char values[] = {0, 1, 127, -128, -1};
-        changed[at] = values[random() % 5];
-        if (at % 4 == 0)
-            changed[random() % changed.size()] ^= char(1 << random() % 8);
-        file.write(changed);
-        readDamaged(file, format, everything | flags[at % 4]);
-    }
-}
 
 TEST(Formats, SurviveDamage)
 {
