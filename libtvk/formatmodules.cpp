@@ -1,12 +1,14 @@
 // The format modules, in the order in which files are tried on them.
+#include <algorithm>
+
 #include "libtvk/core/formattable.h"
 
 // Each module ends with its rows. A misspelt name is an error of the linker.
 #define MODULE(rows)              \
     extern const FormatRows rows; \
-    modules.push_back(&rows)
+    table.insert(table.end(), rows.begin(), rows.end())
 
-static void addCommonModules(FormatModules& modules)
+static void addCommonModules(FormatRows& table)
 {
     MODULE(jpegFormats);
     MODULE(jpegMacFormats);
@@ -43,14 +45,41 @@ static void addCommonModules(FormatModules& modules)
     MODULE(packJpgFormats);
 }
 
-static void addSpecialistModules(FormatModules&) {}
-
-FormatModules tvkFormatModules(bool allFormats)
+// Their rows are sorted by evidence afterwards; among equals the order here holds.
+static void addSpecialistModules(FormatRows& table)
 {
-    FormatModules modules;
-    addCommonModules(modules);
-    if (allFormats)
-        addSpecialistModules(modules);
+    // Paint programs and workstations
+    MODULE(plainRasterFormats);
+    MODULE(sideFileFormats);
+    MODULE(wrappedCodecFormats);
+
+    // Home computers
+
+    // Fax and document scanners
+
+    // Pictures inside the files of applications
+
+    // Science
+
+    // Telephones and calculators
+
+    // Games
+}
+
+FormatRows tvkModuleRows(bool allFormats)
+{
+    FormatRows table, specialists;
+    addCommonModules(table);
+    addSpecialistModules(specialists);
+    // A row that tests little would take the files of one that tests more.
+    const auto rank = [](const _tvk_format& row) {
+        return std::pair(!(row.Flags & AlwaysPresent), row.KnownBy);
+    };
+    std::stable_sort(specialists.begin(), specialists.end(),
+                     [&](const _tvk_format& a, const _tvk_format& b) { return rank(a) < rank(b); });
+    for (const _tvk_format& row : specialists)
+        if (allFormats || row.Flags & AlwaysPresent)
+            table.push_back(row);
     MODULE(jpegInsideFormats);  // takes files that any other reader may know better
-    return modules;
+    return table;
 }

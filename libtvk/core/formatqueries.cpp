@@ -56,7 +56,7 @@ int tvkFormatGetInfo(int index, TVK_FORMATINFO* info, int)
     tvkSetText(info->Name, format->Name);
     tvkSetText(info->Description, format->Description);
     info->Index = int16_t(index);
-    info->Readable = format->Load;
+    info->Readable = bool(format->Load);
     info->Writable = format->Save;
 
     int count = 0;

@@ -2,7 +2,9 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <initializer_list>
+#include <string_view>
 #include <vector>
 
 struct _ld_fileio;
@@ -32,11 +34,20 @@ constexpr int tvkMaxColoursOf(const _tvk_savetype& entry)  // 0 for any number
 }
 
 enum tvkFormatFlags : uint32_t {
-    ByContent = 0x1,  // tried on files of any extension
-    NeedsFile = 0x2,  // cannot read a stream without a path
+    ByContent = 0x1,        // tried on files of any extension
+    NeedsFile = 0x2,        // cannot read a stream without a path
+    AlwaysPresent = 0x200,  // a specialist row that does not wait for the option "all formats"
 };
 
-typedef short (*tvkLoadFunction)(_tvk_iostream_* stream, _ld_fileio* context);
+// What tells a row's files from all others, the surest first. libtvk/core/evidence.h has the consequences.
+enum class Evidence {
+    Signature,  // four fixed bytes or more
+    ExactSize,  // the file's size, fixed or derived from its header
+    Weak,       // neither
+};
+
+// A function, or the decoder of a family together with one of its variants.
+typedef std::function<short(_tvk_iostream_* stream, _ld_fileio* context)> tvkLoadFunction;
 typedef short (*tvkSaveFunction)(const char* path, _sv_fileio* context);
 typedef void (*tvkGetFormatFunction)(_tvk_savetype* types);  // room for 10, all -1 beforehand
 
@@ -70,8 +81,12 @@ struct _tvk_format {
     tvkInitFunction Init = nullptr;
     void (*Exit)() = nullptr;
     int PluginIndex = 0;
+    Evidence KnownBy = Evidence::Signature;
+    std::string_view Signature = {};
+    size_t SignatureOffset = 0;
+    uint32_t PictureFlags = 0;
 
-    _tvk_format& reads(tvkLoadFunction load) { return set(Load, load); }
+    _tvk_format& reads(tvkLoadFunction load);
     _tvk_format& writes(tvkSaveFunction save, tvkGetFormatFunction types = nullptr)
     {
         return set(Save, save).set(GetFormat, types);
@@ -79,6 +94,18 @@ struct _tvk_format {
     _tvk_format& writesPages(const tvkPageWriter* pages) { return set(Pages, pages); }
     _tvk_format& byContent() { return set(Flags, Flags | ByContent); }
     _tvk_format& needsFile() { return set(Flags, Flags | NeedsFile); }
+    // Files without these bytes never reach the reader, which still starts at 0. They lie in the first
+    // kilobyte, and may hold zeros.
+    template <size_t size>
+    _tvk_format& signature(const char (&bytes)[size], size_t offset = 0)
+    {
+        return set(Signature, {bytes, size - 1}).set(SignatureOffset, offset);
+    }
+    _tvk_format& exactSize() { return set(KnownBy, Evidence::ExactSize); }
+    _tvk_format& weak() { return set(KnownBy, Evidence::Weak); }
+    // tvkPictureFlags that every picture of the format has: a document gives only a preview.
+    _tvk_format& marks(uint32_t pictureFlags) { return set(PictureFlags, pictureFlags); }
+    _tvk_format& alwaysPresent() { return set(Flags, Flags | AlwaysPresent); }
     _tvk_format& onlyIf(tvkInitFunction init) { return set(Init, init); }
     _tvk_format& onExit(void (*exit)()) { return set(Exit, exit); }
 

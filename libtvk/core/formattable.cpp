@@ -16,15 +16,20 @@ FormatRows formats;
 
 }  // namespace
 
+_tvk_format& _tvk_format::reads(tvkLoadFunction load)
+{
+    Load = std::move(load);
+    return *this;
+}
+
 void tvkInitLibraryEx(bool allFormats, const char* const*, int)
 {
     const std::lock_guard<std::mutex> lock(guard);
     if (users++ > 0)
         return;
-    for (const FormatRows* rows : tvkFormatModules(allFormats))
-        for (const _tvk_format& row : *rows)
-            if (!row.Init || row.Init())
-                formats.push_back(row);
+    for (const _tvk_format& row : tvkModuleRows(allFormats))
+        if (!row.Init || row.Init())
+            formats.push_back(row);
 }
 
 void tvkExitLibrary()

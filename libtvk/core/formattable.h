@@ -2,11 +2,10 @@
 
 #include "libtvk/core/module.h"
 
-// The rows of the running library; read-only between tvkInitLibraryEx and tvkExitLibrary.
-typedef std::vector<const FormatRows*> FormatModules;
-// In table order. Without allFormats the specialist modules stay out.
-FormatModules tvkFormatModules(bool allFormats);
+// The rows of all modules in table order. Without allFormats most specialist rows stay out.
+FormatRows tvkModuleRows(bool allFormats);
 
+// The rows of the running library; read-only between tvkInitLibraryEx and tvkExitLibrary.
 const FormatRows& tvkFormats();
 const _tvk_format* tvkFormatAt(int index);  // null outside the table
 // Compares without regard to case; "?" in the list stands for any character.

@@ -4,6 +4,7 @@
 
 #include "libtvk/api/formats.h"
 #include "libtvk/api/profile.h"
+#include "libtvk/core/evidence.h"
 #include "libtvk/core/exceptions.h"
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/core/formattable.h"
@@ -16,6 +17,7 @@ struct Request {
     const TVK_LOAD_PARAMS* params;
     TVK_BITMAP* bitmap;  // null for information only
     TVK_FILEINFO* info;
+    FileStart* start;
 };
 
 void emptyInformation(TVK_FILEINFO* info)
@@ -112,14 +114,17 @@ short settle(_ld_fileio* context, short result)
 short tryReader(const Request& request, int index)
 {
     const _tvk_format& format = *tvkFormatAt(index);
-    rewind(request.stream->File);
     emptyInformation(request.info);
+    if (!request.start->suits(format))
+        return tvkNotRecognised;
+    rewind(request.stream->File);
     _ld_fileio context = {};
     context.Stream = request.stream;
     context.Params = *request.params;
     context.NumberOfImages = 1;
     context.JpegQuality = -1;
     context.PluginIndex = format.PluginIndex;
+    context.WeakEvidence = format.KnownBy == Evidence::Weak;
     context.Bitmap = request.bitmap;
     context.Info = request.info;
     if (request.bitmap)
@@ -127,6 +132,9 @@ short tryReader(const Request& request, int index)
 
     const short answer = tvkCatch([&] { return format.Load(request.stream, &context); });
     ExitReadBlock(&context, 0, 0, nullptr);
+    context.PictureFlags |= format.PictureFlags;
+    if (answer == tvkOk && context.WeakEvidence && tvkHasUnusedTail(request.stream))
+        context.PictureFlags |= tvkPictureHoldsMore;
     short result = settle(&context, answer);
     if (result == tvkOk)
         result = tvkCatch([&] {
@@ -142,6 +150,22 @@ short tryReader(const Request& request, int index)
     emptyInformation(request.info);
     tvkSetText(request.info->ErrorText, context.ErrorText);
     return result;
+}
+
+// With neither the name nor a signature to go by, only rows that decode to the end show that the file is of
+// this format. So they are decoded even when information alone is wanted.
+short tryWeakReaderByContent(const Request& request, int index)
+{
+    TVK_LOAD_PARAMS params = *request.params;
+    params.Flags &= ~tvkLoadDamaged;
+    TVK_BITMAP unwanted = {};
+    Request strict = request;
+    strict.params = &params;
+    if (!strict.bitmap)
+        strict.bitmap = &unwanted;
+    const short result = tryReader(strict, index);
+    tvkFree(&unwanted);
+    return result == tvkOk || result == tvkStopped ? result : short(tvkNotRecognised);
 }
 
 bool canTry(const _tvk_format& format, const _tvk_iostream_* stream)
@@ -163,7 +187,8 @@ short search(const Request& request)
             if (!canTry(format, request.stream) ||
                 (byContent ? named || !(format.Flags & ByContent) : !named))
                 continue;
-            const short result = tryReader(request, i);
+            const bool doubtful = byContent && format.KnownBy == Evidence::Weak;
+            const short result = doubtful ? tryWeakReaderByContent(request, i) : tryReader(request, i);
             if (result != tvkNotRecognised && result != tvkDeclined)
                 return result;
             if (*request.info->ErrorText)
@@ -188,7 +213,8 @@ short run(const char* path, int wantedFormat, const TVK_LOAD_PARAMS& params, TVK
     _tvk_iostream_* const stream = tvkStreamOpen(&name, tvkStreamRead);
     if (!stream)
         return tvkCannotOpen;
-    const Request request = {stream, &params, bitmap, info};
+    FileStart start(stream);
+    const Request request = {stream, &params, bitmap, info, &start};
     const short result = only ? tryReader(request, wantedFormat) : search(request);
     tvkStreamClose(stream);
     return result;

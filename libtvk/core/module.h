@@ -139,6 +139,7 @@ struct _ld_fileio {
     uint32_t PictureFlags;
     int ChromaSubsampling;  // tvkChromaSubsampling
     int PluginIndex;
+    bool WeakEvidence;   // of the row: a file that is too short is rather one of another format
     bool Stopped;        // the progress callback has asked to stop
     TVK_BITMAP* Bitmap;  // null when only information is wanted
     TVK_FILEINFO* Info;  // never null
@@ -176,6 +177,8 @@ inline int tvkPaddedBytes(int64_t pixels, int bits, int unit)
 }
 // Bytes of one row of all planes as they lie in Buffer.
 int tvkStoredRowBytes(const _ld_info& info);
+// The height; with separate planes, the rows of all of them.
+int tvkStoredRowCount(const _ld_info& info);
 // 0, or the result to return at once; tvkInfoOnly ends a load that wants no rows.
 short InitializeReadBlock(_ld_fileio* context, _ld_info* info);
 // Plane -1 is 0; row -1 is the next one. 0 or tvkStopped.

@@ -86,6 +86,22 @@ public:
         m_cut = position > size();
         m_at = m_cut ? m_end : m_begin + position;
     }
+    // For a field at a known place: head.at(20).be16(). Unlike seek it does not forget that something was
+    // cut.
+    ByteReader& at(size_t position)
+    {
+        m_at = m_begin;
+        skip(position);
+        return *this;
+    }
+    // Whether these bytes come next; only then they are passed. They may hold zeros.
+    template <size_t size>
+    bool accept(const char (&bytes)[size])
+    {
+        return size - 1 <= left() && !memcmp(m_at, bytes, size - 1) && take(size - 1);
+    }
+    // For data that make no sense: the same as if they ended here.
+    void giveUp() { missing(); }
 
 private:
     uint8_t missing()

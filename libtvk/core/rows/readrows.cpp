@@ -323,6 +323,12 @@ int tvkStoredRowBytes(const _ld_info& info)
     return int(describedRowBytes(info));
 }
 
+int tvkStoredRowCount(const _ld_info& info)
+{
+    const int planes = std::max<int>(info.NumberOfPlanes, info.ComponentsPerPixel);
+    return info.Height * (info.Flags & FlagSeparatePlanes ? planes : 1);
+}
+
 void LoadInfoInit(_ld_info* info)
 {
     *info = {};
@@ -390,7 +396,7 @@ short ReadUncompressedData(_tvk_iostream_* stream, _ld_fileio* context, _ld_info
 {
     const size_t rowBytes = size_t(tvkStoredRowBytes(*info));
     const int planes = std::max<int>(info->NumberOfPlanes, info->ComponentsPerPixel);
-    const int passes = info->Flags & FlagSeparatePlanes ? planes : 1;
+    const int passes = tvkStoredRowCount(*info) / info->Height;
     // Some files end without the padding of the last row.
     const size_t used =
         passes == planes ? std::min(rowBytes, size_t(tvkStoredBytes(*info, info->Width))) : rowBytes;

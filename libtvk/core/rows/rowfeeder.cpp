@@ -6,8 +6,9 @@ RowFeeder::RowFeeder(_ld_fileio* context, const _ld_info& info)
     : m_context(context),
       m_buffer(info.Buffer),
       m_rowBytes(tvkStoredRowBytes(info)),
-      m_rows(info.Height),
-      m_rowsLeft(info.Height)
+      m_height(info.Height),
+      m_rows(tvkStoredRowCount(info)),
+      m_rowsLeft(m_rows)
 {
 }
 
@@ -61,7 +62,9 @@ void RowFeeder::endRow()
         return;
     memset(m_buffer + m_used, 0, size_t(room()));
     m_used = 0;
-    m_stop = ReadBlock(m_context, -1, m_order.empty() ? -1 : m_order[size_t(m_rows - m_rowsLeft)], 1);
+    const int done = m_rows - m_rowsLeft;
+    m_stop =
+        ReadBlock(m_context, done / m_height, m_order.empty() ? -1 : m_order[size_t(done % m_height)], 1);
     --m_rowsLeft;
     if (m_stop)
         m_rowsLeft = 0;

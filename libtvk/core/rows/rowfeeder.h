@@ -3,7 +3,8 @@
 #include "libtvk/api/result.h"
 
 // Fills the row buffer of a load that InitializeReadBlock has accepted and hands over each row. Its
-// destructor hands over what an unfinished row holds and closes the rows, also after an error.
+// destructor hands over what an unfinished row holds and closes the rows, also after an error. Separate
+// planes follow each other, each with all its rows.
 class RowFeeder {
 public:
     RowFeeder(_ld_fileio* context, const _ld_info& info);
@@ -60,7 +61,8 @@ private:
     unsigned char* m_buffer;
     int m_rowBytes;
     int m_used = 0;
-    int m_rows, m_rowsLeft;
+    int m_height;
+    int m_rows, m_rowsLeft;  // of all planes
     std::vector<int> m_order;
     short m_stop = 0;
     int m_paletteKind = 0;

@@ -66,5 +66,5 @@ extern const FormatRows jpegMacFormats = {
 };
 
 extern const FormatRows jpegInsideFormats = {
-    formatRow("*", "JFIF based file", "").reads(LoadJpegOther).byContent(),
+    formatRow("*", "JFIF based file", "").reads(LoadJpegOther).byContent().marks(tvkPicturePreview),
 };

@@ -1,0 +1,89 @@
+// The tables of the specialist formats. A file here holds the cases of one family:
+//     const SpecialCases cases("Family", samples, madeFiles);
+// and gets the tests Family.Samples, .CutSamples, .MadeFiles, .CutMadeFiles and .Damage.
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "libtvk/api/fileinfo.h"
+#include "tests/support/bytes.h"
+#include "tests/support/picture.h"
+
+inline std::string be16(int value)
+{
+    return bytes({value >> 8 & 255, value & 255});
+}
+inline std::string zeros(size_t count)
+{
+    return std::string(count, '\0');
+}
+// A file of zeros with pieces at their offsets.
+std::string placed(size_t size, const std::map<size_t, std::string>& pieces);
+std::string zlibPacked(const std::string& data);
+// A file of a common format, to be put inside another: 16 x 16 pixels, red at the top left and blue
+// elsewhere.
+std::string commonFile(const char* format);
+// What this library writes; empty unless that succeeds.
+std::string written(const char* format, const TVK_BITMAP& picture);
+
+// A folder of real files below "special", named after their format. NAME.png beside a file is its first
+// picture, NAME.N.png picture N; files in "refused" must give none. "folder/file" replaces the folder's case
+// for that file.
+struct Sample {
+    Sample(const char* path, int tolerance = 4) : path(path), tolerance(tolerance) {}
+
+    Sample& readBy(const char* name) { return format = name, *this; }  // when it is not the folder's name
+    Sample& marked(uint32_t pictureFlags) { return flags = pictureFlags, *this; }
+    Sample& meanBelow(double difference) { return mean = difference, *this; }  // in place of the tolerance
+    Sample& withOddPixels(int count) { return oddPixels = count, *this; }
+    Sample& withMoreRows(int count) { return moreRows = count, *this; }
+    // Alpha counts where the expected picture has it, unless it only marks what its decoder left out.
+    Sample& ignoringAlpha() { return comparesAlpha = false, *this; }
+
+    std::string path;
+    int tolerance;
+    std::string format;
+    uint32_t flags = 0;  // of those that keep the source, exactly these are set
+    double mean = 0;
+    int oddPixels = 0, moreRows = 0;
+    bool comparesAlpha = true;
+};
+
+struct Spot {
+    int x, y;
+    uint32_t colour;  // 0xRRGGBB
+    int alpha = 255;
+};
+
+// A small file, lopsided so that flips, inversion and swapped colours show. It is offered under its name and
+// must reach its own row.
+struct MadeFile {
+    MadeFile(const char* format, const char* name, std::string content, int width, int height,
+             std::vector<Spot> spots);
+
+    MadeFile& marked(uint32_t pictureFlags) { return flags = pictureFlags, *this; }
+    MadeFile& within(int difference) { return tolerance = difference, *this; }
+    MadeFile& picture(int wanted, int of) { return page = wanted, pages = of, *this; }
+    MadeFile& beside(const char* name, const std::string& content)
+    {
+        return sideFiles[name] = content, *this;
+    }
+
+    std::string format, name, content;
+    int width, height;
+    std::vector<Spot> spots;
+    uint32_t flags = 0;
+    int tolerance = 0;
+    int page = 0, pages = 1;
+    std::map<std::string, std::string> sideFiles;
+};
+
+// The picture of commonFile.
+MadeFile wrapping(const char* format, const char* name, const std::string& content);
+
+struct SpecialCases {
+    // The files are made when a test asks for them, with the library running. Either function may be null.
+    SpecialCases(const char* family, std::vector<Sample> (*samples)(), std::vector<MadeFile> (*madeFiles)());
+};

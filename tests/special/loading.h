@@ -1,0 +1,42 @@
+// Files as users have them: under a name, and found by the library's own search.
+#pragma once
+
+#include <deque>
+#include <string>
+
+#include "libtvk/api/fileinfo.h"
+#include "tests/support/memoryfile.h"
+#include "tests/support/picture.h"
+
+// The flags with which "Delete original" leaves the source alone.
+const uint32_t keepingFlags =
+    tvkPicturePreview | tvkPictureIncomplete | tvkPictureHoldsMore | tvkPictureFiner;
+
+// A folder of links to files in memory.
+class Folder {
+public:
+    Folder();
+    ~Folder();
+
+    MemoryFile& add(const std::string& name, const std::string& content = {});
+    std::string path(const std::string& name) const { return m_path + '/' + name; }
+
+private:
+    std::string m_path;
+    std::deque<MemoryFile> m_files;
+};
+
+// What a damaged file gives is kept, as the program does.
+struct Loaded {
+    explicit Loaded(const std::string& path, int page = 0, int onlyFormat = -1);
+
+    short result;
+    Picture picture;
+    int formatIndex;
+    std::string format, errorText;
+    uint32_t flags;  // of keepingFlags
+    int pages;
+};
+
+// For tests of single files.
+Loaded loadedAs(const std::string& name, const std::string& content, int page = 0);
