@@ -213,6 +213,7 @@ bool decode(const char* path, U32 page)
     JxrPicture picture = describe(decoder.get(), delivery.pixels);
     const std::string texts = readTexts(decoder.get());
     picture.textSize = texts.size();
+    picture.finer = kind.uBitsPerSample > 8 || kind.cfColorFormat == CMYK || kind.cfColorFormat == CF_RGBE;
 
     setWholePicture(kind, decoder.get());
     PKFormatConverter* created = nullptr;

@@ -9,6 +9,7 @@ struct JxrPicture {
 
     bool readable;  // else no rows follow
     bool complete;  // else the file ends before the picture does, and jxrlib makes up the rest
+    bool finer;     // the file has inks, or samples of more than 8 bits
     int width, height, xdpi, ydpi, pages;
     Pixels pixels;
     size_t textSize;  // of pairs of key and text, each closed by a zero

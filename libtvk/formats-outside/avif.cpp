@@ -108,6 +108,10 @@ short LoadAvif(_tvk_iostream_* stream, _ld_fileio* context)
     const Functions* const library = codec.get();
     if (!library)
         return tvkNotRecognised;
+    ByteReader head(stream, 12);
+    head.skip(8);
+    if (head.be32() == be32Of("avis"))
+        context->PictureFlags |= tvkPictureHoldsMore;  // an animation, of which one frame is read
     const RuntimeOwned<void> file(library->AVIloadInit(stream->Path), library->AVIFloadExit);
     return file ? readPicture(*library, file.get(), context) : short(tvkNotRecognised);
 }

@@ -265,8 +265,9 @@ short LoadExr(_tvk_iostream_* stream, _ld_fileio* context)
     const std::unique_ptr<ImfInputFile, decltype(close)> file(library->ImfOpenInputFile(stream->Path), close);
     if (!file || !sharesDataWindow(*library, file.get(), header.data))
         return tvkNotRecognised;
+    context->PictureFlags |= tvkPictureFiner;  // floating-point samples
     if (header.hasParts)
-        context->PictureFlags |= tvkPictureIncomplete;
+        context->PictureFlags |= tvkPictureHoldsMore;
     _ld_info info;
     describe(header, library->ImfInputChannels(file.get()), &info);
     return wantsPreview(header, context->Params) ? deliverPreview(header, info, context)

@@ -83,6 +83,7 @@ short LoadSvg(_tvk_iostream_* stream, _ld_fileio* context)
     Program program("rsvg-convert");
     const std::string source = program.letRead(stream);
     program.letRead(source.substr(0, source.rfind('/') + 1));  // the pictures that it links to
+    context->PictureFlags |= tvkPictureFiner;
     return convertToPng(program, "SVG", stream, context);
 }
 
@@ -137,6 +138,7 @@ short LoadWmf(_tvk_iostream_* stream, _ld_fileio* context)
     if (!isPlaceable && !isEnhancedMetafile(stream))
         return tvkNotRecognised;
 
+    context->PictureFlags |= tvkPictureFiner;
     Program program(wmfProgram);
     if (!program.exists())
         return isPlaceable ? convertToPng(Program(wmfOnlyProgram), name, stream, context)

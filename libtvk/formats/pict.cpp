@@ -264,7 +264,12 @@ short readPixels(ByteReader& in, _ld_fileio* context, int opcode)
         rows.setPalette(PaletteInvertBits, 0, nullptr);
     else if (!direct)
         rows.setPalette(PaletteRgb, 8, palette);
-    return readRows(in, context, map, info);
+    const short result = readRows(in, context, map, info);
+    // Only the first bitmap is read; more than closing opcodes behind it are further bands or drawings.
+    const size_t longestEnding = 32;
+    if (result == tvkOk && in.left() > longestEnding)
+        context->PictureFlags |= tvkPictureHoldsMore;
+    return result;
 }
 
 short declineFormat(_ld_fileio* context)

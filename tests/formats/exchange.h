@@ -27,8 +27,8 @@ inline void load(const std::string& path, const char* format, Picture* picture)
     EXPECT_EQ(tvkLoad(path.c_str(), picture, &params, nullptr), tvkOk) << path;
 }
 
-// It loads, but its source must not be deleted.
-inline bool isIncomplete(const std::string& path, const char* format)
+// It loads, with this one of the tvkPictureFlags.
+inline bool loadsWith(uint32_t flag, const std::string& path, const char* format)
 {
     TVK_LOAD_PARAMS params;
     tvkDefaultLoadParams(&params);
@@ -36,7 +36,7 @@ inline bool isIncomplete(const std::string& path, const char* format)
     Picture picture;
     TVK_FILEINFO info;
     EXPECT_EQ(tvkLoad(path.c_str(), &picture, &params, &info), tvkOk) << path;
-    const bool is = info.PictureFlags & tvkPictureIncomplete;
+    const bool is = info.PictureFlags & flag;
     tvkFileInformationFree(&info);
     return is;
 }

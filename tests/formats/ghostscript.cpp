@@ -150,9 +150,10 @@ TEST(Ghostscript, FindsEveryPage)
 TEST(Ghostscript, AdmitsDamage)
 {
     const std::string whole = saved({"pdf", tvkTypeRgb});
-    EXPECT_FALSE(isIncomplete(MemoryFile(whole).path(), "pdf"));
-    EXPECT_TRUE(isIncomplete(MemoryFile(whole.substr(0, whole.size() / 2)).path(), "pdf"));
-    EXPECT_TRUE(isIncomplete(MemoryFile("%!\nshowpage 0 0 9 9 rectfi").path(), "ps"));
+    EXPECT_TRUE(loadsWith(tvkPictureFiner, MemoryFile(whole).path(), "pdf"));
+    EXPECT_FALSE(loadsWith(tvkPictureIncomplete, MemoryFile(whole).path(), "pdf"));
+    EXPECT_TRUE(loadsWith(tvkPictureIncomplete, MemoryFile(whole.substr(0, whole.size() / 2)).path(), "pdf"));
+    EXPECT_TRUE(loadsWith(tvkPictureIncomplete, MemoryFile("%!\nshowpage 0 0 9 9 rectfi").path(), "ps"));
 }
 
 TEST(Ghostscript, StopsWhenTold)

@@ -55,8 +55,8 @@ const CaseRows rows(
 
 TEST(Heif, AdmitsPicturesThatItDoesNotRead)
 {
-    EXPECT_FALSE(isIncomplete(MemoryFile(premultiplied).path(), "heic"));
-    EXPECT_TRUE(isIncomplete(MemoryFile(twoPictures).path(), "heic"));
+    EXPECT_FALSE(loadsWith(tvkPictureHoldsMore, MemoryFile(premultiplied).path(), "heic"));
+    EXPECT_TRUE(loadsWith(tvkPictureHoldsMore, MemoryFile(twoPictures).path(), "heic"));
 }
 
 }  // namespace

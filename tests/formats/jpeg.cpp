@@ -230,7 +230,11 @@ TEST(Jpeg, AnswersForBadFiles)
     const Row table[] = {
         {"whole", good, tvkOk, 0},
         {"without its last marker", good.substr(0, good.size() - 2), tvkOk, 0},
-        {"another picture in place of its last marker", good.substr(0, good.size() - 2) + good, tvkOk, 0},
+        {"another picture in place of its last marker", good.substr(0, good.size() - 2) + good, tvkOk,
+         tvkPictureFiner},
+        {"a film behind it", good + std::string("\0\0\0\30ftypmp42", 12), tvkOk, tvkPictureFiner},
+        {"unknown data behind it", good + std::string(5000, 'x'), tvkOk, tvkPictureFiner},
+        {"a note and padding behind it", good + "Image_UTC_Data" + std::string(9000, '\0'), tvkOk, 0},
         {"cut in the picture", good.substr(0, good.size() - 20), tvkOk, tvkPictureIncomplete},
         {"padded", good.substr(0, good.size() - 2) + std::string(4, '\0') + "\xFF\xD9", tvkOk, 0},
         {"more data than the picture has",

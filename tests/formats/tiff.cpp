@@ -439,6 +439,7 @@ TEST(Tiff, TellsWhenThePictureIsNotAllOfTheFile)
          tvkPictureIncomplete},
         {"a camera's preview", file({1, 1}, "x", {reduced, below}), tvkPicturePreview},
         {"a camera's JPEG preview", jpegFile(true, {reduced, below}), tvkPicturePreview},
+        {"a preview and nothing else", file({1, 1}, "x", {reduced}), tvkPicturePreview},
         {"smaller pictures below the real one", file({1, 1}, "x", {below}), 0},
     };
     for (const auto& row : table) {

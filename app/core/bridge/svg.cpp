@@ -32,6 +32,7 @@ void describe(const QString& path, const QSize& size, TVK_FILEINFO* info)
     info->BitsPerComponent = 8;
     info->ComponentsPerPixel = 3;
     info->NumberOfImages = 1;
+    info->PictureFlags = tvkPictureFiner;
 }
 
 }  // namespace

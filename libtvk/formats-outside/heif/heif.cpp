@@ -184,6 +184,14 @@ void describe(const HeifFunctions& heif, const heif_image_handle* handle, const 
     info->BitsPerPlane = heif.heif_image_handle_has_alpha_channel(handle) ? 32 : 24;
 }
 
+// Deep samples, or a gain map or depth map beside the picture.
+bool isFiner(const HeifFunctions& heif, const heif_image_handle* handle)
+{
+    return heif.heif_image_handle_get_luma_bits_per_pixel(handle) > 8 ||
+           heif.heif_image_handle_get_number_of_auxiliary_images(handle,
+                                                                 LIBHEIF_AUX_IMAGE_FILTER_OMIT_ALPHA) > 0;
+}
+
 // In place of the whole picture, whose facts the file information keeps.
 bool replaceByThumbnail(const HeifFunctions& heif, const TVK_LOAD_PARAMS& params, Handle* handle,
                         _ld_info* info)
@@ -236,7 +244,9 @@ short loadWithLibrary(const HeifFunctions& heif, _tvk_iostream_* stream, const c
     describe(heif, handle.get(), name, &info);
     context->PictureFlags |= tvkPictureOrientationDone;
     if (heif.heif_context_get_number_of_top_level_images(file.get()) > 1)
-        context->PictureFlags |= tvkPictureIncomplete;  // only the primary one is read
+        context->PictureFlags |= tvkPictureHoldsMore;  // only the primary one is read
+    if (isFiner(heif, handle.get()))
+        context->PictureFlags |= tvkPictureFiner;
     if (wantsThumbnail(context->Params) && replaceByThumbnail(heif, context->Params, &handle, &info))
         context->PictureFlags |= tvkPicturePreview;
     return deliver(heif, handle.get(), &info, context);
@@ -308,7 +318,7 @@ short LoadHeif(_tvk_iostream_* stream, _ld_fileio* context)
         return loadWithLibrary(*heif, stream, name, context);
     }
     if (isSequence(head))
-        context->PictureFlags |= tvkPictureIncomplete;  // only its cover is read
+        context->PictureFlags |= tvkPictureHoldsMore;  // only its cover is read
     return loadFromSystem(stream->Path, context);
 }
 

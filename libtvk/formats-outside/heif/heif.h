@@ -20,6 +20,8 @@ struct HeifFunctions : RuntimeFunctions {
     TVK_FUNCTION(heif_context_get_number_of_top_level_images)
     TVK_FUNCTION(heif_image_handle_get_width)
     TVK_FUNCTION(heif_image_handle_get_height)
+    TVK_FUNCTION(heif_image_handle_get_luma_bits_per_pixel)
+    TVK_FUNCTION(heif_image_handle_get_number_of_auxiliary_images)
     TVK_FUNCTION(heif_image_handle_has_alpha_channel)
     TVK_FUNCTION(heif_image_handle_is_premultiplied_alpha)
     TVK_FUNCTION(heif_image_handle_get_raw_color_profile_size)

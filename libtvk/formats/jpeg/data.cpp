@@ -86,7 +86,8 @@ short LoadJpegDataEx(_tvk_iostream_* stream, _ld_fileio* context, const char* fo
             info.FileBytesPerPlane = fileWidth * channels;
         }
     }
-    context->PictureFlags = preview ? uint32_t(tvkPicturePreview) : 0;
+    if (preview)
+        context->PictureFlags |= tvkPicturePreview;
     if (const short stop = InitializeReadBlock(context, &info))
         return stop;
     if (!decoder.run([&] { jpeg_start_decompress(&jpeg); }))

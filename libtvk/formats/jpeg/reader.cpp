@@ -2,6 +2,7 @@
 // fraction of its size comes in place of the whole one.
 #include <algorithm>
 #include <memory>
+#include <string_view>
 
 #include <jerror.h>
 
@@ -147,6 +148,20 @@ short finish(JpegLoad* load)
     return decoder.jpeg.output_scanline == decoder.jpeg.output_height ? tvkOk : tvkCorrupt;
 }
 
+// Telephones append a film, a gain map or further pictures. Padding and short notes do not count.
+bool hasAppendedMedia(const jpeg_decompress_struct& jpeg, _tvk_iostream_* stream)
+{
+    const size_t markerSize = 2, longestNote = 4096, searched = 1 << 18;
+    // The decoder has read one marker behind the picture, which may be the next picture's first.
+    if (tvkStreamSeekFromCurrent(stream, -int64_t(jpeg.src->bytes_in_buffer + markerSize)))
+        return false;
+    const ByteReader in(stream, searched);
+    const std::string_view rest(reinterpret_cast<const char*>(in.data()), in.left());
+    const auto isContent = [](char byte) { return byte != '\0' && byte != '\xFF'; };
+    return size_t(std::count_if(rest.begin(), rest.end(), isContent)) > longestNote ||
+           rest.find("\xFF\xD8\xFF") != rest.npos || rest.find("ftyp") != rest.npos;
+}
+
 int channelsOf(const jpeg_decompress_struct& jpeg)
 {
     switch (jpeg.out_color_space) {
@@ -245,7 +260,11 @@ short LoadJpeg(_tvk_iostream_* stream, _ld_fileio* context)
         return result;
     if (const short stop = startRows(&load))
         return stop;
-    return tvkReadJpegRows(&load);
+    result = tvkReadJpegRows(&load);
+    if (result == tvkOk && !(context->Params.Flags & tvkLoadReduced) &&
+        hasAppendedMedia(load.Decoder.jpeg, stream))
+        context->PictureFlags |= tvkPictureFiner;
+    return result;
 }
 
 short LoadJpegBegin(_tvk_iostream_* stream, _ld_fileio* context, JpegLoad** handle)

@@ -52,6 +52,7 @@ short LoadJpegOther(_tvk_iostream_* stream, _ld_fileio* context)
     const uint8_t* const bytes = head.take(searched);
     if (!bytes || isDocument(bytes))
         return tvkNotRecognised;
+    context->PictureFlags |= tvkPictureHoldsMore;  // the JPEG may be a song's cover or a film's first frame
     for (size_t i = 0; i <= searched - 5; ++i) {
         if (!memcmp(bytes + i, startOfImage, sizeof startOfImage))
             return loadFrom(stream, context, i, "JPEG based file");

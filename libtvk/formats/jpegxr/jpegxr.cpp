@@ -58,6 +58,8 @@ short LoadJpegXR(_tvk_iostream_* stream, _ld_fileio* context)
         return tvkNotRecognised;
     addTexts(texts, context);
     context->NumberOfImages = picture.pages;
+    if (picture.finer)
+        context->PictureFlags |= tvkPictureFiner;
     if (!picture.readable)
         return tvkDecline(context, "JPEG XR : No such page, or unknown pixels!");
 

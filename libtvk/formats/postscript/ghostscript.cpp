@@ -178,6 +178,7 @@ short tvkDrawPage(const Program& program, const GhostscriptPage& page, const Exc
                   _ld_fileio* context)
 {
     context->NumberOfImages = page.Pages;
+    context->PictureFlags |= tvkPictureFiner;
     const bool isCmyk = context->Params.Flags & tvkLoadCmyk;
     if (!program.exists())
         return tvkNotRecognised;

@@ -173,6 +173,7 @@ short LoadEpsPreview(_tvk_iostream_* stream, _ld_fileio* context)
         return tvkNotRecognised;
     fseeko(stream->File, h.tiffOffset, SEEK_SET);
     const ByteReader preview(stream);
+    context->PictureFlags |= tvkPictureHoldsMore;  // the drawing itself
     const MemoryStream tiff(preview.data(), preview.size());
     return tiff ? LoadTiffData(tiff, context, nullptr) : short(tvkNoMemory);
 }

@@ -383,6 +383,8 @@ short LoadPsd(_tvk_iostream_* stream, _ld_fileio* context)
         loadThumbnail(stream, context, document, &result))
         return result;
 
+    if (!layers.empty())
+        context->PictureFlags |= tvkPictureFiner;  // masks, texts and blending are in no page
     Page page;
     const int rowBytes = tvkPaddedBytes(layer ? layer->width : document.width, document.depth, 1);
     if (layer) {

@@ -38,10 +38,19 @@ short readHeader(_tvk_iostream_* stream, _ld_fileio* context, Header* header)
 
 // ---- Reading ----
 
-// The raw files of many cameras begin with a small picture. The real one is no page, but hangs below it.
-bool isPreview(const TiffDirectory& directory)
+// The raw files of many cameras begin with a small picture. The real one is no page: it hangs below the small
+// one, or lies where only the maker's own tags lead.
+bool isPreview(_tvk_iostream_* stream, const TiffDirectory& directory, int pages)
 {
-    return directory.number(TiffNewSubfileType, 0) & TiffReducedPicture && directory.find(TiffSubDirectories);
+    if (directory.number(TiffNewSubfileType, 0) & TiffReducedPicture)
+        return pages == 1 || directory.find(TiffSubDirectories);
+    const size_t mostSearched = 8;
+    for (const uint32_t place : directory.numbers(TiffSubDirectories, mostSearched)) {
+        TiffDirectory below(stream, directory.bigEndian());
+        if (!below.read(place) && below.number(TiffImageWidth, 0) > directory.number(TiffImageWidth, 0))
+            return true;
+    }
+    return false;
 }
 
 // The first JPEG files in TIFF are whole ones.
@@ -50,8 +59,7 @@ short loadOldJpeg(_tvk_iostream_* stream, const TiffDirectory& directory, _ld_fi
     if (fseeko(stream->File, directory.number(TiffJpegInterchangeFormat, 0), SEEK_SET))
         return tvkReadError;
     const int16_t origin = tvkTiffOrigin(directory);
-    const short result =
-        LoadJpegDataEx(stream, context, "TIFF (jpeg)", origin, -1, -1, 8, isPreview(directory), false, false);
+    const short result = LoadJpegData(stream, context, "TIFF (jpeg)", origin);
     if (origin)
         context->PictureFlags |= tvkPictureOrientationDone;
     return result;
@@ -98,10 +106,10 @@ short LoadTiffData(_tvk_iostream_* stream, _ld_fileio* context, const char* form
     if (const short refusal = tvkCheckTiff(directory, tiff, context))
         return refusal;
     tvkAddTiffMetadata(stream, directory, context);
+    if (isPreview(stream, directory, context->NumberOfImages))
+        context->PictureFlags |= tvkPicturePreview;
     if (tiff.Compression == TiffOldJpeg)
         return loadOldJpeg(stream, directory, context);
-    if (isPreview(directory))
-        context->PictureFlags |= tvkPicturePreview;
 
     _ld_info info;
     const TiffSamples samples = tvkDescribeTiff(directory, tiff, formatName, context, &info);
