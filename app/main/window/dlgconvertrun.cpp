@@ -225,7 +225,7 @@ void DlgConvert::onThreadOverwrite(const QString& path)
     if (m_run->isStopped)
         return;
     QMessageBox box(QMessageBox::Warning, tr("Overwrite file?"),
-                    tr("A file called %1 already exists.Do you want to overwrite it?").arg(path),
+                    tr("A file called %1 already exists.\nDo you want to overwrite it?").arg(path),
                     QMessageBox::NoButton, this);
     box.setTextFormat(Qt::PlainText);
     QHash<QAbstractButton*, OverwriteAnswer> answers;

@@ -91,7 +91,7 @@ void DlgConvert::loadDefaults()
     group.readSpinValue(ui->sbStartIndex, "StartIndex", 1);
     ui->cbFormat->selectFormatByName(group.value("Format").toString());
     group.readComboIndex(ui->cbOverwrite, "Overwrite", overwriteAsk);
-    ui->hsCore->setValue(group.value("coreCount").toInt());
+    ui->hsCore->setValue(group.value("coreCount", ui->hsCore->maximum()).toInt());
     for (const OptionBox& option : optionBoxes())
         group.readChecked(option.box, option.key, option.fallback);
     if (ui->cbClearFilename->isChecked())

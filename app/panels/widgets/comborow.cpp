@@ -1,6 +1,5 @@
 #include "app/panels/widgets/comborow.h"
 
-#include <QCompleter>
 #include <QHBoxLayout>
 
 #include "app/panels/widgets/combolabel.h"
@@ -9,7 +8,7 @@ void layOutComboRow(QWidget* widget, QComboBox* combo, QToolButton* button, cons
 {
     const int lowestButton = 22, shortestText = 12;
     combo->setEditable(true);
-    combo->completer()->setCaseSensitivity(Qt::CaseSensitive);  // "Photos" and "photos" are two
+    combo->setCompleter(nullptr);  // it would turn a typed text into a longer one from the history
     combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     combo->setMinimumContentsLength(shortestText);
     combo->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
