@@ -92,8 +92,7 @@ bool ConvertPlan::openSource()
     m_nextPage = 0;
     m_info.clear();
 
-    if (m_job.keepDate || m_job.deleteSource)
-        source.attributes = MyFileAttribute(source.path);
+    source.file = SourceFile(source.path);
     if (needsInfo(m_job) && !readInfo())
         source.failure = loadErrorOf(source.path);
     if (m_job.allPages)
@@ -121,5 +120,6 @@ OutputName ConvertPlan::nameOutput()
     for (const auto& action : m_job.actions)
         if (m_info.isFilled())
             action.first->updateFileInfo(result, action.second);
-    return m_names->getOutputFilename(m_source->index, m_info, result, m_source->format);
+    const bool isOneOfPages = m_source->pages > 1 && !m_source->isJoined;
+    return m_names->getOutputFilename(m_source->index, m_info, result, m_source->format, isOneOfPages);
 }

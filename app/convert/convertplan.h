@@ -7,23 +7,26 @@
 #include <optional>
 
 #include "app/convert/outputnames.h"
+#include "app/convert/sourcefate.h"
 #include "app/core/bridge/fileinfo.h"
 #include "app/core/files/safewrite.h"
-#include "app/platform/fileattribute.h"
 
 // One input file while its outputs are made, maybe on several threads.
 struct ConvertSource {
     int index;  // in the job
     QString path;
-    MyFileAttribute attributes;  // from before the run, for keeping dates and detecting changes
-    short failure = 0;           // the file cannot be read
-    int format = -1;             // of the outputs
-    int pages = 1;               // number of pages to convert
-    bool isJoined = false;       // all pages go into one output
+    SourceFile file;
+    short failure = 0;      // the file cannot be read
+    int format = -1;        // of the outputs
+    int pages = 1;          // number of pages to convert
+    bool isJoined = false;  // all pages go into one output
 
     // Cleared when the outputs lack some of the file's content. It is then neither deleted nor replaced.
     std::atomic<bool> isFullyConverted{true};
+    std::atomic<bool> isFiner{false};  // see SourceLoss
     std::atomic<bool> isReplaced{false};
+    std::atomic<bool> isInterrupted{false};                       // by a stop
+    std::atomic<bool> isLossLogged{false}, isSizeCounted{false};  // once for all pages
     // An output that overwrites the source is held back here until all pages have been read.
     std::unique_ptr<SafeWrite> replacement;
     OutputName replacementName;

@@ -8,7 +8,6 @@
 #include "app/core/bridge/loadpicture.h"
 #include "app/core/bridge/savepicture.h"
 #include "app/meta/path.h"
-#include "app/platform/trash.h"
 #include "libtvk/api/formats.h"
 #include "libtvk/api/library.h"
 
@@ -174,7 +173,14 @@ void ConvertThread::convertItem(const ConvertItem& item, std::unique_ptr<SafeWri
     ConvertSource& source = *item.source;
     if (m_isConcurrent)
         emit load(-1, source.path);
-    const short result = writePages(item, *output);
+    int pagesLoaded = 0;
+    const short result = writePages(item, *output, pagesLoaded);
+    if (result && m_stop) {
+        source.isInterrupted = true;
+    } else {
+        const QMutexLocker lock(&m_countLock);
+        m_counts.extractedPages += pagesLoaded;
+    }
     if (result) {
         source.isFullyConverted = false;
         if (result != alreadyReported && result != tvkStopped)
@@ -190,7 +196,7 @@ void ConvertThread::convertItem(const ConvertItem& item, std::unique_ptr<SafeWri
     commitOutput(source, item.output, *output);
 }
 
-short ConvertThread::writePages(const ConvertItem& item, SafeWrite& output)
+short ConvertThread::writePages(const ConvertItem& item, SafeWrite& output, int& pagesLoaded)
 {
     const ConvertSource& source = *item.source;
     if (source.failure) {
@@ -207,6 +213,7 @@ short ConvertThread::writePages(const ConvertItem& item, SafeWrite& output)
         Page page;
         if (!loadPage(item, item.firstPage + i, page))
             return item.pageCount > 1 && !m_stop ? short(tvkReadError) : alreadyReported;
+        ++pagesLoaded;
         const TvkSaveParams params = saveParams(source, page);
         if (item.pageCount == 1)
             return TVK::save(output, page.bitmap, params);
@@ -244,26 +251,31 @@ bool ConvertThread::loadPage(const ConvertItem& item, int number, Page& page)
                                               nullptr, m_job.load);
 
     const TVK_BITMAP& bitmap = page.bitmap;
+    const SourceLoss loss = findSourceLoss(source.path, page.info, source.pages, source.isJoined);
     emit loaded(index, source.path,
                 {{"page", page.info.NumberOfImages > 1 ? number + 1 : -1},
                  {"width", bitmap.Width},
                  {"height", bitmap.Height},
                  {"bpp", bitmap.BitsPerComponent * bitmap.ComponentsPerPixel}},
-                tvkOk);
+                loss.isDamaged ? sourceDamaged : short(tvkOk));
     if (page.info.BitsPerComponent > 8)
         logInfo(source, translate("Convert",
                                   "WARNING: The picture will be converted to RGB with 8bits per component"));
-    {
-        const QMutexLocker lock(&m_countLock);
-        ++m_counts.extractedPages;
-    }
-    if (page.info.NumberOfImages > source.pages ||
-        page.info.PictureFlags & (tvkPictureIncomplete | tvkPicturePreview)) {
-        source.isFullyConverted = false;
-        if (m_job.deleteSource)
-            logInfo(source, translate("Convert", "The file holds more than was converted, and is kept"));
-    }
+    noteLoss(source, loss);
     return applyActions(item, &page.bitmap);
+}
+
+void ConvertThread::noteLoss(ConvertSource& source, const SourceLoss& loss)
+{
+    if (loss.isFiner)
+        source.isFiner = true;
+    if (!loss.mustKeepSource())
+        return;
+    source.isFullyConverted = false;
+    if (!source.isLossLogged.exchange(true))
+        logInfo(source, loss.isDamaged
+                            ? translate("Convert", "The file is damaged, and is kept")
+                            : translate("Convert", "The file holds more than was converted, and is kept"));
 }
 
 // False when the run is to stop.
@@ -311,10 +323,10 @@ short ConvertThread::reportRefusal(const ConvertSource& source, const OutputName
 // Moves a completely written output from its temporary folder to its final name.
 void ConvertThread::commitOutput(ConvertSource& source, OutputName name, SafeWrite& output)
 {
-    const int inputSize = clampedSize(QFileInfo(source.path).size());
+    const qint64 inputSize = QFileInfo(source.path).size();
     if (m_job.keepDate)
-        source.attributes.copyTo(output.path(), MyFileAttribute::AllTimes);
-    if (name.isSource && !source.isFullyConverted)
+        source.file.attributes().copyTo(output.path(), MyFileAttribute::AllTimes);
+    if (name.isSource && !prepareReplacement(source, output))
         moveToFreeName(name, output);
     short result = output.commit(ifExists(name), m_job.deleteSource);
     while (result == outputExists && moveToFreeName(name, output))
@@ -322,14 +334,19 @@ void ConvertThread::commitOutput(ConvertSource& source, OutputName name, SafeWri
     if (result) {
         source.isFullyConverted = false;
         emit saved(signalIndex(source), name.path, {}, result);
+        const QMutexLocker lock(&m_countLock);
+        m_counts.skipped += result == outputExists;
         return;
     }
 
+    const qint64 outputSize = QFileInfo(name.path).size();
     m_plan.addWritten(name.path);
     source.isReplaced = source.isReplaced || name.isSource;
     {
         const QMutexLocker lock(&m_countLock);
         ++m_counts.saves;
+        m_counts.inputSize += source.isSizeCounted.exchange(true) ? 0 : inputSize;
+        m_counts.outputSize += outputSize;
         if (name.mayReplace && !(name.isSource && m_job.deleteSource))
             ++m_counts.overwritten;
         if (!m_firstNumber || name.number < m_firstNumber) {
@@ -338,7 +355,24 @@ void ConvertThread::commitOutput(ConvertSource& source, OutputName name, SafeWri
         }
     }
     emit saved(signalIndex(source), name.path,
-               {{"isize", inputSize}, {"osize", clampedSize(QFileInfo(name.path).size())}}, tvkOk);
+               {{"isize", clampedSize(inputSize)}, {"osize", clampedSize(outputSize)}}, tvkOk);
+}
+
+// False when the source has to stay.
+bool ConvertThread::prepareReplacement(ConvertSource& source, SafeWrite& output)
+{
+    if (!source.isFullyConverted)
+        return false;
+    const bool toTrash = source.isFiner && m_job.useRecycleBin;
+    const QString obstacle = source.file.prepareReplacement(output, toTrash);
+    if (!obstacle.isEmpty()) {
+        source.isFullyConverted = false;
+        logInfo(source, obstacle);
+    } else if (toTrash) {
+        logInfo(source,
+                translate("Convert", "The original is finer than its output, and was moved to the trash"));
+    }
+    return obstacle.isEmpty();
 }
 
 bool ConvertThread::moveToFreeName(OutputName& name, SafeWrite& output)
@@ -355,6 +389,8 @@ void ConvertThread::finishSource(ConvertSource& source)
     source.replacement.reset();
     if (source.isFullyConverted && !source.isReplaced)
         disposeOfSource(source);
+    if (source.isInterrupted)
+        return;
 
     const qint64 total = m_job.inputs.size();
     qint64 done;
@@ -374,8 +410,7 @@ void ConvertThread::disposeOfSource(const ConvertSource& source)
     }
     if (!m_job.deleteSource || m_plan.isListedAgain(source.index))
         return;
-    if (source.attributes.hasChanged())
-        logInfo(source, translate("Convert", "The file has changed while it was converted, and is kept"));
-    else if (!RemoveFileOrRecycle(source.path, m_job.useRecycleBin))
-        logInfo(source, translate("Convert", "The source file could not be deleted"));
+    const QString obstacle = source.file.remove(m_job.useRecycleBin);
+    if (!obstacle.isEmpty())
+        logInfo(source, obstacle);
 }

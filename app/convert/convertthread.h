@@ -15,6 +15,9 @@
 
 struct TvkSaveParams;
 
+// Result of a load that gave only a part of the picture. That part is converted.
+const short sourceDamaged = -514;
+
 class ConvertThread : public QThread {
     Q_OBJECT
 
@@ -26,7 +29,8 @@ public:
         int saves = 0;           // files written
         int overwritten = 0;     // files from before the run that some of them replaced
         int skipped = 0;
-        QString firstFolder;  // of the first output, ends with "/"
+        qint64 inputSize = 0, outputSize = 0;  // of the sources that gave outputs, and of those
+        QString firstFolder;                   // of the first output, ends with "/"
         // Nothing in these files is missing in the outputs. The run deletes them when the job says so; when
         // its outputs are still to be packed or sent, delete them afterwards.
         QStringList convertedSources;
@@ -72,12 +76,14 @@ private:
     void logInfo(const ConvertSource& source, const QString& text);
 
     void convertItem(const ConvertItem& item, std::unique_ptr<SafeWrite>& output);
-    short writePages(const ConvertItem& item, SafeWrite& output);
+    short writePages(const ConvertItem& item, SafeWrite& output, int& pagesLoaded);
     bool loadPage(const ConvertItem& item, int number, Page& page);
+    void noteLoss(ConvertSource& source, const SourceLoss& loss);
     bool applyActions(const ConvertItem& item, TVK_BITMAP* bitmap);
     TvkSaveParams saveParams(const ConvertSource& source, const Page& page) const;
     short reportRefusal(const ConvertSource& source, const OutputName& name);
     void commitOutput(ConvertSource& source, OutputName name, SafeWrite& output);
+    bool prepareReplacement(ConvertSource& source, SafeWrite& output);
     bool moveToFreeName(OutputName& name, SafeWrite& output);
     void finishSource(ConvertSource& source);
     void disposeOfSource(const ConvertSource& source);

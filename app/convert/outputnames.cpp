@@ -46,6 +46,11 @@ QString join(const QString& folder, const QString& name, const QString& extensio
     return folder + name + (extension.isEmpty() ? "" : '.' + extension);
 }
 
+QString numbered(const QString& name, int number)
+{
+    return name + '_' + QString::number(number);
+}
+
 // Every word with a capital.
 QString wordCase(QString name)
 {
@@ -106,7 +111,7 @@ OutputNames::OutputNames(const ConvertJob& job, Ask ask)
 }
 
 OutputName OutputNames::getOutputFilename(int input, const TVK_FILEINFO& source, const TVK_FILEINFO& result,
-                                          int format)
+                                          int format, bool isOneOfPages)
 {
     OutputName output;
     output.number = ++m_count;
@@ -128,6 +133,8 @@ OutputName OutputNames::getOutputFilename(int input, const TVK_FILEINFO& source,
     applyCase(m_job.caseMode, output.base, output.extension);
     QDir().mkpath(output.folder);
     output.path = join(output.folder, output.base, output.extension);
+    if (isOneOfPages)
+        numberPage(output, input);
 
     switch (policyFor(output, input)) {
         case answerCancel:
@@ -195,6 +202,15 @@ QString OutputNames::numberedTemplate(const QString& folder)
     return text;
 }
 
+// Files on the disk do not count here: a second run gives each page the name that it had in the first.
+void OutputNames::numberPage(OutputName& output, int input)
+{
+    int& number = m_lastPageNumber[output.path];
+    while (isTaken(output.path, input) || m_pageNames.contains(canonicalName(output.path)))
+        output.path = join(output.folder, numbered(output.base, ++number), output.extension);
+    m_pageNames.insert(canonicalName(output.path));
+}
+
 int OutputNames::policyFor(const OutputName& output, int input)
 {
     if (isTaken(output.path, input))
@@ -247,7 +263,7 @@ QString OutputNames::makeRenamedPath(const QString& folder, const QString& name,
     const int mostNumbers = 9998, noInput = -1;
     int& number = m_lastSuffix[join(folder, name, extension)];
     while (number < mostNumbers) {
-        const QString path = join(folder, name + '_' + QString::number(++number), extension);
+        const QString path = join(folder, numbered(name, ++number), extension);
         FileId present;
         if (!isTaken(path, noInput) && !getFileId(path, present))
             return path;

@@ -40,9 +40,10 @@ public:
 
     OutputNames(const ConvertJob& job, Ask ask);
 
-    // The information is the source's, and that changed by the actions.
+    // The information is the source's, and that changed by the actions. Pages that would all get one name are
+    // numbered, and the overwrite policy applies to the numbered names.
     OutputName getOutputFilename(int input, const TVK_FILEINFO& source, const TVK_FILEINFO& result,
-                                 int format);
+                                 int format, bool isOneOfPages);
     // For an output that cannot have the name that it got.
     void rename(OutputName& output);
     // To be called for each output that is in place.
@@ -57,6 +58,7 @@ private:
     void evaluateTemplate(OutputName& output, int input, const TVK_FILEINFO& source,
                           const TVK_FILEINFO& result);
     QString numberedTemplate(const QString& folder);
+    void numberPage(OutputName& output, int input);
     int policyFor(const OutputName& output, int input);  // an OverwriteAnswer
     void reserveName(OutputName& output);
     QString makeRenamedPath(const QString& folder, const QString& name, const QString& extension);
@@ -76,6 +78,8 @@ private:
     QHash<QString, int> m_inputs;                        // canonical name to its last index in the job
     std::map<FileId, int> m_inputFiles;
     QSet<QString> m_reservedNames;
+    QHash<QString, int> m_lastPageNumber;  // for each wanted path
+    QSet<QString> m_pageNames;             // also of pages that were skipped or renamed
     // The files behind the reserved names: on case-insensitive disks two names can be one file.
     std::set<FileId> m_reservedFiles;
 };

@@ -119,6 +119,21 @@ const Case cases[] = {
      "a$$.png=3 a$$_01.jpg=3 b.png=5 b_02.jpg=5 c/d.png=7 c/d_01.jpg=7", "3 0 0 3"},
     {"all pages", "x.png=3(3)", [](auto& job) { job.allPages = job.deleteSource = true; },
      "x.jpg=3 x_1.jpg=3 x_2.jpg=3", "3 0 0 1"},
+    {"pages replace their own files", "x.png=3(3) x.jpg=9 x_1.jpg=9 x_3.jpg=9",
+     [](auto& job) {
+         job.inputs = job.inputs.filter(".png");
+         job.allPages = true;
+     },
+     "x.jpg=3 x.png=3*3 x_1.jpg=3 x_2.jpg=3 x_3.jpg=9", "3 2 0 1"},
+    {"pages skip their own files", "x.png=3(3) x.jpg=9 x_2.jpg=9",
+     [](auto& job) {
+         job.inputs = job.inputs.filter(".png");
+         job.allPages = job.deleteSource = true;
+         job.overwriteMode = overwriteSkip;
+     },
+     "x.jpg=9 x.png=3*3 x_1.jpg=3 x_2.jpg=9", "1 0 2 0"},
+    {"pages avoid other inputs", "x.png=3(3) x_1.jpg=9", [](auto& job) { job.allPages = true; },
+     "x.jpg=3 x.png=3*3 x_1.jpg=9 x_2.jpg=3 x_3.jpg=3", "4 1 0 1"},
     {"a damaged page", "x.png=3(!)", [](auto& job) { job.allPages = job.deleteSource = true; },
      "x.jpg=3 x.png=3*3 x_1.jpg=3", "2 0 0 0"},
     {"only the first page", "x.png=3(3)", [](auto& job) { job.deleteSource = true; }, "x.jpg=3 x.png=3*3",
@@ -185,6 +200,84 @@ TEST_P(Runs, LoseNothingAndAgree)
 
 INSTANTIATE_TEST_SUITE_P(, Runs, testing::ValuesIn(cases));
 
+void writeFile(const QString& path, const std::string& content)
+{
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(QByteArray::fromStdString(content));
+}
+
+TEST(Convert, DestroysNoSourceThatHoldsMoreOrIsFiner)
+{
+    const std::string jpeg = makeJpeg({64, 64, 128, 3});
+    const struct {
+        const char* what;
+        const char* name;
+        std::string content;
+        bool isKept, isFiner;
+    } sources[] = {
+        {"plain", "x.jpg", jpeg, false, false},
+        {"cut short", "x.jpg", jpeg.substr(0, jpeg.size() - 20), true, false},
+        {"a song's cover", "x.jpg", "ID3\3" + std::string(60, ' ') + jpeg + std::string(600, 'x'), true,
+         false},
+        {"a gain map", "x.jpg", jpeg + jpeg, false, true},
+        {"CMYK", "x.jpg", makeJpeg({8, 8, 128, 4}), false, true},
+        {"16 bits", "x.tif", file({1, 1, 16}, "xx"), false, true},
+    };
+    enum Mode { Delete, Replace, ReplaceWithoutTrash };
+    for (const auto& source : sources) {
+        for (const Mode mode : {Delete, Replace, ReplaceWithoutTrash}) {
+            SCOPED_TRACE(std::string(source.what) + ", mode " + std::to_string(mode));
+            PictureFolder folder, data;
+            const QByteArray dataHome = qgetenv("XDG_DATA_HOME");
+            qputenv("XDG_DATA_HOME", QFile::encodeName(data.path()));
+            if (mode == ReplaceWithoutTrash)
+                qputenv("XDG_DATA_HOME", "/dev/null/data");
+            writeFile(folder.path(source.name), source.content);
+            chmod(QFile::encodeName(folder.path(source.name)), 0640);
+            ConvertJob job = jobFor(folder);
+            job.format = tvkFormatGetIndex(mode == Delete ? "png" : source.name[2] == 'j' ? "jpeg" : "tiff");
+            job.deleteSource = mode == Delete;
+            job.useRecycleBin = true;
+            EXPECT_EQ(run(job, mode == Replace).saves, 1);
+            qputenv("XDG_DATA_HOME", dataHome);
+
+            const QByteArray original = QByteArray::fromStdString(source.content);
+            const bool stays = source.isKept || (source.isFiner && mode == ReplaceWithoutTrash);
+            EXPECT_EQ(folder.contents().value(source.name) == original, stays);
+            EXPECT_EQ(folder.contents().size(), stays ? 2 : 1);
+            EXPECT_EQ(data.contents().values().contains(original),
+                      !stays && (mode == Delete || source.isFiner));
+            if (mode != Delete) {
+                EXPECT_FALSE(QFile::permissions(folder.path(source.name)) & QFile::ReadOther);
+            }
+        }
+    }
+}
+
+TEST(Convert, CountsTheSizeOfASourceOnce)
+{
+    PictureFolder folder;
+    folder.add("x.png=3(3)");
+    ConvertJob job = jobFor(folder);
+    job.allPages = true;
+    EXPECT_EQ(run(job, true).inputSize, folder.contents()["x.png"].size());
+}
+
+TEST(Convert, DoesNotCountTheFileThatAStopInterrupts)
+{
+    PictureFolder folder;
+    folder.add("x.png=3");
+    ConvertThread thread(jobFor(folder));
+    int filesDone = 0;
+    QObject::connect(&thread, &ConvertThread::loaded, [&] { thread.stop(); });
+    QObject::connect(&thread, &ConvertThread::progress, [&] { ++filesDone; });
+    thread.start();
+    thread.wait();
+    EXPECT_EQ(filesDone, 0);
+    EXPECT_EQ(thread.counts().extractedPages, 0);
+}
+
 TEST(Convert, StopsWithoutLoss)
 {
     for (const bool isConcurrent : {false, true}) {
@@ -218,10 +311,7 @@ TEST(Convert, KeepsASourceThatChangedMeanwhile)
 TEST(Convert, StopsWhileAnOutsideProgramWorks)
 {
     PictureFolder folder;
-    QFile endless(folder.path("x.ps"));
-    ASSERT_TRUE(endless.open(QIODevice::WriteOnly));
-    endless.write("%!\n{} loop\n");
-    endless.close();
+    writeFile(folder.path("x.ps"), "%!\n{} loop\n");
     ConvertThread thread(jobFor(folder));
     thread.start();
     EXPECT_FALSE(thread.wait(500));
@@ -273,10 +363,7 @@ TEST(Convert, KeepsOnlyMetadataThatRunAndFormatOptionsAllow)
     for (const bool runKeeps : {false, true}) {
         for (const bool formatKeeps : {false, true}) {
             PictureFolder folder;
-            QFile file(folder.path("x.jpg"));
-            ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-            file.write(QByteArray::fromStdString(source));
-            file.close();
+            writeFile(folder.path("x.jpg"), source);
             ConvertJob job = jobFor(folder);
             job.keepMetadata = job.keepColorProfile = runKeeps;
             job.save.keepXMP = job.save.keepICC = formatKeeps;

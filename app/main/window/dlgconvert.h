@@ -54,7 +54,6 @@ private:
         bool isFromList = false;  // not from a hot folder
         bool waitsForList = false, isStopped = false, closesWindow = false, isLeftBehind = false;
         int files = 0, errors = 0;
-        qint64 inputSize = 0, outputSize = 0;
         QStringList outputs;
         QElapsedTimer time;
     };

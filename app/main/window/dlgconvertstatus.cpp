@@ -95,6 +95,8 @@ QString DlgConvert::getErrorString(int code)
             return tr("open error");
         case tvkCannotCreate:
             return tr("create error");
+        case sourceDamaged:
+            return tr("damaged, only a part could be read");
         case outputExists:
             return tr("skipped, file already exists!");
         case outputReadOnly:
@@ -134,13 +136,12 @@ void DlgConvert::onThreadSaved(int index, const QString& path, const ConvertThre
 {
     log(path + " : " + (error ? getErrorString(error) : tr("saved")));
     if (error) {
-        showErrors(++m_run->errors);
+        if (error != outputExists)  // skipping is the user's choice
+            showErrors(++m_run->errors);
     } else {
         const int before = info["isize"], after = info["osize"];
         log(QString("\t\t%1 -> %2 (%3%)")
                 .arg(sizeText(before), sizeText(after), QString::number(changeInPercent(before, after))));
-        m_run->inputSize += before;
-        m_run->outputSize += after;
         m_run->outputs += path;
     }
     if (index != -1)
@@ -182,12 +183,12 @@ QString DlgConvert::summary(const ConvertThread::Counts& counts) const
         add(tr("Overwritten:"), QString::number(counts.overwritten));
     if (counts.skipped)
         add(tr("Skipped:"), QString::number(counts.skipped));
-    if (m_run->inputSize > 0) {
+    if (counts.inputSize > 0) {
         text += '\n';
-        add(tr("Total input file size:"), sizeText(m_run->inputSize));
-        add(tr("Total output file size:"), sizeText(m_run->outputSize));
+        add(tr("Total input file size:"), sizeText(counts.inputSize));
+        add(tr("Total output file size:"), sizeText(counts.outputSize));
         add(tr("File size ratio:"),
-            QString::number(changeInPercent(m_run->inputSize, m_run->outputSize)) + '%');
+            QString::number(changeInPercent(counts.inputSize, counts.outputSize)) + '%');
     }
     text += '\n';
     add(tr("Total Duration:"), durationText(int(m_run->time.elapsed() / 1000)));

@@ -216,6 +216,12 @@ short SafeFile::commit(IfExists ifExists, bool toDisk)
     return result;
 }
 
+bool SafeFile::prepareToReplace()
+{
+    copyPermissions((fs::path(m_folder).parent_path() / m_name).c_str(), path().c_str());
+    return flushToDisk(path().c_str());
+}
+
 bool SafeFile::rename(const std::string& target)
 {
     std::error_code failure;

@@ -38,6 +38,10 @@ public:
     // renamed and committed again.
     short commit(IfExists ifExists = Replace, bool toDisk = false);
 
+    // For a caller that moves the target away before the commit: the output gets the target's permissions
+    // and is on the disk. False when it could not be written there.
+    bool prepareToReplace();
+
     // Gives the output another name in the same folder. False when it cannot have it.
     bool rename(const std::string& target);
 

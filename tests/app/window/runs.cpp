@@ -36,6 +36,7 @@ TEST_F(Window, ConvertsOnSeveralCoresUnlessItHasToAsk)
     drop("a.png=3 b.png=5");
     QFile::remove(folder.path("b.png"));
     ui->cbCore->setChecked(true);
+    EXPECT_EQ(ui->hsCore->value(), ui->hsCore->maximum());
     ui->hsCore->setValue(2);
     answerWith("OK");
     convert();
@@ -69,7 +70,26 @@ TEST_F(Window, AsksBeforeItOverwrites)
             answerWith(caption);
         convert();
         EXPECT_EQ(folder.pictures(), std::string("a.png=3 b.png=5 ") + row.outputs);
+        EXPECT_FALSE(ui->lError->isVisible());
     }
+}
+
+TEST_F(Window, KeepsATypedNameThatBeginsAnEarlierOne)
+{
+    drop("a.png=3");
+    open(DlgConvert::OutputPage);
+    type(ui->cbFilename, "{Filename}");
+    EXPECT_EQ(ui->cbFilename->currentTemplate(), "{Filename}");
+}
+
+TEST_F(Window, CountsADamagedFileAsAnError)
+{
+    folder.add("a.jpg=400");
+    QFile::resize(folder.path("a.jpg"), folder.contents()["a.jpg"].size() - 40);
+    window->convert({folder.path("a.jpg")});
+    finish();
+    EXPECT_TRUE(logs("a.jpg 400x2x24 : damaged") && logs("saved"));
+    EXPECT_EQ(ui->lError->text(), "1");
 }
 
 TEST_F(Window, StartsNothingRiskyWithoutTheUser)

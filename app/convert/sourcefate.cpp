@@ -1,0 +1,62 @@
+#include "app/convert/sourcefate.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+
+#include "app/core/files/rawfiles.h"
+#include "app/core/files/safewrite.h"
+#include "app/platform/trash.h"
+#include "libtvk/api/formats.h"
+#include "libtvk/core/module.h"
+
+namespace {
+
+// Outputs are RGB or grey with 8 bits a sample.
+bool hasFinerSamples(const TVK_FILEINFO& page)
+{
+    for (const int model : {ModelCmy, ModelCmyk, ModelLab, ModelLogLuv, ModelLogL})
+        if (page.ColorModel == model)
+            return true;
+    return page.BitsPerComponent > 8;
+}
+
+QString changedText()
+{
+    return QCoreApplication::translate("Convert", "The file has changed while it was converted, and is kept");
+}
+
+}  // namespace
+
+SourceLoss findSourceLoss(const QString& path, const TVK_FILEINFO& page, int pagesConverted, bool isJoined)
+{
+    // Many raw files are TIFF files, but what the TIFF reader finds in them is the camera's preview.
+    const bool isRawPreview = TVK::isRawFile(path) && page.Format == tvkFormatGetIndex("tiff");
+    const bool isSplit = page.NumberOfImages > 1 && !isJoined;
+    SourceLoss loss;
+    loss.isDamaged = page.PictureFlags & tvkPictureIncomplete;
+    loss.holdsMore = page.PictureFlags & (tvkPictureHoldsMore | tvkPicturePreview) || isRawPreview ||
+                     page.NumberOfImages > pagesConverted;
+    loss.isFiner = page.PictureFlags & tvkPictureFiner || hasFinerSamples(page) || isSplit;
+    return loss;
+}
+
+QString SourceFile::remove(bool toTrash) const
+{
+    if (m_attributes.hasChanged())
+        return changedText();
+    if (!RemoveFileOrRecycle(m_path, toTrash))
+        return QCoreApplication::translate("Convert", "The source file could not be deleted");
+    return {};
+}
+
+QString SourceFile::prepareReplacement(SafeWrite& output, bool toTrash) const
+{
+    if (m_attributes.hasChanged())
+        return changedText();
+    // A commit writes through links, so it is the file behind them that has to be saved.
+    const QString overwritten = QFileInfo(output.target()).canonicalFilePath();
+    if (toTrash && !(output.prepareToReplace() && RemoveFileOrRecycle(overwritten, true)))
+        return QCoreApplication::translate("Convert",
+                                           "The file could not be moved to the trash, and is kept");
+    return {};
+}
