@@ -10,7 +10,7 @@ enum class BitOrder {
     LsbFirst,  // each byte is used from its lowest bit up; the first bit read is a number's lowest
 };
 
-// Behind the end everything reads as 0. Peeking there does no harm: cut() is true only once such a bit has
+// Past the end everything reads as 0. Peeking there does no harm: cut() is true only once such a bit has
 // been used, so a whole row needs one test. The bytes must outlive the reader; stuffed bytes (JPEG) are
 // removed before.
 //
@@ -36,13 +36,12 @@ public:
     {
         if (m_count < count)
             refill();
-        m_bits = order == BitOrder::MsbFirst ? m_bits << count : m_bits >> count;
-        m_count -= count;
+        drop(count);
     }
     uint32_t get(int count)
     {
         const uint32_t bits = peek(count);
-        skip(count);
+        drop(count);
         return bits;
     }
     void skipToByte() { skip(m_count & 7); }
@@ -58,11 +57,15 @@ public:
         skip(int(position % 8));
     }
 
-    bool cut() const { return left() < 0; }
+    bool cut() const { return m_next > m_size && left() < 0; }
 
 private:
-    // Tops the buffer up to at least 56 bits. The part of a byte beyond m_count is loaded again the next
-    // time.
+    void drop(int count)
+    {
+        m_bits = order == BitOrder::MsbFirst ? m_bits << count : m_bits >> count;
+        m_count -= count;
+    }
+    // Tops the buffer up to at least 56 bits. A byte that fits only in part is loaded again next time.
     void refill()
     {
         uint64_t word = 0;
@@ -84,7 +87,7 @@ private:
 
     const uint8_t* m_data;
     size_t m_size;
-    size_t m_next = 0;  // first byte that m_count does not include; may lie behind the end
+    size_t m_next = 0;  // first byte that m_count does not include; may lie past the end
     uint64_t m_bits = 0;
     int m_count = 0;
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "libtvk/core/io/bitreader.h"
 #include "libtvk/formats/shared/lzwstrings.h"
 
 namespace {
@@ -10,41 +11,13 @@ namespace {
 const int longestCode = lzwLongestCode;
 const int mostCodes = 1 << longestCode;
 
-class CodeReader {
-public:
-    explicit CodeReader(_tvk_iostream_* stream) : m_blocks(stream) {}
-
-    // -1 at the end of the data.
-    int read(int width)
-    {
-        while (m_count < width) {
-            if (m_at == m_end && !nextBlock())
-                return -1;
-            m_bits |= uint32_t(*m_at++) << m_count;
-            m_count += 8;
-        }
-        const int code = int(m_bits & ((1u << width) - 1));
-        m_bits >>= width;
-        m_count -= width;
-        return code;
-    }
-
-private:
-    bool nextBlock()
-    {
-        if (!m_blocks.next())
-            return false;
-        m_at = m_blocks.data();
-        m_end = m_at + m_blocks.size();
-        return true;
-    }
-
-    GifBlocks m_blocks;
-    const unsigned char* m_at = nullptr;
-    const unsigned char* m_end = nullptr;
-    uint32_t m_bits = 0;
-    int m_count = 0;
-};
+ByteWriter joinBlocks(_tvk_iostream_* stream)
+{
+    ByteWriter bytes;
+    for (GifBlocks blocks(stream); blocks.next();)
+        bytes.put(blocks.data(), size_t(blocks.size()));
+    return bytes;
+}
 
 // Each code stands for the string of an earlier code and one pixel more.
 struct Strings {
@@ -148,12 +121,13 @@ void DecodeGifLzw(_tvk_iostream_* stream, int codeSize, RowFeeder& rows)
 {
     const int clear = 1 << codeSize, end = clear + 1;
     Strings strings(clear);
-    CodeReader codes(stream);
+    const ByteWriter coded = joinBlocks(stream);
+    LsbBitReader codes(coded.data(), coded.size());
     unsigned char text[mostCodes];
     int width = codeSize + 1, next = end + 1, previous = -1;
     while (!rows.done()) {
-        int code = codes.read(width);
-        if (code < 0 || code == end)
+        int code = int(codes.get(width));
+        if (code == end || codes.cut())
             return;
         if (code == clear) {
             width = codeSize + 1;
@@ -162,11 +136,11 @@ void DecodeGifLzw(_tvk_iostream_* stream, int codeSize, RowFeeder& rows)
             continue;
         }
         if (previous < 0) {
-            code = code > end ? 0 : code;  // nothing has been named yet
+            code = code > end ? 0 : code;  // the table is still empty
         } else if (code > next) {
             return;  // damaged
         } else if (next < mostCodes) {
-            // The code that is named right now may be used at once.
+            // A code may refer to the entry that it is about to define.
             strings.add(next, previous, strings.first[code == next ? previous : code]);
             if (++next == 1 << width && width < longestCode)
                 ++width;

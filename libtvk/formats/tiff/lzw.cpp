@@ -4,59 +4,13 @@
 #include <cstdint>
 #include <cstring>
 
+#include "libtvk/core/io/bitreader.h"
 #include "libtvk/formats/tiff/codecs.h"
 
 namespace {
 
 const int clearCode = 256, endCode = 257, firstFree = 258, tableSize = 4096;
 const int leastWidth = 9, mostWidth = 12;
-
-// Codes of changing width. The byte with the first bits is the first one in both orders.
-template <bool lowBitsFirst>
-class CodeReader {
-public:
-    explicit CodeReader(const TiffCoded& coded) : m_at(coded.data), m_end(coded.data + coded.size) {}
-
-    int take(int width)  // -1 at the end
-    {
-        if (m_count < width) {
-            refill();
-            if (m_count < width)
-                return -1;
-        }
-        m_count -= width;
-        int code;
-        if (lowBitsFirst) {
-            code = int(m_bits & ((1u << width) - 1));
-            m_bits >>= width;
-        } else {
-            code = int(m_bits >> (64 - width));
-            m_bits <<= width;
-        }
-        return code;
-    }
-
-private:
-    void refill()
-    {
-        if (m_end - m_at >= 8) {
-            uint64_t next;
-            memcpy(&next, m_at, 8);
-            m_bits |= lowBitsFirst ? next << m_count : __builtin_bswap64(next) >> m_count;
-            m_at += (63 - m_count) >> 3;
-            m_count |= 56;
-            return;
-        }
-        for (; m_count <= 56 && m_at < m_end; m_count += 8) {
-            const uint64_t byte = *m_at++;
-            m_bits |= lowBitsFirst ? byte << m_count : byte << (56 - m_count);
-        }
-    }
-
-    const unsigned char *m_at, *m_end;
-    uint64_t m_bits = 0;
-    int m_count = 0;
-};
 
 // Most strings are short. What is written behind them is overwritten by the next ones.
 inline void copyString(const unsigned char* from, unsigned char* to, size_t length, size_t left)
@@ -73,7 +27,7 @@ inline void copyString(const unsigned char* from, unsigned char* to, size_t leng
     }
 }
 
-template <bool lowBitsFirst>
+template <BitOrder order>
 size_t decode(const TiffCoded& coded, const TiffRoom& room)
 {
     struct String {
@@ -85,15 +39,15 @@ size_t decode(const TiffCoded& coded, const TiffRoom& room)
         bytes[i] = (unsigned char)i;
         strings[i] = {bytes + i, 1};
     }
-    // Codes grow when the last one of a width is near: the old programs waited for one more.
-    const int reserve = lowBitsFirst ? 0 : 1;
-    CodeReader<lowBitsFirst> codes(coded);
+    // The code width grows one code early, except in the old LSB-first variant.
+    const int reserve = order == BitOrder::LsbFirst ? 0 : 1;
+    BitReader<order> codes(coded.data, coded.size);
     unsigned char* at = room.data;
     unsigned char* previous = at;  // where the last string begins; at itself when there is none
     unsigned char* const end = at + room.size;
     int width = leastWidth, next = firstFree, grows = (1 << width) - reserve;
     while (at < end) {
-        const int code = codes.take(width);
+        const int code = int(codes.get(width));
         if (code == clearCode) {
             width = leastWidth;
             next = firstFree;
@@ -101,7 +55,7 @@ size_t decode(const TiffCoded& coded, const TiffRoom& room)
             previous = at;
             continue;
         }
-        if (code < 0 || code == endCode)
+        if (code == endCode || codes.cut())
             break;
         // The new string is the last one with the first byte of this one, which will stand right behind it.
         const bool adds = previous < at && next < tableSize;
@@ -139,10 +93,10 @@ bool tvkIsOldTiffLzw(const TiffCoded& coded)
 
 size_t LzwDecode(const TiffCoded& coded, const TiffRoom& room)
 {
-    return decode<false>(coded, room);
+    return decode<BitOrder::MsbFirst>(coded, room);
 }
 
 size_t LzwDecodeCompat(const TiffCoded& coded, const TiffRoom& room)
 {
-    return decode<true>(coded, room);
+    return decode<BitOrder::LsbFirst>(coded, room);
 }
