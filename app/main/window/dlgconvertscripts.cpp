@@ -4,7 +4,7 @@
 #include "app/core/background.h"
 #include "app/core/settings/storedoption.h"
 #include "app/main/diskwait.h"
-#include "app/main/scripts/savename.h"
+#include "app/main/savename.h"
 #include "app/main/window/dlgconvert.h"
 #include "app/meta/path.h"
 #include "ui_dlgconvert.h"

@@ -4,7 +4,7 @@
 #include <QMenu>
 #include <QSaveFile>
 
-#include "app/main/scripts/savename.h"
+#include "app/main/savename.h"
 #include "app/main/window/dlgconvert.h"
 #include "app/meta/path.h"
 #include "ui_dlgconvert.h"

@@ -1,7 +1,7 @@
 #include "libtvk/formats/postscript/pdfcoding.h"
 
-#include "libtvk/formats/tiff/strips.h"
-#include "libtvk/formats/tiff/writer.h"
+#include "libtvk/formats/tiff/write/strips.h"
+#include "libtvk/formats/tiff/write/writer.h"
 
 namespace {
 

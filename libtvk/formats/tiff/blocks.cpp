@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "libtvk/formats/tiff/logluv.h"
+#include "libtvk/formats/tiff/codecs/logluv.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "libtvk/formats/jpeg/data.h"
 #include "libtvk/formats/tiff/data.h"
 #include "libtvk/formats/tiff/state.h"
-#include "libtvk/formats/tiff/writer.h"
+#include "libtvk/formats/tiff/write/writer.h"
 
 namespace {
 

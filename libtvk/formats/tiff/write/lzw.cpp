@@ -1,8 +1,8 @@
 #include "libtvk/core/fast.h"
 #include "libtvk/core/io/bitwriter.h"
 #include "libtvk/formats/shared/lzwstrings.h"
-#include "libtvk/formats/tiff/strips.h"
-#include "libtvk/formats/tiff/writer.h"
+#include "libtvk/formats/tiff/write/strips.h"
+#include "libtvk/formats/tiff/write/writer.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "libtvk/formats/tiff/logluv.h"
+#include "libtvk/formats/tiff/codecs/logluv.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "libtvk/formats/tiff/writer.h"
+#include "libtvk/formats/tiff/write/writer.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "libtvk/formats/tiff/writerdirectory.h"
+#include "libtvk/formats/tiff/write/directory.h"
 
 #include <cstdlib>
 

@@ -3,7 +3,7 @@
 
 #include "libtvk/core/module.h"
 #include "libtvk/formats/tiff/tags.h"
-#include "libtvk/formats/tiff/writerdirectory.h"
+#include "libtvk/formats/tiff/write/directory.h"
 
 short SaveTiff(const char* path, _sv_fileio* context);
 void TiffGetFormat(_tvk_savetype* types);

@@ -1,10 +1,10 @@
-#include "libtvk/formats/tiff/strips.h"
+#include "libtvk/formats/tiff/write/strips.h"
 
 #include <libdeflate.h>
 
 #include "libtvk/core/bitmap/memory.h"
 #include "libtvk/formats/fax/encoder.h"
-#include "libtvk/formats/tiff/writer.h"
+#include "libtvk/formats/tiff/write/writer.h"
 
 namespace {
 

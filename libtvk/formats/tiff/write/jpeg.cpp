@@ -1,6 +1,6 @@
 #include "libtvk/formats/jpeg/codec.h"
-#include "libtvk/formats/tiff/strips.h"
-#include "libtvk/formats/tiff/writer.h"
+#include "libtvk/formats/tiff/write/strips.h"
+#include "libtvk/formats/tiff/write/writer.h"
 
 namespace {
 

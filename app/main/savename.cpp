@@ -1,4 +1,4 @@
-#include "app/main/scripts/savename.h"
+#include "app/main/savename.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>

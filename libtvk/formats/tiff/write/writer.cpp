@@ -1,8 +1,8 @@
-#include "libtvk/formats/tiff/writer.h"
+#include "libtvk/formats/tiff/write/writer.h"
 
 #include <algorithm>
 
-#include "libtvk/formats/tiff/strips.h"
+#include "libtvk/formats/tiff/write/strips.h"
 
 namespace {
 
