@@ -9,6 +9,7 @@
 #include "libtvk/core/bitmap/memory.h"
 #include "tests/formats/cases.h"
 #include "tests/support/damage.h"
+#include "tests/support/parts.h"
 
 // Outside codecs ask for as much as a damaged header claims, and go on when they get nothing.
 extern "C" const char* __asan_default_options()
@@ -21,14 +22,14 @@ namespace {
 // For each file and kind of damage.
 const size_t mostTrials = 400, mostDrawings = 4;
 
-TEST(Formats, SurviveDamage)
+TEST_IN_PARTS(Formats, SurviveDamage)
 {
     tvkMemoryLimit = 16 << 20;  // sizes that only a damaged header claims are refused quickly
-    for (const WriterCase& row : writerCases()) {
+    for (const WriterCase& row : shareOf(writerCases())) {
         SCOPED_TRACE(std::string(row.format) + ", type " + std::to_string(row.type));
         damage(saved(row), tvkFormatGetIndex(row.format), row.isDrawn ? mostDrawings : mostTrials);
     }
-    for (const ReaderCase& row : readerCases()) {
+    for (const ReaderCase& row : shareOf(readerCases())) {
         SCOPED_TRACE(std::string(row.format) + ": " + row.what);
         damage(row.file, tvkFormatGetIndex(row.format), row.isDrawn ? mostDrawings : mostTrials);
     }

@@ -8,13 +8,14 @@
 #include "libtvk/api/load.h"
 #include "tests/formats/cases.h"
 #include "tests/support/memoryfile.h"
+#include "tests/support/parts.h"
 #include "tests/support/starvation.h"
 
 namespace {
 
-TEST(Formats, AnswerWithoutMemory)
+TEST_IN_PARTS(Formats, AnswerWithoutMemory)
 {
-    for (const WriterCase& row : writerCases()) {
+    for (const WriterCase& row : shareOf(writerCases())) {
         if (!strcmp(row.format, "heic"))  // libheif itself fails
             continue;
         SCOPED_TRACE(std::string(row.format) + ", type " + std::to_string(row.type));
