@@ -158,7 +158,7 @@ void FileListWidget::onSelectionChanged()
 
 void FileListWidget::onModelUpdated()
 {
-    onSelectionChanged();  // a reset clears the selection without a word
+    onSelectionChanged();  // a reset clears the selection without a signal
     if (m_isExtended)
         ui->stackedWidget->setCurrentWidget(model()->count() ? ui->page_2
                                                              : static_cast<QWidget*>(ui->firstPage));

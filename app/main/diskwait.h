@@ -10,7 +10,7 @@
 
 class QWidget;
 
-// After a moment a box names the path and lets the user give up, which makes the answer false. The function
+// After a moment a box names the path and lets the user give up, which makes the result false. The function
 // waits for as long as it is told.
 bool waitWithBox(QWidget* parent, const QString& path,
                  const std::function<bool(std::chrono::milliseconds)>& isDone);

@@ -40,7 +40,7 @@ void Startup::nameProgram()
 
 Startup::Startup(const QStringList& arguments)
 {
-    // The application object took over the user's decimal point, which has no place in files.
+    // QApplication has set the user's locale, whose decimal separator must not reach files.
     setlocale(LC_NUMERIC, "C");
 
     QSettings& store = general().store();

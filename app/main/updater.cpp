@@ -8,7 +8,7 @@ namespace {
 const QLatin1String versionKey("version=");
 const qint64 largestFile = 1 << 20;
 
-// Major, minor and patch. What is missing or no number counts 0.
+// Major, minor and patch. A missing or non-numeric part counts as 0.
 std::array<int, 3> numbersOf(const QByteArray& version)
 {
     const QList<QByteArray> parts = version.split('.');

@@ -8,7 +8,7 @@
 
 namespace {
 
-// By the file's content: names lie.
+// By the file's content: the extension may be wrong.
 template <class ForJpeg, class ForPng>
 short byFormat(const char* path, const ForJpeg& forJpeg, const ForPng& forPng)
 {

@@ -6,6 +6,6 @@
 
 QString fileTypeText(const QString& name);
 
-// For the interface thread only.
+// For the GUI thread only.
 QIcon fileIcon(const QString& name, bool isFolder);
 QIcon parentFolderIcon();

@@ -1,6 +1,6 @@
 #include "libtvk/core/jumptarget.h"
 
-// The only function that a jump ends in: nothing of it changes between setjmp and the jump.
+// The only caller of setjmp: none of its locals changes before the longjmp.
 bool JumpTarget::land(void (*call)(const void*), const void* steps)
 {
     if (setjmp(m_place))

@@ -47,7 +47,7 @@ void transpose(const JCOEF* from, JCOEF* to)
             to[y * DCTSIZE + x] = from[x * DCTSIZE + y];
 }
 
-// The waves of odd frequency are the ones that a mirror turns upside down.
+// Mirroring negates the DCT coefficients of odd frequency.
 void mirror(JCOEF* block, bool across, bool down)
 {
     for (int y = 0; y < DCTSIZE; ++y) {
@@ -59,7 +59,7 @@ void mirror(JCOEF* block, bool across, bool down)
     }
 }
 
-// Holds plain values only: libjpeg jumps over it.
+// Holds plain values only: libjpeg's longjmp skips destructors.
 class Mover {
 public:
     Mover(jpeg_decompress_struct* source, JpegMove move) : m_source(source), m_swaps(swapsSides(move))

@@ -85,7 +85,7 @@ std::vector<JPEG_SECTION> iptcSections(std::string_view block)
     return sections;
 }
 
-// With a place for each of the dates that are given. Empty without memory.
+// With a place for each of the dates that are given. Empty when out of memory.
 std::string newExif(const char* const (&dates)[3])
 {
     const int dateSize = 20;

@@ -177,7 +177,7 @@ const char* JPEG_SECTIONS::read(std::string_view file)
             return cutShort;
         hasGarbage |= file.find_first_not_of(char(Fill), from) != at - 1;
         const size_t length = lengthAt(file, at);
-        // A second start is that of a thumbnail, inside a section that claims to be shorter.
+        // A second SOI marker is that of a thumbnail, inside a section that claims to be shorter.
         if (length < 2 || code == StartOfImage)
             return "Erroneous JPEG marker length";
         if (length > file.size() - at)

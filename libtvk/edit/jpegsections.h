@@ -37,7 +37,7 @@ struct JPEG_SECTION {
 
 // The start of a file with these sections.
 std::string jpegHead(const std::vector<JPEG_SECTION>& sections);
-// Whether readers take the picture for grey, or for brightness and two colour differences.
+// Whether readers take the picture for grey or YCbCr.
 bool jpegHasUsualColours(const std::vector<JPEG_SECTION>& sections);
 
 struct JPEG_SECTIONS {

@@ -57,7 +57,7 @@ bool clean(JPEG_SECTIONS* jpeg, int flags)
     return !(flags & tvkRemoveOptimize) || jpegRecode(jpeg, {});
 }
 
-// A preview or the other half of a stereo picture tells the place of the shot as well.
+// A preview or the other half of a stereo picture carries the GPS position as well.
 void cleanFurther(std::string* data, int flags)
 {
     JPEG_SECTIONS jpeg;

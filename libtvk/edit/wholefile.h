@@ -1,4 +1,4 @@
-// Files that are read, changed in memory and written as a whole. The answers are result codes.
+// Files that are read, changed in memory and written as a whole. The functions return result codes.
 #pragma once
 
 #include <functional>

@@ -1,4 +1,4 @@
-// What this library uses of FLIF's.
+// The part of the FLIF API that is used here.
 #pragma once
 
 #include <cstddef>

@@ -147,7 +147,7 @@ short deliverPreview(const Header& header, _ld_info info, _ld_fileio* context)
     return rows.result();
 }
 
-// Bytes for light from 0 to 1 in steps of 1/65536.
+// 8-bit levels for linear values from 0 to 1 in steps of 1/65536.
 class Gamma {
 public:
     explicit Gamma(double gamma) : m_bytes(steps + 1)
@@ -157,7 +157,7 @@ public:
             m_bytes[size_t(i)] = (unsigned char)std::clamp(level * 255 + 0.5, 0.0, 255.0);
         }
     }
-    // Light may be brighter than white, below black or no number.
+    // Values may be above 1, negative or NaN.
     unsigned char operator()(float light) const
     {
         return light >= 1 ? m_bytes[steps] : light > 0 ? m_bytes[size_t(light * steps)] : m_bytes[0];

@@ -1,4 +1,4 @@
-// What this library uses of PackJPG's.
+// The part of the PackJPG API that is used here.
 #pragma once
 
 extern "C" {

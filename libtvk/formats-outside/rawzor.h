@@ -1,4 +1,4 @@
-// What this library uses of Rawzor's. The functions answer 0 when all went well.
+// The part of the Rawzor API that is used here. The functions return 0 on success.
 #pragma once
 
 extern "C" {

@@ -12,7 +12,7 @@ bool canBeShown(const Bitmap& bitmap)
     return !bitmap.isNull() && !bitmap.size().isEmpty() && bitmap.bitsPerComponent() <= 8;
 }
 
-// A part of the picture once it is scaled, or null without memory.
+// A part of the picture once it is scaled, or null when out of memory.
 Bitmap scale(const Bitmap& bitmap, const ScaledAxis& columns, const ScaledAxis& rows)
 {
     const int type = bitmap.type() == tvkTypeBit       ? tvkTypeGrey
@@ -140,10 +140,10 @@ void BitmapDisplay::setColours(const Bitmap& bitmap, QImage* image) const
     const unsigned char* const map = bitmap.tvkColorMap();
     const bool hasAlpha = map && map[tvkColorMapHasAlpha];
     for (int i = 0; hasAlpha && i < 256; ++i)
-        table[i] = (table[i] & 0xFFFFFF) | QRgb(map[768 + i]) << 24;
+        table[i] = (table[i] & RGB_MASK) | QRgb(map[768 + i]) << 24;
     const int transparent = bitmap.transparentIndex();
     if (!hasAlpha && m_useTransparentIndex && transparent >= 0 && transparent < 256)
-        table[transparent] &= 0xFFFFFF;
+        table[transparent] &= RGB_MASK;
     image->setColorTable(table);
     if (hasAlpha)
         *image = image->convertToFormat(QImage::Format_ARGB32);

@@ -133,7 +133,7 @@ bool BitmapLoadThread::load(const QString& path, int previewWidth, int previewHe
         params.Flags |= tvkLoadReduced;
         params.WantedWidth = previewWidth;
         params.WantedHeight = previewHeight;
-        params.Preview |= 1;
+        params.Preview = true;
     }
 
     Bitmap bitmap;

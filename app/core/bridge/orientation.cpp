@@ -67,7 +67,7 @@ bool turn(TVK_BITMAP* bitmap, const Turn& turn, const Progress& progress)
     return turn.angle || isMirrored;
 }
 
-// One is upright, the other lies.
+// One is portrait, the other landscape.
 bool areCrossed(const TVK_FILEINFO* info, const TVK_BITMAP* bitmap)
 {
     return info && ((info->Width > info->Height && bitmap->Width < bitmap->Height) ||

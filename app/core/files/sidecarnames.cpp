@@ -24,7 +24,7 @@ const int mostFolders = 256;
 // share.
 const int pausePerListing = 50;
 
-// The sidecars of a folder. Listing it for each of its pictures would take the square of their number.
+// The sidecars of a folder. Listing it for each of its pictures would take quadratic time.
 class FolderSidecars {
 public:
     void update(const QByteArray& folder, SidecarSearch search)
@@ -36,7 +36,7 @@ public:
         const auto stamp = std::pair(facts.st_ctim.tv_sec, facts.st_ctim.tv_nsec);
         if (stamp == m_stamp)
             return;
-        // Clocks of disks are coarse: a folder that has just changed can change again under the same time.
+        // Timestamps are coarse: a folder that has just changed can change again with the same mtime.
         m_stamp = std::abs(time(nullptr) - stamp.first) > 2 ? stamp : Stamp();
         const int count = list(folder);
         m_nextListing = count < fewNames ? start : start + (Clock::now() - start) * pausePerListing;

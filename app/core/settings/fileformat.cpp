@@ -12,7 +12,7 @@ struct Extensions {
     unsigned kind;
 };
 
-// These hold against the library's readers, and the user's lists hold against these.
+// These override the library's readers, and the user's lists override these.
 const Extensions fixedKinds[] = {
     {"mng jng", KindMng},
     {"htm html xml", KindHtml},

@@ -11,7 +11,7 @@ namespace {
 struct archive;
 struct archive_entry;
 
-// The functions of the library that are used here. Debian has it under a version's name only.
+// The functions of the library that are used here. Debian has it under its versioned soname only.
 class ArchiveLibrary {
 public:
     ArchiveLibrary() : m_library("archive", 13)

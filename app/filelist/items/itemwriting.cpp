@@ -59,7 +59,7 @@ bool isRaw(const ItemData& item)
     return TVK::isRawFile(item.filename()) || TVK::isRawFile(item.canonicalFullFilename());
 }
 
-// Lets write(path) change the entry's file, and answers what it does.
+// Lets write(path) change the entry's file, and returns what it does.
 template <class Write>
 bool rewrite(const ItemData& item, const Write& write)
 {

@@ -141,7 +141,7 @@ void FileLister::Searches::run()
         emit owner->threadEnded();
 }
 
-// Answers the folders that it looked into.
+// Returns the folders that it looked into.
 QStringList FileLister::Searches::search(const Request& request)
 {
     const auto isStopped = [this] { return bool(isCancelled); };

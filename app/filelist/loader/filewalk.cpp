@@ -25,7 +25,7 @@ const FileWalk::Rules FileWalk::rules[] = {
 
 namespace {
 
-// Files and folders, sorted by name. What the folder itself does not tell of them is asked only of links.
+// Files and folders, sorted by name. Only links need a stat() beyond the directory entry.
 std::vector<FileFacts> entriesOf(const QString& folder)
 {
     std::vector<FileFacts> entries;

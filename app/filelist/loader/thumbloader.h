@@ -1,6 +1,6 @@
 // Loads what a list shows of its files, in the background and the visible ones first.
 //
-// The interface thread decides which file comes next, and gives the loader's thread a few requests at a time.
+// The GUI thread decides which file comes next, and gives the loader's thread a few requests at a time.
 // The thread never sees an entry of the list, so entries may be changed, sorted and deleted at any moment
 // once stopLoading() was called: a result whose request was taken back is thrown away.
 #pragma once

@@ -8,9 +8,11 @@
 namespace {
 
 const unsigned always = 0xc000;
+const unsigned onVisible = 0x1;
 const unsigned onFiles = 0x82;
 const unsigned onAllButParent = 0x16c;
 const unsigned onPictures = 0x210;
+const unsigned onEditableExif = 0x400, onEditableIptc = 0x800, onGps = 0x1000, onJpeg = 0x2000;
 
 bool isPlainFile(const ItemData* item)
 {
@@ -28,10 +30,10 @@ const struct {
     bool (*isPossible)(const ItemData*);
 } commands[] = {
     {onPictures, [](const ItemData* item) { return item->isPicture(); }},
-    {0x400, [](const ItemData* item) { return item->canEditEXIF(); }},
-    {0x800, [](const ItemData* item) { return item->canEditIPTC(); }},
-    {0x1000, [](const ItemData* item) { return item->hasGPS(); }},
-    {0x2000, isJpeg},
+    {onEditableExif, [](const ItemData* item) { return item->canEditEXIF(); }},
+    {onEditableIptc, [](const ItemData* item) { return item->canEditIPTC(); }},
+    {onGps, [](const ItemData* item) { return item->hasGPS(); }},
+    {onJpeg, isJpeg},
 };
 
 }  // namespace
@@ -40,7 +42,7 @@ unsigned ItemModel::checkState(const ItemData* item) const
 {
     if (!item)
         return 0;
-    unsigned state = always | (item->isVisible() ? 1 : 0) | (isPlainFile(item) ? onFiles : 0) |
+    unsigned state = always | (item->isVisible() ? onVisible : 0) | (isPlainFile(item) ? onFiles : 0) |
                      (item->isDotDot() ? 0 : onAllButParent);
     for (const auto& command : commands)
         state |= command.isPossible(item) ? command.bit : 0;
@@ -67,7 +69,7 @@ unsigned ItemModel::checkState(const QList<QModelIndex>& indexes) const
     const unsigned onSomeFiles = 0x2, onOnlyFiles = 0x80, onSomeGps = 0x4000, alwaysOnMany = 0x8000;
     unsigned state = alwaysOnMany;
     if (all([](const ItemData* item) { return item->isVisible() && item->isViewable(); }))
-        state |= 1;
+        state |= onVisible;
     if (items.size() > 1 || !items.first()->isDotDot())
         state |= onSomeFiles | onAllButParent;
     if (all(isPlainFile))

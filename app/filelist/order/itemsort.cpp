@@ -102,7 +102,7 @@ std::vector<QString> textsOf(const QVector<ItemData*>& items, const Text& text)
     return texts;
 }
 
-// Of the clock on the wall, like the dates in pictures.
+// In local time, like the dates in pictures.
 double numberOf(const QDateTime& date)
 {
     const double millisecondsPerDay = 86400000;
@@ -116,7 +116,7 @@ double numberOfExifDate(const ItemData& item, const QDateTime& date, const View&
     return numberOf(date.isValid() || !settings.useFileDateWhenNoExif ? date : item.fileDate());
 }
 
-// The clock on the wall shows an hour of each autumn twice.
+// Local time repeats an hour when daylight saving time ends.
 double numberOfFileDate(const ItemData& item, qint64 FileFacts::*date)
 {
     return item.facts() ? double(item.facts()->*date) : numberOf(item.fileDate());
@@ -254,7 +254,7 @@ QString textOf(const ItemData& item, int role)
 {
     if (role == View::WholeName)
         return item.filename();
-    // Sorted by, a comment is the same whatever the column is set to show.
+    // The sort key of a comment does not depend on what the column shows.
     if (role == View::Comment && !item.embeddedComment().isEmpty())
         return item.embeddedComment();
     return role == View::Comment ? item.comment : columnText(item, role);

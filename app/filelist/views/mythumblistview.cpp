@@ -175,7 +175,7 @@ void MyThumbListView::wheelEvent(QWheelEvent* event)
         return scrollSideways(this, event);
     if (!turn || !model()->rowCount() || !MySingleton<MyThumbSettings>::instance().scrollPerThumb)
         return QListView::wheelEvent(event);
-    // Touchpads and fine wheels tell of parts of a notch.
+    // Touchpads and fine wheels report fractions of a notch.
     const double line = double(verticalScrollBar()->value()) / lineHeight();
     const double wanted = (turn % notch ? line : qRound(line)) - double(turn) / notch;
     verticalScrollBar()->setValue(qRound(wanted * lineHeight()));

@@ -125,7 +125,7 @@ bool XmpMeta::parse(QByteArray packet)
 
 bool XmpMeta::toData(_tvk_metadatentry*& list, bool asAttributes) const
 {
-    const uint32_t padding = 1;  // 0 asks for two kilobytes of blanks, which may not fit into a JPEG file
+    const uint32_t padding = 1;  // 0 asks for two kilobytes of padding, which may not fit into a JPEG file
     const uint32_t style = asAttributes ? XMP_SERIAL_USECOMPACTFORMAT : 0;
     ToolkitText text;
     if (!m_packet || m_damaged || !xmp_serialize(m_packet, text, style, padding))

@@ -4,7 +4,7 @@
 
 #include "libtvk/core/module.h"
 
-// Both work up to the target's first whole byte, then in whole bytes, then on the bits that are left.
+// Both handle the leading bits up to a byte boundary, then whole bytes, then the trailing bits.
 
 void tvkCopyBits(const uint8_t* from, int fromX, uint8_t* to, int toX, int count)
 {

@@ -45,7 +45,7 @@ void Layout::addDirectory(const ExifBlock& block, const ExifDirectory& directory
         links.push_back(field.entry + 8);
     }
     addPicture(block, block.find(directory, ExifThumbnailOffset), block.find(directory, ExifThumbnailLength));
-    // Those of the main picture come from some other file, and lead nowhere.
+    // The main picture's offsets were copied from another file and are dangling.
     if (directory.group == ExifReduced)
         addPicture(block, block.find(directory, ExifStripOffsets),
                    block.find(directory, ExifStripByteCounts));
@@ -86,7 +86,7 @@ void eachRun(const std::vector<unsigned char>& uses, Test test, Function functio
     }
 }
 
-// Keeps what no directory accounts for, unless it is padding. Answers from where on parts can move.
+// Keeps what no directory accounts for, unless it is padding. Returns from where on parts can move.
 uint32_t keepUnknown(std::vector<unsigned char>& uses, const ExifBlock& block)
 {
     uint32_t firstMovable = 0;
@@ -104,13 +104,13 @@ uint32_t keepUnknown(std::vector<unsigned char>& uses, const ExifBlock& block)
     return firstMovable;
 }
 
-// A run of bytes that goes, and how many go up to its end.
+// A range of removed bytes, and the total removed up to its end.
 struct Gap {
     uint32_t place, size, sum;
 };
 
 // Overwrites what was cut off. It goes together with the padding beside it, but always an even number of
-// bytes: the parts behind have to stay at even places.
+// bytes: the parts behind must stay word-aligned.
 std::vector<Gap> findGaps(const std::vector<unsigned char>& uses, const ExifBlock& block,
                           uint32_t firstMovable)
 {

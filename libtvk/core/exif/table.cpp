@@ -18,7 +18,7 @@ bool isOffset(int tag)
     return std::find(std::begin(tags), std::end(tags), tag) != std::end(tags);
 }
 
-// Bytes that are turned round together when the byte order changes.
+// The size of the units that are byte-swapped.
 uint32_t turnedBytes(int type)
 {
     return type == ExifRational || type == ExifSignedRational ? 4 : exifTypeSize(type);
@@ -128,7 +128,7 @@ private:
     const ExifOrder m_order = {m_table.BigEndian};
 };
 
-// What a file with offsets of 32 bits and a record with sizes of 31 can hold.
+// The limit of 32-bit file offsets and of the record's int sizes.
 bool fits(const _tvk_exiftable& table, int64_t base)
 {
     const int64_t entryBytes = 12 + 1, directories = 100;

@@ -11,7 +11,7 @@ namespace {
 
 const uint32_t mostShown = 16;  // values of one field
 
-// As printf with "%.*f", but with a point in every language.
+// As printf with "%.*f", but with a decimal point in every locale.
 std::string fixed(double value, int decimals)
 {
     char text[DBL_MAX_10_EXP + 16];
@@ -75,7 +75,7 @@ bool isUtf8(const std::string& text)
     return !following;
 }
 
-// Texts should be ASCII. Telephones write UTF-8, older programs Latin-1.
+// Texts should be ASCII. Phones write UTF-8, older programs Latin-1.
 std::string toUtf8(const std::string& text)
 {
     if (isUtf8(text))

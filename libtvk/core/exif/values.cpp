@@ -104,7 +104,7 @@ int EXIFSetImageSize(_tvk_metadatentry* list, int width, int height)
         const ExifField* const down = block.find(group, heightTag);
         return across && down && block.setNumber(*across, width) && block.setNumber(*down, height);
     };
-    // Telephones write the size into the first directory as well.
+    // Phones write the size into the first directory as well.
     const bool first = set(tvkExifIfd0, ExifImageWidth, ExifImageLength);
     return set(tvkExifPhoto, ExifPixelWidth, ExifPixelHeight) || first;
 }

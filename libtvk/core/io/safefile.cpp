@@ -23,7 +23,7 @@ namespace {
 namespace fs = std::filesystem;
 
 const char folderPrefix[] = ".ravinex-";
-const int mostLinks = 40;  // as many as the system follows
+const int mostLinks = 40;  // the kernel's limit for symbolic links
 
 fs::path withoutLinks(fs::path path)
 {
@@ -42,7 +42,7 @@ bool mayReplace(const fs::path& path)
     return S_ISREG(facts.st_mode) && !access(path.c_str(), W_OK);
 }
 
-// Lists of who may use the file, and what the desktop notes about it, such as tags.
+// Extended attributes: access control lists, and the desktop's tags.
 void copyExtendedAttributes(const char* from, const char* to)
 {
     const ssize_t size = listxattr(from, nullptr, 0);

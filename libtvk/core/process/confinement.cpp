@@ -11,7 +11,7 @@
 
 namespace {
 
-// Older headers lack those of the second and the third version.
+// Older headers lack the rights of Landlock ABI 2 and 3.
 const uint64_t firstRights = (uint64_t(LANDLOCK_ACCESS_FS_MAKE_SYM) << 1) - 1, moving = 1 << 13,
                truncating = 1 << 14;
 
@@ -32,7 +32,7 @@ const char* const systemPlaces[] = {
 };
 // clang-format on
 
-// Where the user keeps fonts, and what is known about them.
+// Where the user keeps fonts, and their configuration and caches.
 const struct {
     const char *variable, *usually, *below;
 } fontPlaces[] = {

@@ -17,7 +17,7 @@
 
 namespace {
 
-const int notStarted = 127;  // as shells say it
+const int notStarted = 127;  // the exit status that shells use
 
 std::vector<char*> pointersTo(const std::vector<std::string>& texts)
 {
@@ -68,7 +68,7 @@ void limit(decltype(RLIMIT_CORE) what, rlim_t most)
     setrlimit(what, &both);  // a lower limit stays
 }
 
-// A picture made to do harm fills neither the disk nor the memory.
+// A malicious picture fills neither the disk nor the memory.
 void restrain(const ProcessRequest& request)
 {
     limit(RLIMIT_CORE, 0);
@@ -84,7 +84,7 @@ bool handOverFiles(const Launch& launch)
     const int nothing = open("/dev/null", O_RDWR), output = launch.request.output;
     int files[tvkPictureHandle + 1] = {nothing, output < 0 ? nothing : output, nothing, launch.picture};
     const int count = tvkPictureHandle + (launch.picture >= 0);
-    // First out of the way: one may lie in the place of another.
+    // Duplicated first: one descriptor may have another one's target number.
     for (int i = 0; i < count; ++i)
         files[i] = fcntl(files[i], F_DUPFD, count);
     for (int i = 0; i < count; ++i)
@@ -108,7 +108,7 @@ bool handOverFiles(const Launch& launch)
     _exit(notStarted);
 }
 
-// posix_spawn can neither confine nor limit a program, and fork takes long beside large pictures.
+// posix_spawn can neither confine nor limit a program, and fork is slow while large pictures are in memory.
 [[gnu::noinline]] pid_t start(const Launch& launch)
 {
     const pid_t number = vfork();

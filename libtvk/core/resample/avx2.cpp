@@ -68,7 +68,7 @@ AVX2 void filterColumns(const ResampleWindow<int16_t>& window, int count, int16_
     const __m256i half = _mm256_set1_epi32(1 << (columnShift - 1));
     for (int x = 0; x < count; x += block) {
         x = std::min(x, count - block);
-        // The rows are too far apart for the processor to foresee which bytes come next.
+        // The rows are too far apart for the hardware prefetcher.
         for (int t = 0; t < window.ahead; ++t)
             _mm_prefetch(window.rows[window.taps + t] + x, _MM_HINT_T0);
         __m256i left[4] = {half, half, half, half}, right[4] = {half, half, half, half};

@@ -10,7 +10,7 @@ const int rowShift = resampleWeightBits + resampleFractionBits;
 
 void filterColumns(const ResampleWindow<int16_t>& window, int count, int16_t* sums)
 {
-    const int most = 512;  // sums that stay close to the processor
+    const int most = 512;  // sums that fit into the L1 cache
     int32_t block[most];
     for (int start = 0; start < count; start += most) {
         const int size = std::min(count - start, most);

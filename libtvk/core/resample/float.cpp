@@ -4,7 +4,7 @@
 #include "libtvk/core/fast.h"
 #include "libtvk/core/resample/resample.h"
 
-// Vectors for which the compiler finds the instructions of each processor.
+// The compiler's portable vector types.
 typedef float FourFloats __attribute__((vector_size(16)));
 typedef int32_t FourInts __attribute__((vector_size(16)));
 typedef float EightFloats __attribute__((vector_size(32)));
@@ -20,7 +20,7 @@ const float trace = 1.f / 1024;
 template <class Component>
 TVK_FAST void addComponents(const ResampleWindow<float>& window, int count, float* sums)
 {
-    const int block = 1024;  // sums that stay close to the processor
+    const int block = 1024;  // sums that fit into the L1 cache
     for (int start = 0; start < count; start += block) {
         const int end = std::min(start + block, count);
         std::fill(sums + start, sums + end, 0.f);
@@ -108,7 +108,7 @@ void filterRow(const float* sums, const ResampleKernel<float>& kernel, int chann
             sum /= opacity + trace;
             sum[alpha] = opacity;
         }
-        // Not a number, where colours without alpha cancel out, becomes 0 too.
+        // NaN, where colours without alpha cancel out, becomes 0 too.
         sum = sum > 0 ? sum : 0;
         const FourInts values = __builtin_convertvector((sum < limit ? sum : limit) + 0.5f, FourInts);
         for (int c = 0; c < channels; ++c)

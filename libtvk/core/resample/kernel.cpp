@@ -159,7 +159,7 @@ float storedWeight(double value, double&, float)
     return float(value);
 }
 
-// What rounding takes from one weight goes to the next, so that the sum stays exact.
+// The rounding error of one weight is carried to the next, so that the sum stays exact.
 int16_t storedWeight(double value, double& rest, int16_t)
 {
     const double exact = value * (1 << resampleWeightBits) + rest;

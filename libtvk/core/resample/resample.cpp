@@ -130,7 +130,7 @@ short resample(const TVK_BITMAP& from, TVK_BITMAP* result, int width, int height
     }
 }
 
-// Palette indexes, bits and a grey that stands for nothing have no average, and a few grey levels would give
+// Palette indexes, bits and a transparent grey level have no average, and a few grey levels would give
 // a coarse one.
 short codeToAverage(const TVK_BITMAP& from, short filter)
 {

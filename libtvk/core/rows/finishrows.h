@@ -6,5 +6,5 @@
 // Applies the palette, turns other colour models into RGB and settles the alpha.
 short tvkFinishPixels(_ld_fileio* context, const _ld_info& info, int paletteKind, int paletteBits,
                       const unsigned char* palette);
-// Columns that were stored as rows stand up again.
+// Transposes a picture whose columns were stored as rows.
 short tvkTurnColumns(TVK_BITMAP* bitmap, int origin);

@@ -24,7 +24,7 @@ short tvkUnpackBits(ByteReader& in, unsigned char* row, int rowBytes)
 
 short PlaneUnPackbits(_tvk_iostream_* stream, unsigned char* row, int rowBytes)
 {
-    // Reads ahead, for the least economical writer, and gives back what belongs to the next row.
+    // Reads the worst-case size of a row, then seeks back to the start of the next one.
     ByteReader in(stream, size_t(rowBytes) * 2 + 2);
     const short result = tvkUnpackBits(in, row, rowBytes);
     tvkStreamSeekFromCurrent(stream, -int64_t(in.left()));

@@ -149,7 +149,7 @@ void closeSums(RowReceiver* rows)
     unsigned char* target = tvkRow(rows->bitmap, rows->openRow);
     uint32_t* sum = rows->sums.data();
     for (int x = 0; x < rows->bitmap->Width; ++x, target += size, sum += 4) {
-        // Colours are weighted by their alpha, so that what cannot be seen does not shine through.
+        // Colours are weighted by their alpha, so that transparent pixels do not bleed into the mean.
         const uint32_t weight = size == 4 ? sum[3] : uint32_t(count);
         for (int c = 0; c < 3; ++c)
             target[c] = (unsigned char)(weight ? (sum[c] + weight / 2) / weight : 0);

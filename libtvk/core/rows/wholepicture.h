@@ -13,7 +13,7 @@ public:
     WholePicture(const WholePicture&) = delete;
     WholePicture& operator=(const WholePicture&) = delete;
 
-    unsigned char* rows() const { return m_rows; }  // null without memory
+    unsigned char* rows() const { return m_rows; }  // null when out of memory
     size_t step() const { return m_step; }          // from one row to the next
     size_t size() const { return m_step * size_t(m_info.Height - 1) + m_rowBytes; }
 

@@ -222,8 +222,7 @@ void fillRow(RowSource* source, int y, unsigned char* out)
     if (source->asStored) {
         const int used = info.BitsPerPlane == 1 ? (width + 7) / 8 : width * source->pixelBytes;
         memcpy(out, row, size_t(std::min(used, source->rowBytes)));
-        if (info.BitsPerPlane == 1 &&
-            width & 7)  // what lies behind the last pixel is not the file's business
+        if (info.BitsPerPlane == 1 && width & 7)  // the bitmap's padding must not reach the file
             out[used - 1] &= (unsigned char)(0xFF << (8 - (width & 7)));
         return;
     }

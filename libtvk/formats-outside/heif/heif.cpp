@@ -91,7 +91,7 @@ Handle findThumbnail(const HeifFunctions& heif, const heif_image_handle* picture
     return Handle(handle, heif.heif_image_handle_release);
 }
 
-// Bitmaps hold colours that are not weighted by their alpha.
+// Bitmaps hold straight, not premultiplied, alpha.
 void undoWeights(const HeifFunctions& heif, heif_image* image)
 {
     static const uint8_t hidden[4] = {};

@@ -82,7 +82,7 @@ void configure(const HeifFunctions& heif, int quality, const Encoder& encoder)
     heif.heif_encoder_set_parameter(encoder.get(), "preset", "medium");
 }
 
-// Without what packets have around the text itself.
+// Without the xpacket wrapper.
 std::string bareXmp(const tvkBlock& block)
 {
     const std::string all(reinterpret_cast<const char*>(block.data), block.size);

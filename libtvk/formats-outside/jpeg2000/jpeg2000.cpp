@@ -25,7 +25,7 @@ OPJ_CODEC_FORMAT kindOf(const ByteReader& head)
     return begins(codestream, sizeof codestream) ? OPJ_CODEC_J2K : OPJ_CODEC_UNKNOWN;
 }
 
-// Where the coded picture begins. The file format wraps it in one of its boxes.
+// The offset of the codestream. JP2 wraps it in one of its boxes.
 int64_t findCodestream(_tvk_iostream_* stream, OPJ_CODEC_FORMAT kind)
 {
     int64_t position = 0;
@@ -145,7 +145,7 @@ bool sameSize(const opj_image_comp_t& a, const opj_image_comp_t& b)
     return a.w == b.w && a.h == b.h;
 }
 
-// Brightness, then two colours that may be stored with fewer samples.
+// YCbCr, possibly with subsampled chroma.
 bool isYcc(const opj_image_t& image)
 {
     return image.numcomps >= 3 &&

@@ -63,7 +63,7 @@ bool getFeatures(const WebPFunctions& webp, const WebPData& data, WebPBitstreamF
            VP8_STATUS_OK;
 }
 
-// Answers how many rows have come, which is not all of them when the data are damaged or end early.
+// Returns how many rows have come, which is not all of them when the data are damaged or end early.
 int decode(const WebPFunctions& webp, const WebPData& data, WEBP_CSP_MODE mode, const WebPRGBABuffer& target)
 {
     WebPDecoderConfig config;

@@ -131,7 +131,8 @@ void putExtendedHead(ByteReader& coded, int flags, const _sv_fileio& context, By
         return;
     }
     const bool lossless = !memcmp(coded.data(), "VP8L", 4);
-    const bool hasAlpha = lossless && coded.data()[12] & 0x10;
+    const int alphaByte = 12, alphaIsUsed = 0x10;  // in the VP8L chunk
+    const bool hasAlpha = lossless && coded.data()[alphaByte] & alphaIsUsed;
     out->put("VP8X", 4);
     out->le32(extendedSize - 8);
     out->le32(uint32_t(flags | (hasAlpha ? HasAlpha : 0)));

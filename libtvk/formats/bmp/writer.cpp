@@ -107,7 +107,7 @@ void codeStretch(const unsigned char* pixels, int count, bool halves, ByteWriter
 }
 
 // How many of the first pixels have an equal one behind them, or how many a different one. Eight are compared
-// at once: in dithered pictures, runs and stretches are too short for the processor to guess their ends.
+// at once: in dithered pictures, runs and stretches are too short for the branch predictor.
 template <bool equal>
 int countNeighbours(const unsigned char* pixels, int size)
 {
@@ -172,7 +172,7 @@ short writeBmp(_tvk_iostream_* stream, _sv_fileio* context)
     return result;
 }
 
-// Words of 5, 6 and 5 bits. They have no alpha: what shines through is white.
+// Words of 5, 6 and 5 bits. They have no alpha: transparent pixels are put on white.
 void packWords(const unsigned char* row, int size, int pixelBytes, ByteWriter& out)
 {
     const size_t begin = out.size();

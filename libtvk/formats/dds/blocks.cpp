@@ -7,7 +7,7 @@ namespace {
 // Puts 4 rows of 4 pixels there, rowBytes apart.
 typedef void (*Decode)(const unsigned char* block, unsigned char* pixels, size_t rowBytes);
 
-// Two colours of 5-6-5 bits and for each pixel the number of one of them or of a mixture.
+// Two colours of 5-6-5 bits and for each pixel an index to one of them or to an interpolated value.
 template <bool canBeClear>
 void decodeColours(const unsigned char* block, unsigned char* pixels, size_t rowBytes)
 {
@@ -32,7 +32,7 @@ void decodeColours(const unsigned char* block, unsigned char* pixels, size_t row
             memcpy(pixels + 4 * x, colours[block[4 + y] >> 2 * x & 3], 4);
 }
 
-// Two levels and for each pixel the number of one of them or of a mixture.
+// Two levels and for each pixel an index to one of them or to an interpolated value.
 template <int pixelBytes>
 void decodeLevels(const unsigned char* block, unsigned char* pixels, size_t rowBytes)
 {

@@ -1,4 +1,4 @@
-// DirectDraw surfaces: textures, plain or in blocks, with their smaller copies behind them. A cube has up to
+// DirectDraw surfaces: textures, plain or in blocks, with their mipmaps behind them. A cube has up to
 // six faces, one a page.
 #include "libtvk/formats/dds/dds.h"
 
@@ -10,7 +10,7 @@
 
 namespace {
 
-const uint32_t hasLevels = 0x20000;  // of the header's flags: the count of smaller copies is valid
+const uint32_t hasLevels = 0x20000;  // of the header's flags: the count of mipmaps is valid
 const uint32_t luminance = 0x20000;  // of the pixels' flags: red holds grey
 const uint32_t indexes = 0x20, yuv = 0x200, bumps = 0x80000;  // of the same flags: the numbers are no colours
 
@@ -121,7 +121,7 @@ const BlockKind* findBlocks(uint32_t fourCC)
     return nullptr;
 }
 
-// Of one face with its smaller copies.
+// Of one face with its mipmaps.
 int64_t faceBytes(const Header& h, const BlockKind* blocks)
 {
     int64_t bytes = 0;

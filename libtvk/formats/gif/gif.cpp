@@ -31,7 +31,7 @@ struct GifFile {
     Colours colours = {};  // of images without their own
 };
 
-// Where the things of a file lie. Only a walk through all its blocks tells.
+// The offsets of a file's images and extensions, found by walking all its blocks.
 struct Contents {
     struct Page {
         int64_t place;  // behind the mark

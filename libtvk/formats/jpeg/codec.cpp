@@ -21,7 +21,7 @@ const int mostPadding = 16;
 
 const int rowsPerCall = 16;
 
-// The header alone needs little. Afterwards libjpeg decodes the last 3 KB of each piece by a slower way.
+// The header alone needs little. Afterwards libjpeg decodes the last 3 KB of each piece on its slow path.
 const size_t firstPiece = 1 << 16, largestPiece = 1 << 18;
 const size_t pieceWritten = 1 << 16;
 
@@ -30,7 +30,7 @@ void jumpBack(j_common_ptr jpeg)
     static_cast<JpegErrors*>(jpeg->err)->target.jump();
 }
 
-// libjpeg tells of every marker, and warns of damage.
+// libjpeg's message callback: a trace for every marker, and warnings about damage.
 void noteMessage(j_common_ptr jpeg, int)
 {
     JpegErrors& errors = *static_cast<JpegErrors*>(jpeg->err);

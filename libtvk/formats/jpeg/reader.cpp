@@ -224,7 +224,7 @@ bool tvkDescribeJpeg(const jpeg_decompress_struct& rows, const jpeg_decompress_s
     info->Height = int(rows.output_height);
     info->BitsPerPlane = int16_t(8 * channels);
     info->BytesPerPlane = info->Width * channels;
-    if (channels == 4) {  // Adobe's programs store light in place of ink, and everybody follows
+    if (channels == 4) {  // Adobe's programs store inverted CMYK, and all others follow them
         info->Flags = FlagInvertedCmyk;
         info->ColorModel = ModelCmyk;
     }

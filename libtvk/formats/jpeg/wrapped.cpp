@@ -13,7 +13,7 @@ short loadFrom(_tvk_iostream_* stream, _ld_fileio* context, size_t place, const 
     return LoadJpegData(stream, context, formatName, 0);
 }
 
-// What a Macintosh kept beside the picture comes before it.
+// A Macintosh file header precedes the picture.
 short LoadJpegMac(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const uint32_t appleDouble = 0x00051607;

@@ -14,7 +14,7 @@ bool isJpegXr(_tvk_iostream_* stream)
     return in.be32() == 0x4949BC01;
 }
 
-// A file that takes the decoder over must not get any further.
+// The decoder's output is untrusted: a malicious file may have taken it over.
 bool isPossible(const JxrPicture& picture)
 {
     return picture.textSize <= size_t(tvkMaxMetadataSize) && picture.pixels <= JxrPicture::Bgra;

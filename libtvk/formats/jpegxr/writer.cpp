@@ -54,7 +54,7 @@ WMPStream viewOf(_tvk_iostream_* stream)
     return view;
 }
 
-// How coarsely each part of the colours is stored, from the lowest quality in steps of a tenth. The tables
+// The quantisation of each channel and band, from the lowest quality in steps of a tenth. The tables
 // are those of jxrlib's own encoder.
 struct Quantisers {
     U8 light, u, v, lightDetail, uDetail, vDetail;
@@ -110,7 +110,7 @@ CWMIStrCodecParam describeCoding(const TVK_SAVE_PARAMS& params, int width, bool 
     coding.bdBitDepth = BD_LONG;
     coding.bfBitstreamFormat = FREQUENCY;
     coding.bProgressiveMode = TRUE;
-    // With fewer colours the second level needs two blocks in a row.
+    // With subsampled chroma, two levels of overlap need two macroblocks in a row.
     const bool isNarrow = width <= blockWidth && coding.cfColorFormat != YUV_444;
     coding.olOverlap = OVERLAP(std::min<int>(params.JxrFilter, isNarrow ? OL_ONE : OL_TWO));
     coding.sbSubband = SB_ALL;

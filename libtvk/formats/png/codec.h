@@ -14,7 +14,7 @@ public:
     PngCodec(const PngCodec&) = delete;
     PngCodec& operator=(const PngCodec&) = delete;
 
-    bool ready() const { return info; }  // false without memory
+    bool ready() const { return info; }  // false when out of memory
 
 protected:
     PngCodec() = default;

@@ -13,7 +13,7 @@
 
 namespace {
 
-// Of the left, the upper and the upper left pixel the one nearest to left + above - corner. That value lies
+// Paeth predictor: of left, above and corner the one nearest to left + above - corner. That value lies
 // beyond the larger or the smaller of the two when the corner does so on the other side.
 inline int16_t nearest(int16_t left, int16_t above, int16_t corner)
 {
@@ -39,7 +39,7 @@ inline void storePixel(unsigned char* to, __m128i pixel)
     memcpy(to, &bytes, sizeof bytes);
 }
 
-// Each pixel waits for the one before it: what does not depend on that one is worked out beside.
+// Each pixel depends on the one before it; all else is kept out of that dependency chain.
 template <int pixelBytes>
 void undoPaeth(const unsigned char* stored, const unsigned char* above, unsigned char* row, int size)
 {
@@ -48,7 +48,7 @@ void undoPaeth(const unsigned char* stored, const unsigned char* above, unsigned
         const __m128i up = loadPixel(above + x);
         const __m128i fromCorner = _mm_add_epi8(loadPixel(stored + x), corner);
         const __m128i tripled = _mm_add_epi16(corner, _mm_add_epi16(corner, corner));
-        // Plain subtractions would be reordered by the compiler, so that more of them wait.
+        // Plain subtractions would be reordered by the compiler, which lengthens the chain.
         const __m128i turn = _mm_subs_epi16(_mm_subs_epi16(tripled, up), left);
         const __m128i low = _mm_min_epi16(left, up), high = _mm_max_epi16(left, up);
         const __m128i toLow = _mm_andnot_si128(_mm_cmpgt_epi16(high, turn), _mm_sub_epi8(low, corner));

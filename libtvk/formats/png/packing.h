@@ -1,4 +1,4 @@
-// Image data packed and unpacked in one piece, several times as fast as row by row through libpng.
+// Image data deflated and inflated in one call, several times as fast as row by row through libpng.
 #pragma once
 
 #include "libtvk/core/bitmap/memory.h"
@@ -16,7 +16,7 @@ public:
 
     bool ready() const { return m_stored != nullptr; }  // false when the picture is too large for this way
     void add(const unsigned char* row);
-    // The image data; null without memory. level: 0 to 9.
+    // The image data; null when out of memory. level: 0 to 9.
     PixelBlock pack(int level, size_t* size);
 
 private:

@@ -45,7 +45,7 @@ Target describe(const _sv_fileio& context)
     return target;
 }
 
-// This and the functions up to setTransparentLevel are called while libpng may give up.
+// This and the functions up to setTransparentLevel are called where libpng may longjmp.
 void setHeader(const PngEncoder& encoder, const _sv_fileio& context, const Target& target)
 {
     png_set_compression_level(encoder.png, target.level);
@@ -194,7 +194,7 @@ short writePicture(_tvk_iostream_* stream, _sv_fileio* context)
 
 short SavePng(const char* path, _sv_fileio* context)
 {
-    if (context->SourceType == tvkTypeCmyk)  // a four-byte type too, but these files have no inks
+    if (context->SourceType == tvkTypeCmyk)  // a four-byte type too, but PNG has no CMYK
         return tvkWrongType;
     return tvkWriteFile(path, context, writePicture);
 }

@@ -10,5 +10,5 @@ short LoadPpmData(_tvk_iostream_* stream, _ld_fileio* context, const char* descr
 // Notes the depth of such a file when its samples have more than 8 bits.
 void tvkSetFileDepth(int components, int highest, _ld_info* info);
 // Delivers stored rows of samples from 0 to highest, which the info describes with 8 bits each. Above 255 the
-// file has two bytes for each, the upper one first.
+// file has two bytes for each, the high byte first.
 short tvkReadSamples(_tvk_iostream_* stream, _ld_fileio* context, _ld_info* info, int highest);

@@ -27,5 +27,5 @@ PostscriptComments tvkReadPostscriptComments(const char* text, size_t size);
 // Both numbers of "%!PS-Adobe-3.0 EPSF-3.0" are there.
 bool tvkIsEncapsulated(const std::string& firstLine);
 
-// Numbers with blanks between them, in any language that the user may have. False when one is missing.
+// Numbers with blanks between them, in every locale. False when one is missing.
 bool tvkReadReals(const char* text, std::initializer_list<double*> values);

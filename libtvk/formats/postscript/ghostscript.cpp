@@ -111,7 +111,7 @@ struct Drawing {
     bool hasNextPage;  // though the document may not say so
 };
 
-// Ghostscript draws what it can of a damaged PDF file, often a white page, and is content. It admits the
+// Ghostscript draws what it can of a damaged PDF file, often a white page, and reports success. It shows the
 // damage only by giving up.
 Drawing drawPdf(const Program& program, const GhostscriptPage& page, const ExchangeFolder& folder,
                 _ld_fileio* context)

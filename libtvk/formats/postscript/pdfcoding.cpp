@@ -52,7 +52,7 @@ _tiff_writer stripOf(const _sv_fileio& context, int compression, int rowBytes)
     return page;
 }
 
-// The coder gets what pick answers for each row.
+// The coder gets what pick returns for each row.
 template <class Pick>
 short writeStrip(_tvk_iostream_* stream, _sv_fileio* context, const _tiff_writer& strip, const Pick& pick)
 {

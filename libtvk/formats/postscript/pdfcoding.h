@@ -19,5 +19,5 @@ void tvkPutAscii85(ByteWriter& out, const unsigned char* bytes, size_t size);
 
 // All rows as InitializeWriteBlock was asked for them. Not for PdfDct.
 short tvkWritePdfPixels(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& info, PdfFilter filter);
-// How solid each pixel is, coded as PdfFlate.
+// The alpha channel, coded as PdfFlate.
 short tvkWritePdfMask(_tvk_iostream_* stream, _sv_fileio* context);

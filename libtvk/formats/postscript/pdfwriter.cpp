@@ -71,7 +71,7 @@ short putStream(PdfFile* file, int number, const std::string& entries, const Wri
 
 // ---- Texts ----
 
-// The letters of a text in UTF-8 as two bytes each, or four.
+// UTF-8 as UTF-16 in hexadecimal digits.
 std::string utf16Digits(const std::string& text)
 {
     std::string digits;
@@ -323,7 +323,7 @@ short PdfAddPicture(void* handle, _sv_fileio* context)
     if (file->offsets.empty())
         putBeginning(file);
     if (context->SourceType == tvkTypeCmyk)
-        context->SourceType = tvkTypeRgb;  // the pipeline mixes the inks
+        context->SourceType = tvkTypeRgb;  // the pipeline converts CMYK to RGB
     const size_t objects = file->offsets.size();
     const int64_t place = ftello(out);
     const Page page = {int(objects) + 1, "Im" + std::to_string(file->pages.size()), filterFor(*context),

@@ -80,7 +80,7 @@ void addMetadata(const PostscriptComments& comments, std::string_view resourcesO
         resources += found;
         AddMetadata(context, tvkMetaIptc, resources.data(), int(resources.size()));
     }
-    // A profile of inks says nothing about the colours that Ghostscript makes of them.
+    // A CMYK profile says nothing about the colours that Ghostscript makes of them.
     const char* const space = context->Params.Flags & tvkLoadCmyk ? "CMYK" : "RGB ";
     if (comments.Profile.size() > 128 && !comments.Profile.compare(16, 4, space))
         AddMetadata(context, tvkMetaIcc, comments.Profile.data(), int(comments.Profile.size()));
@@ -125,7 +125,7 @@ bool writeMoved(const std::string& path, std::string_view text, const Postscript
         return false;
     fwrite(move.data(), 1, move.size(), copy->File);
     fwrite(text.data(), 1, text.size(), copy->File);
-    // Pictures for insertion into documents do not say that the page is complete.
+    // EPS files need not call showpage.
     tvkStreamWriteString(copy.get(), comments.IsEncapsulated ? "\nshowpage\n" : "\n");
     return tvkStreamClose(copy.release()) == tvkOk;
 }

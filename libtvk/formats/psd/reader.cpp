@@ -45,7 +45,8 @@ short readHeader(_tvk_iostream_* stream, _ld_fileio* context, Document* document
     document->width = int(width);
     if (document->depth > 8 && document->depth != 16)
         return tvkDecline(context, "PSD: Depth != 8/16!");
-    if (document->mode == 5 || document->mode == 6 || document->mode > PsdLab)
+    const bool isUnassigned = document->mode > PsdCmyk && document->mode < PsdMultichannel;
+    if (isUnassigned || document->mode > PsdLab)
         return tvkDecline(context, "PSD: Invalid Picture Mode !");
     return tvkOk;
 }

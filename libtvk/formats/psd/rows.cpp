@@ -20,7 +20,7 @@ bool PsdRows::read(unsigned char* row)
 {
     const bool packed = !m_sizes.empty();
     const size_t size = packed ? m_sizes[m_row++] : m_rowBytes;
-    // The least economical coder takes twice the row; a damaged size may be anything.
+    // PackBits at its worst takes twice the row; a damaged size may be anything.
     ByteReader in = next(std::min(size, 2 * m_rowBytes + 2));
     m_at = std::min(m_at + size, m_piece.size());
     m_place += int64_t(size);

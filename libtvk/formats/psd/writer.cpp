@@ -101,7 +101,7 @@ void putMetadata(const _sv_fileio& context, ByteWriter& out)
             !memcmp(entry->Data, PsdIptcName, nameSize))
             putBlocks(ByteReader(entry->Data + nameSize, size_t(entry->Size) - nameSize), out);
     put(tvkMetaXmp, PsdXmp);
-    if (context.SourceType != tvkTypeCmyk)  // inks are written as RGB
+    if (context.SourceType != tvkTypeCmyk)  // CMYK is written as RGB
         put(tvkMetaIcc, PsdIccProfile);
 }
 

@@ -1,4 +1,4 @@
-// The strings that an LZW coder has named, found by the code of all bytes but the last and by that one.
+// An LZW encoder's dictionary: a hash table keyed by the prefix code and the last byte.
 #pragma once
 
 #include <algorithm>

@@ -16,7 +16,7 @@ public:
     short start();
 
     // Fills the room with what stands skip decoded bytes behind the start, which is 0 except for uncompressed
-    // blocks. Answers how many bytes there were.
+    // blocks. Returns how many bytes there were.
     size_t read(size_t index, uint64_t skip, const TiffRoom& room);
     // Why a block had less than it should.
     short failure() const { return m_failure; }

@@ -91,7 +91,7 @@ bool hasItsSamples(const _tiff_state& tiff)
     return isLog || tiff.SamplesPerPixel >= tiff.colours();
 }
 
-// Blocks of shared colours must be whole, and neither they nor tiles can have just any size.
+// Subsampled YCbCr blocks must be whole, and neither they nor tiles can have just any size.
 bool canReadLayout(const _tiff_state& tiff)
 {
     const TiffColourBlocks& coding = tiff.YCbCr;

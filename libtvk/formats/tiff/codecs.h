@@ -1,5 +1,5 @@
 // The codings of strips and tiles. A decoder gets the coded bytes of one and room for its rows, stops at the
-// end of either, and answers how many bytes it has made.
+// end of either, and returns how many bytes it has made.
 #pragma once
 
 #include <cstddef>

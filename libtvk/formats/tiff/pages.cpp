@@ -13,7 +13,7 @@ class Chain {
 public:
     Chain(_tvk_iostream_* stream, bool bigEndian) : m_stream(stream), m_order{bigEndian} {}
 
-    // Moves to the directory; false at the end of the chain, which damaged files may tie to a ring or lead
+    // Moves to the directory; false at the end of the chain, which damaged files may turn into a loop or lead
     // through the same bytes again and again.
     bool moveTo(uint32_t place)
     {

@@ -110,7 +110,7 @@ private:
         return size_t((m_info.Width + width - 1) / width) * size_t((m_info.Height + height - 1) / height);
     }
 
-    // Answers how many rows there are.
+    // Returns how many rows there are.
     int decode(const Piece& piece, unsigned char* rows)
     {
         if (storesYCbCr())
@@ -203,7 +203,7 @@ private:
     int64_t m_rowBytes = 0, m_planeBytes = 0;
     bool m_inPlace = false;  // rows are decoded into the bitmap
     PixelBlock m_rows;
-    int64_t m_colourBytes = 0;  // one row of blocks with shared colours
+    int64_t m_colourBytes = 0;  // one row of subsampled YCbCr blocks
     PixelBlock m_colours;
 };
 

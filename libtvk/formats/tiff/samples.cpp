@@ -35,7 +35,7 @@ void swapBytes(unsigned char* row, size_t rowBytes, int bits)
             setNumber(row, i, __builtin_bswap32(numberAt<uint32_t>(row, i)));
 }
 
-// With a step that the compiler knows, the last pixel stays in the processor.
+// With a constant step, the previous pixel stays in registers.
 template <class Number, int step>
 void addPixels(unsigned char* row, size_t count)
 {
@@ -61,7 +61,7 @@ void addDifferences(unsigned char* row, size_t rowBytes, int step)
         setNumber(row, i, Number(numberAt<Number>(row, i) + numberAt<Number>(row, i - size_t(step))));
 }
 
-// The bytes of all numbers lie apart, the highest ones first, as differences.
+// Floating-point predictor: differenced byte planes, the most significant one first.
 void joinFloats(unsigned char* row, size_t rowBytes, int step)
 {
     addDifferences<unsigned char>(row, rowBytes, step);
@@ -74,7 +74,7 @@ void joinFloats(unsigned char* row, size_t rowBytes, int step)
 
 // ---- Channels ----
 
-unsigned char levelOf(double value)  // 0 also for what is no number
+unsigned char levelOf(double value)  // 0 for NaN too
 {
     return (unsigned char)(value >= 255 ? 255 : value > 0 ? int(value) : 0);
 }

@@ -34,10 +34,10 @@ void tvkFindTiffLevels(const unsigned char* row, int count, const TiffSamples& s
 void tvkConvertTiffRow(const unsigned char* stored, size_t planeBytes, unsigned char* row, int pixels,
                        const TiffSamples& samples, const TiffLevels& levels);
 
-// Brightness and colour apart: blocks of across x down pixels share two colour values, which follow them.
+// Subsampled YCbCr: each block of across x down luma samples is followed by one Cb and one Cr.
 struct TiffColourBlocks {
     int across, down;
-    double red, green, blue;  // their parts of the brightness
+    double red, green, blue;  // luma coefficients
 
     int samplesInRow(int width) const { return (width + across - 1) / across * (across * down + 2); }
 };

@@ -66,7 +66,7 @@ public:
 private:
     struct Slot {
         uint32_t code;
-        int next;  // the number and 1; 0 in an empty slot
+        int next;  // the index plus 1; 0 in an empty slot
     };
     size_t find(uint32_t code) const
     {

@@ -67,8 +67,8 @@ unsigned char levelOf(double light)
     return (unsigned char)(light <= 0 ? 0 : light >= 1 ? 255 : int(256 * std::sqrt(light)));
 }
 
-// The brightness of a code with a sign and 15 bits.
-double lightOf(int code)
+// Decodes a LogL value: a sign bit and 15 bits of logarithm.
+double luminanceOf(int code)
 {
     const int size = code & 0x7FFF;
     const double light = size ? std::exp2((size + 0.5) / 256 - 64) : 0;
@@ -133,15 +133,16 @@ size_t decodePlanes(const TiffCoded& coded, const TiffRoom& room, int planes, in
 
 size_t LogL16Decode(const TiffCoded& coded, const TiffRoom& room)
 {
-    return decodePlanes(coded, room, 2, 1,
-                        [](uint32_t value, unsigned char* pixel) { *pixel = levelOf(lightOf(int(value))); });
+    return decodePlanes(coded, room, 2, 1, [](uint32_t value, unsigned char* pixel) {
+        *pixel = levelOf(luminanceOf(int(value)));
+    });
 }
 
 size_t LogLuv32Decode(const TiffCoded& coded, const TiffRoom& room)
 {
     return decodePlanes(coded, room, 4, 3, [](uint32_t value, unsigned char* pixel) {
         const double steps = 410;
-        putColour(lightOf(int(value >> 16)), ((value >> 8 & 255) + 0.5) / steps,
+        putColour(luminanceOf(int(value >> 16)), ((value >> 8 & 255) + 0.5) / steps,
                   ((value & 255) + 0.5) / steps, pixel);
     });
 }

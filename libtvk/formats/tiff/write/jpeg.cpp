@@ -47,7 +47,7 @@ public:
         jpeg_compress_struct& jpeg = m_encoder.jpeg;
         const bool written = m_encoder.run([&] {
             jpeg_suppress_tables(&jpeg, FALSE);
-            if (jpeg.num_components == 1)  // the second ones are for colours
+            if (jpeg.num_components == 1)  // the second set is for chroma
                 jpeg.quant_tbl_ptrs[1]->sent_table = jpeg.dc_huff_tbl_ptrs[1]->sent_table =
                     jpeg.ac_huff_tbl_ptrs[1]->sent_table = TRUE;
             m_encoder.open(m_stream->File);

@@ -49,7 +49,7 @@ public:
     {
         if (m_string != none) {
             m_out.put(m_string, m_width);
-            countCode();  // the reader names a string here too
+            countCode();  // the decoder adds a table entry here too
         }
         m_out.put(endCode, m_width);
         m_out.finish();

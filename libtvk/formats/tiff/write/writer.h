@@ -14,7 +14,7 @@ struct _tiff_writer {
     int Bits;  // of a pixel
     bool IsCmyk;
     int Compression;  // TiffCompression
-    int Options2D;    // bit 0: rows of Group 3 may refer to the row before
+    int Options2D;    // FaxOptions
     bool PredictorFlag;
     int RowsPerStrip, StripCount;
     int RowsPerBlock;  // that the pipeline delivers at once; at most one strip
