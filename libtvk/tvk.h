@@ -10,6 +10,7 @@
 
 #include "libtvk/api/bitmap.h"
 #include "libtvk/api/compose.h"
+#include "libtvk/api/effect.h"
 #include "libtvk/api/fileinfo.h"
 #include "libtvk/api/filter.h"
 #include "libtvk/api/formats.h"

@@ -43,4 +43,7 @@ enum tvkDither : short {
 };
 
 short tvkConvert(TVK_BITMAP* from, TVK_BITMAP* to, short code, short option);
+// For work that adds colour. One-bit, grey and palette pictures become RGB, or RGBA when they are
+// transparent; the other layouts of red, green and blue stay.
+short tvkMakeTrueColour(TVK_BITMAP* bitmap);
 short tvkToColorsAdaptive(TVK_BITMAP* from, TVK_BITMAP* to, short colours, short dither);

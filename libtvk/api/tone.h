@@ -3,6 +3,12 @@
 
 #include "libtvk/api/bitmap.h"
 
+// Each level becomes its entry of the table. Alpha stays; of palette pictures the colour map changes,
+// whatever the rectangle.
+short tvkApplyLut(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], const unsigned char table[256]);
+// The same with tables for red, green and blue, one after another. Greys go through that for red.
+short tvkApplyLutMore(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], const unsigned char tables[768]);
+
 // Above 1 the middle tones become lighter.
 short tvkGamma(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], double gamma);
 

@@ -10,9 +10,7 @@ namespace {
 
 short invert(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4])
 {
-    if (from->Type == tvkTypeBit)
-        return tvkNeverSuitable;
-    return tvkChange(from, to, rect, [](TVK_BITMAP& picture, const Area& area) {
+    return tvkChange(from, to, rect, Pixels::Bytes, [](TVK_BITMAP& picture, const Area& area) {
         eachPixel(picture, area, [](unsigned char& red, unsigned char& green, unsigned char& blue) {
             const int sum = red + green + blue;
             red = green = blue = (unsigned char)(255 - sum / 3);
@@ -22,14 +20,13 @@ short invert(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4])
 
 short shift(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4])
 {
-    if (from->Type == tvkTypeBit)
-        return tvkNeverSuitable;
-    return tvkRedraw(from, to, rect, [&](TVK_BITMAP& result, const Area& area) {
-        const int size = from->BytePerPixel;
-        for (int y = area.y; y < area.y + area.height; ++y)
-            memcpy(tvkRow(&result, y) + area.x * size, tvkRow(from, y == 0 ? 0 : y - 1) + area.x * size,
-                   size_t(area.width * size));
-    });
+    return tvkRedraw(
+        from, to, rect, Pixels::Bytes, [](const TVK_BITMAP& source, TVK_BITMAP& result, const Area& area) {
+            const int size = source.BytePerPixel;
+            for (int y = area.y; y < area.y + area.height; ++y)
+                memcpy(tvkRow(&result, y) + area.x * size,
+                       tvkRow(&source, y == 0 ? 0 : y - 1) + area.x * size, size_t(area.width * size));
+        });
 }
 
 const OperationRows rows({

@@ -87,6 +87,18 @@ TEST(Operations, ReplaceTheSourceOnlyWithoutDestination)
     });
 }
 
+TEST(Operations, KeepWhatTravelsWithThePixels)
+{
+    onAllPictures([](const OperationCase& operation, const Picture& source) {
+        Picture picture = source;
+        if (operation.run(&picture, nullptr, nullptr))
+            return;
+        EXPECT_EQ(picture.Xdpi + picture.Ydpi, source.Xdpi + source.Ydpi);  // a turn may exchange them
+        EXPECT_STREQ(picture.Comment, source.Comment);
+        EXPECT_TRUE(tvkMetadataGetConst(picture.Metadata, tvkMetaXmp));
+    });
+}
+
 TEST(Operations, ChangeNothingWithoutMemory)
 {
     onAllPictures([](const OperationCase& operation, const Picture& source) {

@@ -147,12 +147,10 @@ short tvkBitblt(TVK_BITMAP* from, const int rect[4], TVK_BITMAP* to, int x, int 
     if (place.width == 0)
         return tvkOk;
     if (from->BitsPerComponent > 8) {
-        TVK_BITMAP bytes;
+        OwnedBitmap bytes;
         if (const short stop = tvkCutToBytes(from, &bytes))
             return stop;
-        const short result = tvkBitblt(&bytes, rect, to, x, y, opacity, useAlpha);
-        tvkFree(&bytes);
-        return result;
+        return tvkBitblt(&bytes, rect, to, x, y, opacity, useAlpha);
     }
     if (to->BitsPerComponent > 8)
         if (const short stop = tvkCutToBytes(to, nullptr))

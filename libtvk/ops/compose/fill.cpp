@@ -89,16 +89,14 @@ void fillBitmapWithColor(TVK_BITMAP* picture, const unsigned char colour[4])
 
 short tvkDelete(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], const unsigned char colour[4])
 {
-    if (from->BitsPerComponent > 8)
-        return tvkInBytes(from, to,
-                          [&](TVK_BITMAP* bytes) { return tvkDelete(bytes, nullptr, rect, colour); });
-    const short result = tvkChange(from, to, rect, [&](TVK_BITMAP& picture, const Area& area) {
-        unsigned char pixel[4];
-        memcpy(pixel, colour, 4);
-        if (picture.Type == tvkTypePalette)
-            tvkColorToPixel(&picture, colour, pixel);
-        tvkFillArea(picture, area, pixel);
-    });
+    const short result =
+        tvkChange(from, to, rect, Pixels::Shallow, [&](TVK_BITMAP& picture, const Area& area) {
+            unsigned char pixel[4];
+            memcpy(pixel, colour, 4);
+            if (picture.Type == tvkTypePalette)
+                tvkColorToPixel(&picture, colour, pixel);
+            tvkFillArea(picture, area, pixel);
+        });
     // Beside the picture there is nothing to fill.
     return result == tvkUnsuitable ? tvkCopy(from, to, nullptr) : result;
 }

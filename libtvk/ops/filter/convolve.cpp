@@ -185,15 +185,12 @@ short tvkEmbossMore(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4])
 
 short tvkSobel(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4])
 {
-    TVK_BITMAP down;
-    if (const short stop = tvkConvolveIndex(from, &down, rect, SobelDown))
+    OwnedBitmap edges;
+    if (const short stop = tvkConvolveIndex(from, &edges, rect, SobelDown))
         return stop;
-    if (const short stop = tvkConvolveIndex(&down, nullptr, rect, SobelAcross)) {
-        tvkFree(&down);
+    if (const short stop = tvkConvolveIndex(&edges, nullptr, rect, SobelAcross))
         return stop;
-    }
-    tvkHandOver(from, to, down);
-    return tvkOk;
+    return edges.handOver(from, to);
 }
 
 short tvkEdge2(TVK_BITMAP* from, TVK_BITMAP* to)

@@ -34,17 +34,15 @@ void paint(uint8_t& byte, uint8_t edge, bool overlay)
 
 short tvkSobel2(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strength, int overlay, int luminance)
 {
-    if (from->Type == tvkTypeBit)
-        return tvkNeverSuitable;
     const int enough = 255;  // to make every edge white
     const int inRange = std::clamp(strength, 0, enough);
     return tvkInColours(from, to, [&](TVK_BITMAP* source, TVK_BITMAP* target) -> short {
-        TVK_BITMAP grey = {};
+        OwnedBitmap grey;
         if (luminance)
             if (const short stop = tvkConvert(source, &grey, tvkToGrey, tvkDitherNone))
                 return stop;
-        const TVK_BITMAP& slopes = luminance ? grey : *source;
-        const short result = tvkRedraw(source, target, rect, [&](TVK_BITMAP& picture, const Area& area) {
+        const TVK_BITMAP& slopes = luminance ? static_cast<const TVK_BITMAP&>(grey) : *source;
+        const auto redraw = [&](const TVK_BITMAP&, TVK_BITMAP& picture, const Area& area) {
             const FilterWindow window = {3, FilterWindow::Stays};
             WindowRows rows(slopes, window);
             const int step = picture.BytePerPixel, size = slopes.BytePerPixel;
@@ -58,8 +56,7 @@ short tvkSobel2(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strengt
                     paint(out[i], edges[size_t(luminance ? i / step : i)], overlay);
                 tvkFinishAlpha(*source, y, area, window, out);
             }
-        });
-        tvkFree(&grey);
-        return result;
+        };
+        return tvkRedraw(source, target, rect, Pixels::Colours, redraw);
     });
 }

@@ -22,27 +22,26 @@ short tvkEmbossEx(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int dista
         return tvkNeverSuitable;
     if (distance < 0)
         return tvkUnsuitable;
-    return tvkInColours(from, to, [&](TVK_BITMAP* source, TVK_BITMAP* target) {
-        return tvkRedraw(source, target, rect, [&](TVK_BITMAP& result, const Area& area) {
-            const int step = source->BytePerPixel;
-            const int64_t bottom = source->Height - 1;
-            // The picture goes on to the left as its first column is.
-            const int beside = int(std::clamp<int64_t>(int64_t(distance) - area.x, 0, area.width));
-            for (int y = area.y; y < area.y + area.height; ++y) {
-                const int64_t seen = tvkSeenRow(*source, y);
-                const auto rowAt = [&](int64_t row) {
-                    return tvkRow(source, tvkSeenRow(*source, int(std::clamp<int64_t>(row, 0, bottom))));
-                };
-                const uint8_t *const above = rowAt(seen - distance), *const below = rowAt(seen + distance);
-                uint8_t* const out = tvkRow(&result, y) + ptrdiff_t(area.x) * step;
-                for (int x = 0; x < beside; ++x)
-                    subtract(above, below, out + ptrdiff_t(x) * step, step);
-                const ptrdiff_t start = ptrdiff_t(area.x + beside - distance) * step;
-                if (beside < area.width)
-                    subtract(above + start, below + start, out + ptrdiff_t(beside) * step,
-                             (area.width - beside) * step);
-                tvkFinishAlpha(*source, y, area, {1, FilterWindow::Stays}, out);
-            }
-        });
-    });
+    const auto redraw = [&](const TVK_BITMAP& source, TVK_BITMAP& result, const Area& area) {
+        const int step = source.BytePerPixel;
+        const int64_t bottom = source.Height - 1;
+        // The picture goes on to the left as its first column is.
+        const int beside = int(std::clamp<int64_t>(int64_t(distance) - area.x, 0, area.width));
+        for (int y = area.y; y < area.y + area.height; ++y) {
+            const int64_t seen = tvkSeenRow(source, y);
+            const auto rowAt = [&](int64_t row) {
+                return tvkRow(&source, tvkSeenRow(source, int(std::clamp<int64_t>(row, 0, bottom))));
+            };
+            const uint8_t *const above = rowAt(seen - distance), *const below = rowAt(seen + distance);
+            uint8_t* const out = tvkRow(&result, y) + ptrdiff_t(area.x) * step;
+            for (int x = 0; x < beside; ++x)
+                subtract(above, below, out + ptrdiff_t(x) * step, step);
+            const ptrdiff_t start = ptrdiff_t(area.x + beside - distance) * step;
+            if (beside < area.width)
+                subtract(above + start, below + start, out + ptrdiff_t(beside) * step,
+                         (area.width - beside) * step);
+            tvkFinishAlpha(source, y, area, {1, FilterWindow::Stays}, out);
+        }
+    };
+    return tvkRedraw(from, to, rect, Pixels::Colours, redraw);
 }

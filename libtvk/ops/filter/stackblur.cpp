@@ -120,14 +120,13 @@ void blurColumns(TVK_BITMAP& picture, int radius)
 short tvkStackBlur(TVK_BITMAP* from, TVK_BITMAP* to, int radius)
 {
     const int inRange = std::clamp(radius, 1, largestRadius);
-    return tvkInColours(from, to, [&](TVK_BITMAP* source, TVK_BITMAP* target) {
-        return tvkRedraw(source, target, nullptr, [&](TVK_BITMAP& result, const Area&) {
-            blurRows(*source, inRange, result);
-            blurColumns(result, inRange);
-            const uint8_t hidden[4] = {};
-            const int alpha = alphaOf(result);
-            for (int y = 0; y < result.Height && alpha >= 0; ++y)
-                tvkUnpremultiply(tvkRow(&result, y), alpha, result.Width, hidden);
-        });
-    });
+    const auto redraw = [&](const TVK_BITMAP& source, TVK_BITMAP& result, const Area&) {
+        blurRows(source, inRange, result);
+        blurColumns(result, inRange);
+        const uint8_t hidden[4] = {};
+        const int alpha = alphaOf(result);
+        for (int y = 0; y < result.Height && alpha >= 0; ++y)
+            tvkUnpremultiply(tvkRow(&result, y), alpha, result.Width, hidden);
+    };
+    return tvkRedraw(from, to, nullptr, Pixels::Colours, redraw);
 }

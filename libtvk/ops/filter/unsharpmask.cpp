@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 #include "libtvk/api/filter.h"
 #include "libtvk/core/fast.h"
@@ -28,10 +27,7 @@ short blur(TVK_BITMAP* from, const int rect[4], int radius, TVK_BITMAP* blurred)
         return tvkStackBlur(from, blurred, radius);
     if (const short stop = tvkCopy(from, blurred, rect))
         return stop;
-    const short result = tvkStackBlur(blurred, nullptr, radius);
-    if (result != tvkOk)
-        tvkFree(blurred);
-    return result;
+    return tvkStackBlur(blurred, nullptr, radius);
 }
 
 }  // namespace
@@ -39,29 +35,19 @@ short blur(TVK_BITMAP* from, const int rect[4], int radius, TVK_BITMAP* blurred)
 short tvkUnsharpMask(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int radius, double amount,
                      double threshold)
 {
-    if (from->Type == tvkTypeBit)
-        return tvkNeverSuitable;
     if (!std::isfinite(amount) || !std::isfinite(threshold))
         return tvkUnsuitable;
     const double part = std::clamp(amount, -255.0, 255.0);  // more changes nothing
     const int enough = int(std::ceil(std::clamp(threshold, 0.0, 2 * 255 + 1.0)));
     return tvkInColours(from, to, [&](TVK_BITMAP* source, TVK_BITMAP* target) -> short {
-        Area inside;
-        if (const short stop = tvkClip(source, rect, &inside))
-            return stop;
-        TVK_BITMAP blurred;
+        OwnedBitmap blurred;
         if (const short stop = blur(source, rect, radius, &blurred))
             return stop;
-        const short result = tvkRedraw(source, target, rect, [&](TVK_BITMAP& picture, const Area& area) {
-            const ptrdiff_t start = ptrdiff_t(area.x) * picture.BytePerPixel;
-            const int bytes = area.width * picture.BytePerPixel;
-            for (int y = area.y; y < area.y + area.height; ++y) {
-                uint8_t* const out = tvkRow(&picture, y) + start;
-                memcpy(out, tvkRow(source, y) + start, size_t(bytes));
-                enhance(tvkRow(&blurred, y - area.y), part, enough, out, bytes);
-            }
+        return tvkChange(source, target, rect, Pixels::Colours, [&](TVK_BITMAP& picture, const Area& area) {
+            const int step = picture.BytePerPixel;
+            for (int y = 0; y < area.height; ++y)
+                enhance(tvkRow(&blurred, y), part, enough,
+                        tvkRow(&picture, area.y + y) + ptrdiff_t(area.x) * step, area.width * step);
         });
-        tvkFree(&blurred);
-        return result;
     });
 }

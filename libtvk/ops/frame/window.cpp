@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "libtvk/api/pixeltype.h"
 #include "libtvk/ops/frame/premultiply.h"
-#include "libtvk/ops/frame/rows.h"
 
 namespace {
 
@@ -18,16 +16,6 @@ int lastByteOf(const TVK_BITMAP& picture)
 int weightOf(const TVK_BITMAP& picture, const FilterWindow& window)
 {
     return picture.Type & tvkAlphaTypes && window.alpha == FilterWindow::Counts ? lastByteOf(picture) : -1;
-}
-
-// 0 when all bytes are colours.
-short neededConversion(const TVK_BITMAP& picture)
-{
-    if (picture.Type & tvkTrueColourTypes || tvkIsPlainGrey(picture))
-        return 0;
-    if (tvkIsTransparent(picture))
-        return tvkToRgba;
-    return picture.Type == tvkTypePalette ? tvkToRgb : tvkToGrey;
 }
 
 }  // namespace
@@ -85,24 +73,17 @@ void tvkFinishAlpha(const TVK_BITMAP& from, int y, const Area& area, const Filte
     }
 }
 
-short tvkInColours(TVK_BITMAP* from, TVK_BITMAP* to,
-                   const std::function<short(TVK_BITMAP*, TVK_BITMAP*)>& work)
+short tvkWindowFilter(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], const FilterWindow& window,
+                      const RowFilter& filter)
 {
-    if (from->Type == tvkTypeBit)
-        return tvkNeverSuitable;
-    if (from->BitsPerComponent > 8)
-        return tvkInBytes(from, to, [&](TVK_BITMAP* bytes) { return tvkInColours(bytes, nullptr, work); });
-    const short code = neededConversion(*from);
-    if (!code)
-        return work(from, to);
-
-    TVK_BITMAP colours = {};
-    short result = tvkConvert(from, &colours, code, tvkDitherNone);
-    if (result == tvkOk)
-        result = work(&colours, nullptr);
-    if (result == tvkOk)
-        tvkHandOver(from, to, colours);
-    else
-        tvkFree(&colours);
-    return result;
+    const auto redraw = [&](const TVK_BITMAP& source, TVK_BITMAP& result, const Area& area) {
+        WindowRows rows(source, window);
+        const int step = source.BytePerPixel;
+        for (int y = area.y; y < area.y + area.height; ++y) {
+            uint8_t* const out = tvkRow(&result, y) + ptrdiff_t(area.x) * step;
+            filter(rows.around(y, area.x), step, out, area.width * step);
+            tvkFinishAlpha(source, y, area, window, out);
+        }
+    };
+    return tvkRedraw(from, to, rect, Pixels::Colours, redraw);
 }

@@ -51,23 +51,6 @@ private:
 void tvkFinishAlpha(const TVK_BITMAP& from, int y, const Area& area, const FilterWindow& window,
                     uint8_t* row);
 
-// Calls work(picture) for a picture whose bytes are colours: the source, or a conversion that replaces it.
-short tvkInColours(TVK_BITMAP* from, TVK_BITMAP* to,
-                   const std::function<short(TVK_BITMAP*, TVK_BITMAP*)>& work);
-
-template <class Filter>
+typedef std::function<void(const uint8_t* const rows[], int step, uint8_t* out, int count)> RowFilter;
 short tvkWindowFilter(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], const FilterWindow& window,
-                      const Filter& filter)
-{
-    return tvkInColours(from, to, [&](TVK_BITMAP* source, TVK_BITMAP* target) {
-        return tvkRedraw(source, target, rect, [&](TVK_BITMAP& result, const Area& area) {
-            WindowRows rows(*source, window);
-            const int step = source->BytePerPixel;
-            for (int y = area.y; y < area.y + area.height; ++y) {
-                uint8_t* const out = tvkRow(&result, y) + ptrdiff_t(area.x) * step;
-                filter(rows.around(y, area.x), step, out, area.width * step);
-                tvkFinishAlpha(*source, y, area, window, out);
-            }
-        });
-    });
-}
+                      const RowFilter& filter);

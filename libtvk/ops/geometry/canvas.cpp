@@ -29,31 +29,28 @@ short tvkCanvasResize(TVK_BITMAP* from, TVK_BITMAP* to, int width, int height, c
 {
     if (width <= 0 || height <= 0)
         return tvkUnsuitable;
-    if (from->BitsPerComponent > 8)
-        return tvkInBytes(from, to, [&](TVK_BITMAP* bytes) {
-            return tvkCanvasResize(bytes, nullptr, width, height, colour, position);
-        });
-    if (position < 0 || position > 8)
-        position = 4;
-    const Anchor column = Anchor(position % 3), row = Anchor(position / 3);
-    const bool bottomUp = from->Origin & OriginBottom;
+    return tvkInBytes(from, to, [&](TVK_BITMAP* source, TVK_BITMAP* target) -> short {
+        if (position < 0 || position > 8)
+            position = 4;
+        const Anchor column = Anchor(position % 3), row = Anchor(position / 3);
+        const bool bottomUp = source->Origin & OriginBottom;
 
-    TVK_BITMAP result;
-    if (!tvkAllockLike(&result, from, width, height))
-        return tvkNoMemory;
-    const Overlap across = overlap(from->Width, width, column);
-    const Overlap down = overlap(from->Height, height, bottomUp ? Anchor(End - row) : row);
+        OwnedBitmap result;
+        if (!tvkAllockLike(&result, source, width, height))
+            return tvkNoMemory;
+        const Overlap across = overlap(source->Width, width, column);
+        const Overlap down = overlap(source->Height, height, bottomUp ? Anchor(End - row) : row);
 
-    const unsigned char black[4] = {0, 0, 0, 255};
-    unsigned char pixel[4];
-    tvkColorToPixel(&result, colour ? colour : black, pixel);
-    const int right = across.to + across.count, bottom = down.to + down.count;
-    tvkFillArea(result, {0, 0, width, down.to}, pixel);
-    tvkFillArea(result, {0, down.to, across.to, down.count}, pixel);
-    tvkFillArea(result, {right, down.to, width - right, down.count}, pixel);
-    tvkFillArea(result, {0, bottom, width, height - bottom}, pixel);
-    for (int y = 0; y < down.count; ++y)
-        tvkCopyPixels(from, across.from, down.from + y, &result, across.to, down.to + y, across.count);
-    tvkHandOver(from, to, result);
-    return tvkOk;
+        const unsigned char black[4] = {0, 0, 0, 255};
+        unsigned char pixel[4];
+        tvkColorToPixel(&result, colour ? colour : black, pixel);
+        const int right = across.to + across.count, bottom = down.to + down.count;
+        tvkFillArea(result, {0, 0, width, down.to}, pixel);
+        tvkFillArea(result, {0, down.to, across.to, down.count}, pixel);
+        tvkFillArea(result, {right, down.to, width - right, down.count}, pixel);
+        tvkFillArea(result, {0, bottom, width, height - bottom}, pixel);
+        for (int y = 0; y < down.count; ++y)
+            tvkCopyPixels(source, across.from, down.from + y, &result, across.to, down.to + y, across.count);
+        return result.handOver(source, target);
+    });
 }

@@ -60,7 +60,7 @@ short tvkFlipHorizontal(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4])
 {
     if (from->Type == tvkTypeBit)
         return flipBits(from, to, rect);
-    return tvkChange(from, to, rect, [](TVK_BITMAP& picture, const Area& area) {
+    return tvkChange(from, to, rect, Pixels::AsStored, [](TVK_BITMAP& picture, const Area& area) {
         const int size = picture.BytePerPixel;
         for (int y = area.y; y < area.y + area.height; ++y) {
             uint8_t* const row = tvkRow(&picture, y) + ptrdiff_t(area.x) * size;
@@ -71,7 +71,7 @@ short tvkFlipHorizontal(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4])
 
 short tvkFlipVertical(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4])
 {
-    return tvkChange(from, to, rect, [](TVK_BITMAP& picture, const Area& area) {
+    return tvkChange(from, to, rect, Pixels::AsStored, [](TVK_BITMAP& picture, const Area& area) {
         const ptrdiff_t start = ptrdiff_t(area.x) * picture.BytePerPixel;
         const ptrdiff_t length = ptrdiff_t(area.width) * picture.BytePerPixel;
         for (int y = area.y, opposite = y + area.height - 1; y < opposite; ++y, --opposite) {

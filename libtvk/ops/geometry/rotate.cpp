@@ -29,27 +29,23 @@ void turnColumns(const TVK_BITMAP& from, const TVK_BITMAP& to, bool right, int f
 
 short quarterTurn(TVK_BITMAP* from, TVK_BITMAP* to, bool right, tvkProgress progress, void* data)
 {
-    TVK_BITMAP result;
+    OwnedBitmap result;
     if (!tvkAllockLike(&result, from, from->Height, from->Width))
         return tvkNoMemory;
     std::swap(result.Xdpi, result.Ydpi);
     if (from->Type == tvkTypeBit) {
         transposeBits(rowsOf(*from, !right), rowsOf(result, right), from->Width, from->Height);
-        tvkHandOver(from, to, result);
-        return tvkOk;
+        return result.handOver(from, to);
     }
     const int block = 256;
     for (int start = 0; start < result.Height; start += block) {
         const int end = std::min(start + block, result.Height);
         turnColumns(*from, result, right, start, end);
         for (int y = start; y < end && progress; ++y)
-            if (progress(y, result.Height, data)) {
-                tvkFree(&result);
+            if (progress(y, result.Height, data))
                 return tvkStopped;
-            }
     }
-    tvkHandOver(from, to, result);
-    return tvkOk;
+    return result.handOver(from, to);
 }
 
 short halfTurn(TVK_BITMAP* from, TVK_BITMAP* to)
@@ -58,7 +54,7 @@ short halfTurn(TVK_BITMAP* from, TVK_BITMAP* to)
         const short stop = tvkFlipHorizontal(from, to, nullptr);
         return stop ? stop : tvkFlipVertical(to ? to : from, nullptr, nullptr);
     }
-    return tvkChange(from, to, nullptr, [](TVK_BITMAP& picture, const Area& area) {
+    return tvkChange(from, to, nullptr, Pixels::AsStored, [](TVK_BITMAP& picture, const Area& area) {
         for (int y = 0, opposite = area.height - 1; y <= opposite; ++y, --opposite)
             swapReversed(tvkRow(&picture, y), tvkRow(&picture, opposite), picture.BytePerPixel, area.width,
                          y < opposite ? area.width : area.width / 2);

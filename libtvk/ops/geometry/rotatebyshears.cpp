@@ -267,12 +267,13 @@ void Turn::drawStrip(TVK_BITMAP& result, int left, int width)
 short tvkRotateByShears(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char* background, double angle)
 {
     const Shears shears(from->Width, from->Height, angle);
-    TVK_BITMAP result;
+    OwnedBitmap result;
     if (!tvkAllockLike(&result, from, shears.newWidth, shears.newHeight))
         return tvkNoMemory;
-    return tvkFinish(from, to, result, [&] {
+    const short stop = tvkTry([&] {
         Turn turn(*from, shears, background);
         for (int left = 0; left < result.Width; left += stripWidth)
             turn.drawStrip(result, left, std::min(stripWidth, result.Width - left));
     });
+    return stop ? stop : result.handOver(from, to);
 }

@@ -34,28 +34,23 @@ short tvkRotate2(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char* backgrou
 {
     if (!std::isfinite(angle))
         return tvkUnsuitable;
-    if (from->BitsPerComponent > 8)
-        return tvkInBytes(from, to,
-                          [&](TVK_BITMAP* bytes) { return tvkRotate2(bytes, nullptr, background, angle); });
-    angle = std::remainder(angle, 360);
-    const int quarters = int(std::round(angle / 90)) * 90;
-    const double rest = angle - quarters;
-    if (std::abs(rest) < 0.0001)
-        return tvkRotate(from, to, quarters, nullptr, nullptr, nullptr);
-    const short code = neededConversion(*from);
-    if (quarters == 0 && code == 0)
-        return turnSlightly(from, to, background, rest);
+    return tvkInBytes(from, to, [&](TVK_BITMAP* source, TVK_BITMAP* target) -> short {
+        angle = std::remainder(angle, 360);
+        const int quarters = int(std::round(angle / 90)) * 90;
+        const double rest = angle - quarters;
+        if (std::abs(rest) < 0.0001)
+            return tvkRotate(source, target, quarters, nullptr, nullptr, nullptr);
+        const short code = neededConversion(*source);
+        if (quarters == 0 && code == 0)
+            return turnSlightly(source, target, background, rest);
 
-    TVK_BITMAP work = {};
-    short result = quarters ? tvkRotate(from, &work, quarters, nullptr, nullptr, nullptr)
-                            : tvkConvert(from, &work, code, tvkDitherNone);
-    if (result == tvkOk && quarters && code)
-        result = tvkConvert(&work, nullptr, code, tvkDitherNone);
-    if (result == tvkOk)
-        result = turnSlightly(&work, nullptr, background, rest);
-    if (result == tvkOk)
-        tvkHandOver(from, to, work);
-    else
-        tvkFree(&work);
-    return result;
+        OwnedBitmap work;
+        short result = quarters ? tvkRotate(source, &work, quarters, nullptr, nullptr, nullptr)
+                                : tvkConvert(source, &work, code, tvkDitherNone);
+        if (result == tvkOk && quarters && code)
+            result = tvkConvert(&work, nullptr, code, tvkDitherNone);
+        if (result == tvkOk)
+            result = turnSlightly(&work, nullptr, background, rest);
+        return result ? result : work.handOver(source, target);
+    });
 }

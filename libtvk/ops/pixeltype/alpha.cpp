@@ -55,19 +55,19 @@ short tvkMergeWithAlpha(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char ba
 {
     if (!(from->Type & tvkAlphaTypes))
         return tvkUnsuitable;
-    if (from->BitsPerComponent > 8)
-        return tvkInBytes(from, to,
-                          [&](TVK_BITMAP* bytes) { return tvkMergeWithAlpha(bytes, nullptr, background); });
-    return tvkBuild(from, to, typeWithoutAlpha(*from), from->Width, from->Height, [&](TVK_BITMAP& result) {
-        const uint32_t ground = pixelOf(*from, background, 255);
-        int red, green, blue, alpha;
-        GetComponentIndex(from, &red, &green, &blue, &alpha);
-        std::vector<uint8_t> merged(size_t(from->Width) * 4);
-        const PixelMover mover(from->Type, result.Type);
-        for (int y = 0; y < from->Height; ++y) {
-            layOver(tvkRow(from, y), alpha, ground, merged.data(), from->Width);
-            mover.move(merged.data(), tvkRow(&result, y), from->Width);
-        }
+    return tvkInBytes(from, to, [&](TVK_BITMAP* source, TVK_BITMAP* target) -> short {
+        return tvkBuild(source, target, typeWithoutAlpha(*source), source->Width, source->Height,
+                        [&](TVK_BITMAP& result) {
+                            const uint32_t ground = pixelOf(*source, background, 255);
+                            int red, green, blue, alpha;
+                            GetComponentIndex(source, &red, &green, &blue, &alpha);
+                            std::vector<uint8_t> merged(size_t(source->Width) * 4);
+                            const PixelMover mover(source->Type, result.Type);
+                            for (int y = 0; y < source->Height; ++y) {
+                                layOver(tvkRow(source, y), alpha, ground, merged.data(), source->Width);
+                                mover.move(merged.data(), tvkRow(&result, y), source->Width);
+                            }
+                        });
     });
 }
 
@@ -75,12 +75,13 @@ short tvkRemoveAlpha(TVK_BITMAP* from, TVK_BITMAP* to)
 {
     if (!(from->Type & tvkAlphaTypes))
         return tvkUnsuitable;
-    if (from->BitsPerComponent > 8)
-        return tvkInBytes(from, to, [](TVK_BITMAP* bytes) { return tvkRemoveAlpha(bytes, nullptr); });
-    return tvkBuild(from, to, typeWithoutAlpha(*from), from->Width, from->Height, [&](TVK_BITMAP& result) {
-        const PixelMover mover(from->Type, result.Type);
-        for (int y = 0; y < from->Height; ++y)
-            mover.move(tvkRow(from, y), tvkRow(&result, y), from->Width);
+    return tvkInBytes(from, to, [&](TVK_BITMAP* source, TVK_BITMAP* target) -> short {
+        return tvkBuild(source, target, typeWithoutAlpha(*source), source->Width, source->Height,
+                        [&](TVK_BITMAP& result) {
+                            const PixelMover mover(source->Type, result.Type);
+                            for (int y = 0; y < source->Height; ++y)
+                                mover.move(tvkRow(source, y), tvkRow(&result, y), source->Width);
+                        });
     });
 }
 
@@ -88,16 +89,15 @@ short tvkSetAlpha(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char transpar
 {
     if (!(from->Type & tvkRgbTypes))
         return tvkUnsuitable;
-    if (from->BitsPerComponent > 8)
-        return tvkInBytes(from, to,
-                          [&](TVK_BITMAP* bytes) { return tvkSetAlpha(bytes, nullptr, transparent); });
-    const int type = from->Type & (tvkTypeBgr | tvkTypeBgra) ? tvkTypeBgra : tvkTypeRgba;
-    return tvkBuild(from, to, type, from->Width, from->Height, [&](TVK_BITMAP& result) {
-        const uint32_t hidden = pixelOf(result, transparent, 0);
-        const PixelMover mover(from->Type, type);
-        for (int y = 0; y < from->Height; ++y) {
-            mover.move(tvkRow(from, y), tvkRow(&result, y), from->Width);
-            hideColour(hidden, tvkRow(&result, y), from->Width);
-        }
+    return tvkInBytes(from, to, [&](TVK_BITMAP* source, TVK_BITMAP* target) -> short {
+        const int type = source->Type & (tvkTypeBgr | tvkTypeBgra) ? tvkTypeBgra : tvkTypeRgba;
+        return tvkBuild(source, target, type, source->Width, source->Height, [&](TVK_BITMAP& result) {
+            const uint32_t hidden = pixelOf(result, transparent, 0);
+            const PixelMover mover(source->Type, type);
+            for (int y = 0; y < source->Height; ++y) {
+                mover.move(tvkRow(source, y), tvkRow(&result, y), source->Width);
+                hideColour(hidden, tvkRow(&result, y), source->Width);
+            }
+        });
     });
 }

@@ -2,7 +2,7 @@
 #include "libtvk/ops/pixeltype/convert.h"
 
 #include "libtvk/api/pixeltype.h"
-#include "libtvk/ops/frame/pixels.h"
+#include "libtvk/ops/frame/rows.h"
 
 namespace {
 
@@ -34,15 +34,21 @@ bool holdsRgb(int type)
 
 short tvkConvert(TVK_BITMAP* from, TVK_BITMAP* to, short code, short option)
 {
-    if (from->BitsPerComponent > 8)
-        return tvkInBytes(from, to,
-                          [&](TVK_BITMAP* bytes) { return tvkConvert(bytes, nullptr, code, option); });
-    const int oldType = from->Type;
-    if (const short stop = convert(from, to, code, option))
-        return stop;
-    // A profile describes the numbers of its own colour model only.
-    TVK_BITMAP* const result = to ? to : from;
-    if (holdsRgb(oldType) != holdsRgb(result->Type))
-        tvkRemoveMetadata(&result->Metadata, tvkMetaIcc);
-    return tvkOk;
+    return tvkInBytes(from, to, [&](TVK_BITMAP* source, TVK_BITMAP* target) -> short {
+        const int oldType = source->Type;
+        if (const short stop = convert(source, target, code, option))
+            return stop;
+        // A profile describes the numbers of its own colour model only.
+        TVK_BITMAP* const result = target ? target : source;
+        if (holdsRgb(oldType) != holdsRgb(result->Type))
+            tvkRemoveMetadata(&result->Metadata, tvkMetaIcc);
+        return tvkOk;
+    });
+}
+
+short tvkMakeTrueColour(TVK_BITMAP* bitmap)
+{
+    if (bitmap->Type & tvkRgbTypes)
+        return bitmap->BitsPerComponent > 8 ? tvkCutToBytes(bitmap, nullptr) : short(tvkOk);
+    return tvkConvert(bitmap, nullptr, tvkIsTransparent(*bitmap) ? tvkToRgba : tvkToRgb, tvkDitherNone);
 }

@@ -136,16 +136,14 @@ bool isBright(const TVK_BITMAP& picture, int index)
 // Colours are diffused between the two that suit the picture best, which keeps its contrast.
 short diffuseColours(TVK_BITMAP* from, TVK_BITMAP* to)
 {
-    TVK_BITMAP two;
+    OwnedBitmap two;
     if (const short stop = tvkToColorsAdaptive(from, &two, 2, 1))
         return stop;
     // Both can be dark, or both bright, in a faded picture. It would end as an empty page.
     const bool useful = isBright(two, 0) != isBright(two, 1);
-    const short result = tvkBuild(from, to, tvkTypeBit, from->Width, from->Height, [&](TVK_BITMAP& bits) {
+    return tvkBuild(from, to, tvkTypeBit, from->Width, from->Height, [&](TVK_BITMAP& bits) {
         useful ? applyPattern(two, plain(), bits) : diffuse(*from, bits);
     });
-    tvkFree(&two);
-    return result;
 }
 
 }  // namespace

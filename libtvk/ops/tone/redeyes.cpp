@@ -31,9 +31,7 @@ short tvkRedEyes(TVK_BITMAP* bitmap, const int rect[4])
 {
     if (!(bitmap->Type & tvkRgbTypes))
         return tvkUnsuitable;
-    if (bitmap->BitsPerComponent > 8)
-        return tvkInBytes(bitmap, nullptr, [&](TVK_BITMAP* bytes) { return tvkRedEyes(bytes, rect); });
-    return tvkChange(bitmap, nullptr, rect, [](TVK_BITMAP& picture, const Area& area) {
+    return tvkChange(bitmap, nullptr, rect, Pixels::Rgb, [](TVK_BITMAP& picture, const Area& area) {
         const int halfWidth = area.width / 2, halfHeight = area.height / 2;
         // Whole numbers; 0 when the area is too narrow for an ellipse.
         const double acrossSquared = double(int64_t(halfWidth) * area.width / 2);

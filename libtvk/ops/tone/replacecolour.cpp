@@ -50,14 +50,8 @@ void replaceNear(Colour* row, int pixels, const Colour& from, const Colour& to, 
     }
 }
 
-}  // namespace
-
-short tvkReplaceColorEx(TVK_BITMAP* bitmap, const unsigned char from[3], const unsigned char to[3],
-                        int tolerance)
+short replace(TVK_BITMAP* bitmap, const unsigned char from[3], const unsigned char to[3], int tolerance)
 {
-    if (bitmap->BitsPerComponent > 8)
-        return tvkInBytes(bitmap, nullptr,
-                          [&](TVK_BITMAP* bytes) { return tvkReplaceColorEx(bytes, from, to, tolerance); });
     if (bitmap->Type == tvkTypeGrey)
         if (const short stop = giveColorMap(bitmap))
             return stop;
@@ -79,6 +73,15 @@ short tvkReplaceColorEx(TVK_BITMAP* bitmap, const unsigned char from[3], const u
             writer.move(bytes, tvkRow(bitmap, y), bitmap->Width);
         }
     });
+}
+
+}  // namespace
+
+short tvkReplaceColorEx(TVK_BITMAP* bitmap, const unsigned char from[3], const unsigned char to[3],
+                        int tolerance)
+{
+    return tvkInBytes(bitmap, nullptr,
+                      [&](TVK_BITMAP* bytes, TVK_BITMAP*) { return replace(bytes, from, to, tolerance); });
 }
 
 short tvkReplaceColor(TVK_BITMAP* bitmap, const unsigned char from[3], const unsigned char to[3])

@@ -1,0 +1,28 @@
+// A change of tones is a look-up table, applied by tvkApplyLut or tvkApplyLutMore:
+//
+//     return tvkApplyLut(from, to, rect, tvkLutOf([&](int level) { return level + amount; }).data());
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+
+#include "libtvk/api/tone.h"
+
+typedef std::array<uint8_t, 256> Lut;
+
+// What the function makes of each level, limited to a byte; fractions are cut off.
+template <class Function>
+Lut tvkLutOf(const Function& function)
+{
+    Lut lut;
+    for (int level = 0; level < 256; ++level) {
+        const auto value = function(level);
+        lut[size_t(level)] = value >= 255 ? 255 : value > 0 ? uint8_t(value) : 0;
+    }
+    return lut;
+}
+
+// As tvkApplyLutMore.
+short tvkApplyLuts(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], const Lut& red, const Lut& green,
+                   const Lut& blue);
