@@ -5,11 +5,10 @@
 //     -f FORMAT[:NAME=VALUE,...]  the output format with its options, named as in scripts
 //     -a ACTION[:NAME=VALUE,...]  an action with its parameters, named as in scripts; may come again
 //
-// To half their size, with all the values that the action reads:
-//     bench-convert -t 8 -f jpeg:quality=90 -a Resize:$VALUES IN OUT
-//     VALUES=mode=0,unit=1,width=50,height=50,resample=7,ratio=1,orientation=0,enlarge=0,gamma_correct=0
+// Values that are not given are those of the action's new panel. To half their size:
+//     bench-convert -t 8 -f jpeg:quality=90 -a Resize:unit=1,width=50,height=50 IN OUT
+#include <QApplication>
 #include <QCommandLineParser>
-#include <QCoreApplication>
 #include <QDir>
 #include <cstdio>
 
@@ -60,7 +59,7 @@ ConvertJob makeJob(const QCommandLineParser& line, const ActionRegistry& actions
         const ProcessBase* const found = findAction(actions, action.name);
         if (!found)
             fail("no action " + action.name);
-        job.actions.append({found, action.params});
+        job.actions.append({found, found->withDefaults(action.params)});
     }
     return job;
 }
@@ -77,6 +76,9 @@ int run(const ConvertJob& job, int threads)
     };
     QObject::connect(&thread, &ConvertThread::loaded, &loop, count);
     QObject::connect(&thread, &ConvertThread::saved, &loop, count);
+    QObject::connect(&thread, &ConvertThread::info, &loop, [](int, const QString& path, const QString& text) {
+        fprintf(stderr, "%s: %s\n", qUtf8Printable(path), qUtf8Printable(text));
+    });
     QObject::connect(&thread, &ConvertThread::finished, &loop, &QEventLoop::quit);
     QObject::connect(&thread, &ConvertThread::concurrentFinished, &loop, &QEventLoop::quit);
     if (threads > 0 && thread.concurrentInitialize().result())
@@ -91,7 +93,8 @@ int run(const ConvertJob& job, int threads)
 
 int main(int count, char** arguments)
 {
-    QCoreApplication application(count, arguments);
+    qputenv("QT_QPA_PLATFORM", "offscreen");  // panels and fonts need a platform, but no screen
+    QApplication application(count, arguments);
     QCommandLineParser line;
     line.addOptions({{"t", "Threads", "threads"}, {"f", "Format", "format"}, {"a", "Action", "action"}});
     line.process(application);

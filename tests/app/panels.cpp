@@ -1,4 +1,4 @@
-// The settings panels of all actions, and the list that they stand in.
+// The list of actions, and the widgets of their panels.
 #include <QAbstractButton>
 #include <QAccessible>
 #include <QCheckBox>
@@ -13,7 +13,7 @@
 #include "app/convert/actions/dlgconvertpanel.h"
 #include "app/convert/actions/registry.h"
 #include "app/core/icons.h"
-#include "app/panels/actions/panels.h"
+#include "app/panels/actions/valuepanels.h"
 #include "app/panels/convertactionpanel.h"
 #include "app/panels/widgets/mycolorbutton.h"
 #include "app/panels/widgets/myfoldercomboedit.h"
@@ -45,12 +45,12 @@ ParamList parse(const QString& text)
     return params;
 }
 
-// With the type of each value behind it, or as scripts hold it.
-QString text(const ParamList& params, bool withTypes = false)
+// As scripts hold it.
+QString text(const ParamList& params)
 {
     QStringList texts;
     for (const auto& [name, value] : params)
-        texts += name + '=' + value.toString() + (withTypes ? QString(":") + value.typeName() : QString());
+        texts += name + '=' + value.toString();
     return texts.join(' ');
 }
 
@@ -58,105 +58,6 @@ template <typename Widget>
 Widget* child(const QWidget* panel, const char* name)
 {
     return panel->findChild<Widget*>(name);
-}
-
-// Gives every widget another value, a different one for each turn.
-void turnPanel(const QWidget* panel, int turn)
-{
-    turnAll(panel, turn);
-    for (MyColorButton* const button : panel->findChildren<MyColorButton*>())
-        button->setCurrentColor(QColor(10 * turn, 20, 30));
-}
-
-class EachAction : public testing::TestWithParam<size_t> {
-protected:
-    void SetUp() override { initIcons(); }
-
-    std::unique_ptr<QWidget> createPanel() const
-    {
-        std::unique_ptr<QWidget> panel(action().createPanel());
-        action().setupPanel(panel.get());
-        return panel;
-    }
-    const ProcessBase& action() const { return *actions()[GetParam()]; }
-};
-
-INSTANTIATE_TEST_SUITE_P(, EachAction, testing::Range(size_t(0), createActions().size()));
-
-TEST_P(EachAction, KeepsItsValuesAlsoAsText)
-{
-    const auto panel = createPanel();
-    for (int turn = 0; turn < 12; ++turn) {
-        turnPanel(panel.get(), turn);
-        const ParamList params = action().getParams(panel.get());
-        const auto fromValues = createPanel(), fromText = createPanel();
-        action().setParams(fromValues.get(), params);
-        action().setParams(fromText.get(), parse(text(params)));
-        EXPECT_EQ(text(action().getParams(fromValues.get()), true), text(params, true));
-        EXPECT_EQ(text(action().getParams(fromText.get()), true), text(params, true));
-    }
-}
-
-TEST_P(EachAction, NamesAllItsControls)
-{
-    const auto panel = createPanel();
-    panel->show();
-    EXPECT_EQ(namelessControls(panel.get()).join(' '), "");
-    for (QComboBox* const combo : panel->findChildren<QComboBox*>())
-        EXPECT_NE(labelOf(combo), "") << combo->objectName().toStdString();
-}
-
-struct Filling {
-    const char *action, *given, *shown;
-};
-
-void PrintTo(const Filling& row, std::ostream* out)
-{
-    *out << row.action << ' ' << row.given;
-}
-
-const Filling fillings[] = {
-    {"Resize", "",
-     "mode=0 width=0 height=0 unit=0 ratio=false orientation=false enlarge=0 resample=0 gamma_correct=false"},
-    {"Resize",
-     "mode=x width=x height=-5 unit=9 ratio=0 orientation=False enlarge=7 resample=99 gamma_correct=yes",
-     "mode=0 width=0 height=0 unit=0 ratio=false orientation=false enlarge=0 resample=0 gamma_correct=true"},
-    {"Resize", "mode=4 width=50.5 height=900 unit=1 resample=10",
-     "mode=4 width=50.5 height=800 unit=1 ratio=false orientation=false enlarge=0 resample=10 "
-     "gamma_correct=false"},
-    {"Resize", "mode=3 width=5 height=5 sizeM=2.5 ratio=true",
-     "mode=3 width=5 height=0 sizeM=2.5 unit=0 ratio=true orientation=false enlarge=0 resample=0 "
-     "gamma_correct=false"},
-    {"Resize", "mode=1 width=12.5 unit=3",
-     "mode=1 width=12.5 height=0 unit=3 ratio=false orientation=false enlarge=0 resample=0 "
-     "gamma_correct=false"},
-    {"Crop", "", "method=0 value_1=0 value_2=0 value_3=0 value_4=0"},
-    {"Crop", "method=0 value_4=120000", "method=0 value_1=0 value_2=0 value_3=0 value_4=99999"},
-    {"Crop", "method=7 value_1=10 value_2=20 value_3=30 value_4=12000",
-     "method=1 value_1=10 value_2=20 value_3=30 value_4=9999"},
-    {"Rotate", "byexif=1 angle=270 color=#80ff0000 orient=2",
-     "byexif=true angle=180 smooth=false crop=false color=#80ff0000 orient=2"},
-    {"Rotate", "color=nocolour orient=-1",
-     "byexif=false angle=0 smooth=false crop=false color=#ffffff orient=0"},
-    {"Set DPI", "x=12000 y=-5 keep=true", "x=9999 y=0 keep=true"},
-    {"Mirror", "", "method=0"},
-    {"Mirror", "method=-1", "method=1"},
-    {"Canvas resize", "width=-40 height=20 relative=true color=#80102030 alpha=128 position=4",
-     "mode=0 width=-40 height=20 width2=0 height2=0 width3=0 height3=0 unit=0 relative=true ratio=false "
-     "orientation=false color=#102030 colorFlag=false colorAt=0 alpha=128 position=4"},
-};
-
-class Fillings : public testing::TestWithParam<Filling> {};
-
-INSTANTIATE_TEST_SUITE_P(, Fillings, testing::ValuesIn(fillings));
-
-TEST_P(Fillings, ShowWhatScriptsGive)
-{
-    initIcons();
-    const ProcessBase* const action = find(GetParam().action);
-    const std::unique_ptr<QWidget> panel(action->createPanel());
-    action->setParams(panel.get(), parse(GetParam().given));
-    EXPECT_EQ(text(action->getParams(panel.get())), GetParam().shown);
 }
 
 // The list in a window, worked with mouse and keyboard.

@@ -30,6 +30,16 @@ void ProcessBase::setParams(QWidget* panel, const ParamList& params) const
         settings->setParams(params);
 }
 
+ParamList ProcessBase::withDefaults(const ParamList& given) const
+{
+    const std::unique_ptr<QWidget> panel(createPanel());
+    setupPanel(panel.get());
+    ParamList params = getParams(panel.get());
+    for (const auto& [name, value] : given)
+        params[name.constData()] = value;
+    return params;
+}
+
 bool ProcessBase::processRect(const QString& source, TVK_BITMAP* bitmap, const QRect& rect,
                               const ParamList& params, const ProcessContext& context) const
 {

@@ -9,18 +9,13 @@
 #include <QString>
 #include <memory>
 
+#include "app/convert/actions/processcontext.h"
 #include "app/core/paramlist.h"
 #include "libtvk/api/bitmap.h"
 #include "libtvk/api/fileinfo.h"
 
 class QRect;
 class QWidget;
-
-// What an action is told about the run.
-struct ProcessContext {
-    int index;           // of the output, from 1; 0 in the preview
-    QString outputName;  // without its folder
-};
 
 class ProcessBase {
 public:
@@ -45,8 +40,11 @@ public:
     virtual void setupPanel(QWidget*) const {}  // once, before the panel is filled
     virtual ParamList getParams(const QWidget* panel) const;
     virtual void setParams(QWidget* panel, const ParamList& params) const;
+    // The values of a new panel, and in their place those that are given. For the interface's thread.
+    ParamList withDefaults(const ParamList& given) const;
 
-    // Changes the picture in place. False when that failed; the run then goes on with the picture as it is.
+    // Changes the picture in place. True means that it is as asked, also when nothing was to do. After false
+    // the run goes on with the picture as it is, and keeps its source.
     virtual bool process(const QString& source, TVK_BITMAP* bitmap, const ParamList& params,
                          const ProcessContext& context) const = 0;
     // The same inside a rectangle, for actions that know the parameter "process_rect".
@@ -56,6 +54,7 @@ public:
     virtual bool changesSize() const { return false; }
     // Makes the information about a file that of its output, for output names.
     virtual void updateFileInfo(TVK_FILEINFO&, const ParamList&) const {}
+    // Words for a POSIX shell: texts and paths go through shellWord. Empty when the action has none.
     virtual QByteArray commandLine(const ParamList&) const { return {}; }
 
 private:

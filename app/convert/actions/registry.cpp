@@ -3,18 +3,54 @@
 #include <QCoreApplication>
 #include <algorithm>
 
-std::unique_ptr<ProcessBase> createCanvasResize();
-std::unique_ptr<ProcessBase> createCrop();
-std::unique_ptr<ProcessBase> createDpi();
-std::unique_ptr<ProcessBase> createMirror();
-std::unique_ptr<ProcessBase> createResize();
-std::unique_ptr<ProcessBase> createRotate();
+// An action's file ends with the function that creates it. A misspelt name is an error of the linker.
+#define ACTION(create)                            \
+    extern std::unique_ptr<ProcessBase> create(); \
+    actions.push_back(create())
+#define ROWS(add)              \
+    void add(ActionRegistry&); \
+    add(actions)
+
+// The order does not matter: the registry is sorted.
+static void addImageActions(ActionRegistry& actions)
+{
+    // Size and position
+    ACTION(createCanvasResize);
+    ACTION(createCrop);
+    ACTION(createMirror);
+    ACTION(createResize);
+    ACTION(createRotate);
+
+    // Colours and transparency
+
+    // Overlays
+
+    // Metadata
+    ACTION(createDpi);
+}
+
+static void addMapActions(ActionRegistry& actions)
+{
+    ROWS(addMapRows);
+}
+
+static void addFilterActions(ActionRegistry& actions)
+{
+    ROWS(addFilterRows);
+}
+
+static void addMiscActions(ActionRegistry& actions)
+{
+    ROWS(addMiscRows);
+
+    // Frames
+
+    // Distortions and textures
+
+    // Looks
+}
 
 namespace {
-
-std::unique_ptr<ProcessBase> (*const creators[])() = {
-    createCanvasResize, createCrop, createDpi, createMirror, createResize, createRotate,
-};
 
 QString sortKey(const std::unique_ptr<ProcessBase>& action)
 {
@@ -26,8 +62,8 @@ QString sortKey(const std::unique_ptr<ProcessBase>& action)
 ActionRegistry createActions()
 {
     ActionRegistry actions;
-    for (const auto create : creators)
-        actions.push_back(create());
+    for (const auto add : {addImageActions, addMapActions, addFilterActions, addMiscActions})
+        add(actions);
     std::stable_sort(actions.begin(), actions.end(),
                      [](const auto& a, const auto& b) { return sortKey(a) < sortKey(b); });
     return actions;

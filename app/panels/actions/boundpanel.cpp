@@ -44,6 +44,16 @@ void BoundPanel::bind(const char* key, QWidget* widget)
     report({widget});
 }
 
+void BoundPanel::bindOptional(const char* key, QWidget* widget)
+{
+    bind(key, widget);
+    Write& write = m_bindings.back().write;
+    write = [key, always = write](const ParamList& params) {
+        if (params.find(key))
+            always(params);
+    };
+}
+
 void BoundPanel::bind(const char* key, const std::vector<QAbstractButton*>& buttons)
 {
     const int last = int(buttons.size()) - 1;
@@ -103,7 +113,8 @@ void BoundPanel::pair(QSlider* slider, QSpinBox* box, QToolButton* reset, int ne
 {
     connect(slider, &QSlider::valueChanged, box, &QSpinBox::setValue);
     connect(box, QOverload<int>::of(&QSpinBox::valueChanged), slider, &QSlider::setValue);
-    connect(reset, &QToolButton::clicked, box, [=] { box->setValue(neutral); });
+    if (reset)
+        connect(reset, &QToolButton::clicked, box, [=] { box->setValue(neutral); });
     name(slider, box, reset);
 }
 
@@ -116,7 +127,8 @@ void BoundPanel::pair(QSlider* slider, QDoubleSpinBox* box, QToolButton* reset, 
     });
     connect(box, QOverload<double>::of(&QDoubleSpinBox::valueChanged), slider,
             [=](double value) { slider->setValue(int(value * stepsPerUnit)); });
-    connect(reset, &QToolButton::clicked, box, [=] { box->setValue(neutral); });
+    if (reset)
+        connect(reset, &QToolButton::clicked, box, [=] { box->setValue(neutral); });
     name(slider, box, reset);
 }
 
@@ -157,9 +169,11 @@ bool BoundPanel::eventFilter(QObject* watched, QEvent* event)
 
 void BoundPanel::name(QSlider* slider, const QAbstractSpinBox* box, QToolButton* reset)
 {
-    reset->setIcon(QIcon(":/pexolt/Resources/cmd_reset.svg"));
-    reset->setToolTip(QCoreApplication::translate("Convert", "Reset"));
-    reset->setAccessibleName(reset->toolTip());
+    if (reset) {
+        reset->setIcon(QIcon(":/pexolt/Resources/cmd_reset.svg"));
+        reset->setToolTip(QCoreApplication::translate("Convert", "Reset"));
+        reset->setAccessibleName(reset->toolTip());
+    }
     for (const QLabel* const label : findChildren<QLabel*>()) {
         if (label->buddy() == box)
             slider->setAccessibleName(label->text().remove('&'));

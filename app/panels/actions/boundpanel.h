@@ -34,6 +34,8 @@ protected:
 
     // The widget's main value: a number, a tick, a text, a colour, the number of a combo box's entry.
     void bind(const char* key, QWidget* widget);
+    // The same for a key that scripts may lack: the widget then stays as it is.
+    void bindOptional(const char* key, QWidget* widget);
     // The number of the ticked button. Numbers without a button mean the last one.
     void bind(const char* key, const std::vector<QAbstractButton*>& buttons);
     void bind(const char* key, QAbstractButton* yes, QAbstractButton* no);
@@ -45,7 +47,8 @@ protected:
     // The entry of that number, or the first: a combo box without a choice would look broken.
     static void select(QComboBox* combo, const QVariant& number);
 
-    // A slider and a box that show one value, and a button that makes it neutral. The box is what is bound.
+    // A slider and a box that show one value, and perhaps a button that makes it neutral. The box is what is
+    // bound.
     void pair(QSlider* slider, QSpinBox* box, QToolButton* reset, int neutral = 0);
     void pair(QSlider* slider, QDoubleSpinBox* box, QToolButton* reset, double neutral = 0);
 

@@ -1,6 +1,6 @@
-// Panels for actions that take nothing but one to three numbers.
+#include "app/panels/actions/valuepanels.h"
+
 #include "app/panels/actions/boundpanel.h"
-#include "app/panels/actions/panels.h"
 #include "ui_dblvalue.h"
 #include "ui_dblvalues.h"
 #include "ui_intvalue.h"

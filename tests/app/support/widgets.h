@@ -45,7 +45,7 @@ inline void turnAll(const QWidget* panel, int turn)
     for (QRadioButton* const button : panel->findChildren<QRadioButton*>())
         button->setChecked(turn % 2 || !button->isChecked());
     for (QComboBox* const combo : panel->findChildren<QComboBox*>())
-        combo->setCurrentIndex(turn % combo->count());
+        combo->setCurrentIndex(turn % std::max(combo->count(), 1));
     for (QCheckBox* const check : panel->findChildren<QCheckBox*>())
         check->toggle();
     for (QSpinBox* const box : panel->findChildren<QSpinBox*>())

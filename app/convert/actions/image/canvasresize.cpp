@@ -4,8 +4,10 @@
 #include "app/convert/actions/image/cornercolour.h"
 #include "app/convert/actions/image/lengths.h"
 #include "app/convert/actions/processbase.h"
-#include "app/panels/actions/panels.h"
+#include "app/convert/actions/shellword.h"
 #include "libtvk/api/geometry.h"
+
+QWidget* createCanvasPanel();
 
 namespace {
 
@@ -92,19 +94,18 @@ public:
         info.Height = size.height;
     }
 
-    // Squares and lengths have no form on the command line. Percent signs are doubled: the text goes into a
-    // batch file.
+    // Squares and lengths have no form on the command line.
     QByteArray commandLine(const ParamList& params) const override
     {
         const int unit = params["unit"].toInt();
         if (params["mode"].toInt() != givenSize || (unit != unitPixels && unit != unitPercent))
             return {};
         const auto [width, height] = givenValues(params, unit);
-        const QByteArray start = params["relative"].toBool() ? " #" : " ";
-        const QByteArray end = unit == unitPercent ? "%%" : "";
+        const QString word = QString(params["relative"].toBool() ? "#%1%2" : "%1%2");
+        const QString end = unit == unitPercent ? "%" : "";
         const unsigned position = params["position"].toUInt();
-        QByteArray text = "-canvas" + start + QByteArray::number(width) + end + start +
-                          QByteArray::number(height) + end + ' ' +
+        QByteArray text = "-canvas " + shellWord(word.arg(width).arg(end)) + ' ' +
+                          shellWord(word.arg(height).arg(end)) + ' ' +
                           positionNames[position < std::size(positionNames) ? position : 0] + " -bgcolor";
         const auto colour = params.color("color");
         for (int i = 0; i < 3; ++i)

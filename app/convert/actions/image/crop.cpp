@@ -1,7 +1,8 @@
 // Keeps a rectangle of each picture.
 #include "app/convert/actions/processbase.h"
-#include "app/panels/actions/panels.h"
 #include "libtvk/api/geometry.h"
+
+QWidget* createCropPanel();
 
 namespace {
 

@@ -1,8 +1,9 @@
 // Gives pictures a resolution.
 #include "app/convert/actions/processbase.h"
-#include "app/panels/actions/panels.h"
 #include "libtvk/api/geometry.h"
 #include "libtvk/core/exif/exif.h"
+
+QWidget* createDpiPanel();
 
 namespace {
 

@@ -1,7 +1,8 @@
 // Mirrors pictures.
 #include "app/convert/actions/processbase.h"
-#include "app/panels/actions/panels.h"
 #include "libtvk/api/geometry.h"
+
+QWidget* createMirrorPanel();
 
 namespace {
 

@@ -5,9 +5,10 @@
 
 #include "app/convert/actions/image/lengths.h"
 #include "app/convert/actions/processbase.h"
-#include "app/panels/actions/panels.h"
 #include "libtvk/api/geometry.h"
 #include "libtvk/api/tone.h"
+
+QWidget* createResizePanel();
 
 namespace {
 
@@ -173,13 +174,12 @@ public:
     }
 
 private:
-    // Percent signs are doubled: the text goes into a batch file.
     static QByteArray sizeText(const ParamList& params)
     {
         const int unit = params["unit"].toInt(), mode = params["mode"].toInt();
         if (unit != unitPixels && unit != unitPercent)
             return {};
-        const QByteArray end = unit == unitPercent ? "%% " : " ";
+        const QByteArray end = unit == unitPercent ? "% " : " ";
         const QByteArray width = QByteArray::number(params["width"].toInt()) + end;
         if (mode == longestSide || mode == shortestSide)
             return (mode == longestSide ? "-resize longest " : "-resize shortest ") + width;

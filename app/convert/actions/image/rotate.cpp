@@ -2,9 +2,10 @@
 #include <cmath>
 
 #include "app/convert/actions/processbase.h"
-#include "app/panels/actions/panels.h"
 #include "libtvk/api/geometry.h"
 #include "libtvk/core/exif/exif.h"
+
+QWidget* createRotatePanel();
 
 namespace {
 

@@ -1,6 +1,5 @@
 #include "app/panels/actions/boundpanel.h"
 #include "app/panels/actions/image/sizefields.h"
-#include "app/panels/actions/panels.h"
 #include "ui_canvas.h"
 
 namespace {

@@ -1,5 +1,4 @@
 #include "app/panels/actions/boundpanel.h"
-#include "app/panels/actions/panels.h"
 #include "ui_dpi.h"
 
 namespace {

@@ -1,7 +1,6 @@
 #include <QMenu>
 
 #include "app/panels/actions/boundpanel.h"
-#include "app/panels/actions/panels.h"
 #include "ui_rotate.h"
 
 namespace {

@@ -1,18 +1,12 @@
-// The settings panels of the actions. Each one is new, without a parent, and the caller's to delete.
+// Panels for actions that take nothing but one to three numbers. Each one is new, without a parent, and the
+// caller's to delete.
 #pragma once
 
 #include <QString>
 
 class QWidget;
 
-QWidget* createCanvasPanel();
-QWidget* createCropPanel();
-QWidget* createDpiPanel();
-QWidget* createMirrorPanel();
-QWidget* createResizePanel();
-QWidget* createRotatePanel();
-
-// For actions with one to three numbers. Labels come translated.
+// Labels come translated.
 template <typename Number>
 struct ValueRow {
     QString label;

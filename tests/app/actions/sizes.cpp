@@ -1,7 +1,7 @@
 // What actions make of a picture's size, and how they are written on a command line.
 #include <gtest/gtest.h>
 
-#include "app/convert/actions/registry.h"
+#include "tests/app/actions/cases.h"
 
 namespace {
 
@@ -18,14 +18,6 @@ void PrintTo(const Case& row, std::ostream* out)
     *out << row.action << ' ' << row.params << ", " << row.width << " x " << row.height;
 }
 
-ParamList parse(const char* text)
-{
-    ParamList params;
-    for (const QString& param : QString(text).split(' ', Qt::SkipEmptyParts))
-        params[param.section('=', 0, 0)] = param.section('=', 1);
-    return params;
-}
-
 const Case cases[] = {
     {"Resize", "width=800 height=800 ratio=true", 4000, 3000, 800, 600,
      "-ratio -rtype quick -resize 800 800 "},
@@ -39,14 +31,14 @@ const Case cases[] = {
      "-rtype quick -rflag orient -resize 800 600 "},
     {"Resize", "width=1000 mode=1", 3000, 4000, 750, 1000, "-rtype quick -resize longest 1000 "},
     {"Resize", "width=50 mode=1 unit=1 orientation=true", 300, 400, 150, 200,
-     "-rtype quick -rflag orient -resize longest 50%% "},
-    {"Resize", "width=50 height=50 unit=1", 101, 300, 51, 150, "-rtype quick -resize 50%% 50%% "},
+     "-rtype quick -rflag orient -resize longest 50% "},
+    {"Resize", "width=50 height=50 unit=1", 101, 300, 51, 150, "-rtype quick -resize 50% 50% "},
     {"Resize", "width=10 height=50 unit=3 mode=5", 500, 500, 283, 283, "-rtype quick "},
     {"Resize", "sizeM=2.0 mode=3 width=0 height=0", 4000, 3000, 1632, 1224, "-rtype quick -resize 0 0 "},
     {"Canvas resize", "width=-100 height=-100 relative=1", 800, 600, 700, 500,
-     "-canvas #-100 #-100 top-left -bgcolor 0 0 0"},
+     "-canvas '#-100' '#-100' top-left -bgcolor 0 0 0"},
     {"Canvas resize", "width2=150 height2=150 unit=1 position=4 color=#ff8000", 200, 100, 300, 150,
-     "-canvas 150%% 150%% center -bgcolor 255 128 0"},
+     "-canvas 150% 150% center -bgcolor 255 128 0"},
     {"Canvas resize", "mode=1", 200, 100, 200, 200, ""},
     {"Crop", "method=1 value_1=10 value_2=20 value_3=30 value_4=40", 800, 600, 730, 570, ""},
     {"Crop", "value_1=10 value_2=20 value_3=30 value_4=40", 800, 600, 30, 40, "-crop 10 20 30 40"},
@@ -60,15 +52,50 @@ const Case cases[] = {
     {"Mirror", "method=1", 40, 30, 40, 30, "-xflip"},
 };
 
+const std::vector<Filling> fillings = {
+    {"Resize", "",
+     "mode=0 width=0 height=0 unit=0 ratio=false orientation=false enlarge=0 resample=0 gamma_correct=false"},
+    {"Resize",
+     "mode=x width=x height=-5 unit=9 ratio=0 orientation=False enlarge=7 resample=99 gamma_correct=yes",
+     "mode=0 width=0 height=0 unit=0 ratio=false orientation=false enlarge=0 resample=0 gamma_correct=true"},
+    {"Resize", "mode=4 width=50.5 height=900 unit=1 resample=10",
+     "mode=4 width=50.5 height=800 unit=1 ratio=false orientation=false enlarge=0 resample=10 "
+     "gamma_correct=false"},
+    {"Resize", "mode=3 width=5 height=5 sizeM=2.5 ratio=true",
+     "mode=3 width=5 height=0 sizeM=2.5 unit=0 ratio=true orientation=false enlarge=0 resample=0 "
+     "gamma_correct=false"},
+    {"Resize", "mode=1 width=12.5 unit=3",
+     "mode=1 width=12.5 height=0 unit=3 ratio=false orientation=false enlarge=0 resample=0 "
+     "gamma_correct=false"},
+    {"Crop", "", "method=0 value_1=0 value_2=0 value_3=0 value_4=0"},
+    {"Crop", "method=0 value_4=120000", "method=0 value_1=0 value_2=0 value_3=0 value_4=99999"},
+    {"Crop", "method=7 value_1=10 value_2=20 value_3=30 value_4=12000",
+     "method=1 value_1=10 value_2=20 value_3=30 value_4=9999"},
+    {"Rotate", "byexif=1 angle=270 color=#80ff0000 orient=2",
+     "byexif=true angle=180 smooth=false crop=false color=#80ff0000 orient=2"},
+    {"Rotate", "color=nocolour orient=-1",
+     "byexif=false angle=0 smooth=false crop=false color=#ffffff orient=0"},
+    {"Set DPI", "x=12000 y=-5 keep=true", "x=9999 y=0 keep=true"},
+    {"Mirror", "", "method=0"},
+    {"Mirror", "method=-1", "method=1"},
+    {"Canvas resize", "width=-40 height=20 relative=true color=#80102030 alpha=128 position=4",
+     "mode=0 width=-40 height=20 width2=0 height2=0 width3=0 height3=0 unit=0 relative=true ratio=false "
+     "orientation=false color=#102030 colorFlag=false colorAt=0 alpha=128 position=4"},
+};
+
+const ActionCases rows({{"Canvas resize", "width=50 height=40"},
+                        {"Crop", "value_1=5 value_2=5 value_3=20 value_4=10"},
+                        {"Resize", "width=20 height=20"},
+                        {"Set DPI", "x=72 y=96", Resolution}},
+                       fillings);
+
 class Actions : public testing::TestWithParam<Case> {};
 
 TEST_P(Actions, GiveTheSize)
 {
     const Case& row = GetParam();
-    const ActionRegistry actions = createActions();
-    const ProcessBase* const action = findAction(actions, QString(row.action).replace(' ', '_'));
-    ASSERT_TRUE(action);
-    const ParamList params = parse(row.params);
+    const ProcessBase* const action = &actionNamed(row.action);
+    const ParamList params = parseParams(row.params);
     EXPECT_EQ(action->commandLine(params).toStdString(), row.commandLine);
 
     TVK_BITMAP bitmap;

@@ -1,0 +1,107 @@
+#include "app/convert/actions/picturecache.h"
+
+#include <QDateTime>
+#include <QFileInfo>
+#include <QMutex>
+#include <list>
+#include <tuple>
+
+#include "app/core/bridge/fileinfo.h"
+#include "app/core/bridge/loadpicture.h"
+#include "libtvk/core/bitmap/ownedbitmap.h"
+
+namespace {
+
+const size_t mostEntries = 8, fewestEntries = 2;  // a file and its scaled copy stay whatever their size
+const qint64 mostBytes = 256 << 20;
+
+typedef std::tuple<QString, qint64, QDateTime, QString> Key;  // path, size, modification time, name
+
+Key keyOf(const QString& path, const QString& name)
+{
+    const QFileInfo file(path);
+    return {path, file.size(), file.lastModified(), name};
+}
+
+struct Cache {
+    QMutex lock;
+    std::list<std::pair<Key, Bitmap>> entries;  // the last used first
+
+    Bitmap find(const Key& key)
+    {
+        for (auto entry = entries.begin(); entry != entries.end(); ++entry) {
+            if (entry->first == key) {
+                entries.splice(entries.begin(), entries, entry);
+                return entry->second;
+            }
+        }
+        return {};
+    }
+
+    Bitmap add(const Key& key, const Bitmap& picture)
+    {
+        if (picture.isNull())
+            return picture;
+        entries.emplace_front(key, picture);
+        while (entries.size() > mostEntries || (entries.size() > fewestEntries && bytes() > mostBytes))
+            entries.pop_back();
+        return picture;
+    }
+
+    qint64 bytes() const
+    {
+        qint64 sum = 0;
+        for (const auto& entry : entries)
+            sum += entry.second.bytesUsed();
+        return sum;
+    }
+};
+
+// Never destroyed: at the program's end the threads' stores of pixel memory are gone before it would be.
+Cache& cache()
+{
+    static Cache* const one = new Cache;
+    return *one;
+}
+
+// With the default options: workers do not read the user's.
+Bitmap load(const QString& path)
+{
+    const TVKLoadSettings settings;
+    TvkLoadParams params(path, settings, false);
+    params.Flags |= tvkLoadMetadata;
+    params.IccFlags |= 1;
+    OwnedBitmap picture;
+    TvkFileInfo info;
+    if (TVK::load(path, picture, params, &info) || info.PictureFlags & tvkPictureIncomplete)
+        return {};
+    TVK::checkEXIFOrientation(&picture, &info, true, false, nullptr, nullptr, nullptr, settings);
+    const TVK_BITMAP record = picture.release();
+    return Bitmap(&record);
+}
+
+}  // namespace
+
+Bitmap cachedPicture(const QString& path)
+{
+    const Key key = keyOf(path, {});
+    const QMutexLocker lock(&cache().lock);
+    const Bitmap found = cache().find(key);
+    return found.isNull() ? cache().add(key, load(path)) : found;
+}
+
+Bitmap cachedPicture(const QString& path, const QString& name,
+                     const std::function<Bitmap(const Bitmap&)>& make)
+{
+    const Key key = keyOf(path, name);
+    const Bitmap original = cachedPicture(path);
+    if (original.isNull())
+        return {};
+    QMutexLocker lock(&cache().lock);
+    if (const Bitmap found = cache().find(key); !found.isNull())
+        return found;
+    lock.unlock();  // other threads may need other sizes meanwhile
+    const Bitmap made = make(original);
+    lock.relock();
+    return cache().add(key, made);
+}
