@@ -50,6 +50,7 @@ struct ConvertThread::Page {
     TVK_BITMAP bitmap = {};
     TvkFileInfo info;
     bool isTurned = false;
+    ProcessContext::Outcome outcome;  // of the actions
 
     ~Page() { tvkFree(&bitmap); }
 };
@@ -262,7 +263,7 @@ bool ConvertThread::loadPage(const ConvertItem& item, int number, Page& page)
         logInfo(source, translate("Convert",
                                   "WARNING: The picture will be converted to RGB with 8bits per component"));
     noteLoss(source, loss);
-    return applyActions(item, &page.bitmap);
+    return applyActions(item, page);
 }
 
 void ConvertThread::noteLoss(ConvertSource& source, const SourceLoss& loss)
@@ -279,20 +280,39 @@ void ConvertThread::noteLoss(ConvertSource& source, const SourceLoss& loss)
 }
 
 // False when the run is to stop.
-bool ConvertThread::applyActions(const ConvertItem& item, TVK_BITMAP* bitmap)
+bool ConvertThread::applyActions(const ConvertItem& item, Page& page)
 {
     ConvertSource& source = *item.source;
-    const ProcessContext context = {item.output.number, QFileInfo(item.output.path).fileName()};
+    const TvkSaveParams save = saveParams(source, page);
+    const ProcessContext context = {
+        item.output.number,
+        QFileInfo(item.output.path).fileName(),
+        {source.format, bool(save.KeepIptc), bool(save.KeepXmp), bool(save.Flags & tvkSaveKeepIcc)}};
     for (const auto& [action, params] : m_job.actions) {
         if (m_stop)
             return false;
-        if (action->process(source.path, bitmap, params, context))
+        context.outcome.failure.clear();
+        if (action->process(source.path, &page.bitmap, params, context))
             continue;
         source.isFullyConverted = false;
+        const QString& reason = context.outcome.failure;
         logInfo(source,
-                translate("Convert", "The action \"%1\" failed").arg(translate("Convert", action->name())));
+                translate("Convert", "The action \"%1\" failed").arg(translate("Convert", action->name())) +
+                    (reason.isEmpty() ? QString() : ": " + reason));
     }
+    page.outcome = context.outcome;
+    for (const QString& notice : page.outcome.notices)
+        logOnce(source, notice);
     return !m_stop;
+}
+
+void ConvertThread::logOnce(const ConvertSource& source, const QString& text)
+{
+    const QMutexLocker lock(&m_noticeLock);
+    if (m_notices.contains(text))
+        return;
+    m_notices += text;
+    logInfo(source, text);
 }
 
 TvkSaveParams ConvertThread::saveParams(const ConvertSource& source, const Page& page) const
@@ -304,6 +324,8 @@ TvkSaveParams ConvertThread::saveParams(const ConvertSource& source, const Page&
         params.Flags &= ~tvkSaveKeepIcc;
     if (!m_job.keepMetadata)
         params.KeepExif = params.KeepIptc = params.KeepXmp = false;
+    if (page.outcome.hasRemovedThumbnail)
+        params.rebuildThumbnail = false;
     params.isUnchanged = m_job.actions.isEmpty() && !page.isTurned;
     cancelOnStop(m_stop, params);
     return params;

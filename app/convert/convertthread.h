@@ -79,7 +79,8 @@ private:
     short writePages(const ConvertItem& item, SafeWrite& output, int& pagesLoaded);
     bool loadPage(const ConvertItem& item, int number, Page& page);
     void noteLoss(ConvertSource& source, const SourceLoss& loss);
-    bool applyActions(const ConvertItem& item, TVK_BITMAP* bitmap);
+    bool applyActions(const ConvertItem& item, Page& page);
+    void logOnce(const ConvertSource& source, const QString& text);
     TvkSaveParams saveParams(const ConvertSource& source, const Page& page) const;
     short reportRefusal(const ConvertSource& source, const OutputName& name);
     void commitOutput(ConvertSource& source, OutputName name, SafeWrite& output);
@@ -102,6 +103,9 @@ private:
     Counts m_counts;
     int m_firstNumber = 0;  // number of the output that firstFolder was taken from
     int m_finishedInputs = 0;
+
+    QMutex m_noticeLock;
+    QStringList m_notices;  // that have been logged
 
     std::atomic<int> m_activeThreads{0};
     QThreadPool m_pool;
