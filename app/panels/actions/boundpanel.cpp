@@ -120,13 +120,17 @@ void BoundPanel::pair(QSlider* slider, QSpinBox* box, QToolButton* reset, int ne
 
 void BoundPanel::pair(QSlider* slider, QDoubleSpinBox* box, QToolButton* reset, double neutral)
 {
+    // A slider that only follows the box writes nothing back: the box may reach further, and is being typed
+    // in.
+    const auto positionOf = [=](double value) {
+        return qBound(slider->minimum(), qRound(value * stepsPerUnit), slider->maximum());
+    };
     connect(slider, &QSlider::valueChanged, box, [=](int position) {
-        const double value = double(position) / stepsPerUnit;
-        if (box->value() != value)  // setting it anew would add zeros to what is being typed
-            box->setValue(value);
+        if (positionOf(box->value()) != position)
+            box->setValue(double(position) / stepsPerUnit);
     });
     connect(box, QOverload<double>::of(&QDoubleSpinBox::valueChanged), slider,
-            [=](double value) { slider->setValue(int(value * stepsPerUnit)); });
+            [=](double value) { slider->setValue(positionOf(value)); });
     if (reset)
         connect(reset, &QToolButton::clicked, box, [=] { box->setValue(neutral); });
     name(slider, box, reset);
