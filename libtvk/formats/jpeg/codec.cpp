@@ -30,6 +30,15 @@ void jumpBack(j_common_ptr jpeg)
     static_cast<JpegErrors*>(jpeg->err)->target.jump();
 }
 
+// Of a progressive file: some coefficients still lack bits.
+bool awaitsScans(const jpeg_decompress_struct& jpeg)
+{
+    for (int i = 0; jpeg.coef_bits && i < jpeg.num_components; ++i)
+        if (std::count(jpeg.coef_bits[i], jpeg.coef_bits[i] + DCTSIZE2, 0) < DCTSIZE2)
+            return true;
+    return false;
+}
+
 // libjpeg's message callback: a trace for every marker, and warnings about damage.
 void noteMessage(j_common_ptr jpeg, int)
 {
@@ -44,6 +53,9 @@ void noteMessage(j_common_ptr jpeg, int)
         case JWRN_ARITH_BAD_CODE:
         case JWRN_MUST_RESYNC:
             errors.dataMissing = true;
+            break;
+        case JWRN_JPEG_EOF:  // between two scans, no other warning follows
+            errors.dataMissing |= awaitsScans(*reinterpret_cast<j_decompress_ptr>(jpeg));
             break;
         case JWRN_EXTRANEOUS_DATA:
             // Damage often shows only in what is left over. Cameras pad whole pictures with a few bytes.

@@ -236,6 +236,8 @@ TEST(Jpeg, AnswersForBadFiles)
         {"unknown data behind it", good + std::string(5000, 'x'), tvkOk, tvkPictureFiner},
         {"a note and padding behind it", good + "Image_UTC_Data" + std::string(9000, '\0'), tvkOk, 0},
         {"cut in the picture", good.substr(0, good.size() - 20), tvkOk, tvkPictureIncomplete},
+        {"cut between scans", progressive.substr(0, progressive.rfind("\xFF\xDA")), tvkOk,
+         tvkPictureIncomplete | tvkPictureProgressive},
         {"padded", good.substr(0, good.size() - 2) + std::string(4, '\0') + "\xFF\xD9", tvkOk, 0},
         {"more data than the picture has",
          good.substr(0, good.size() - 2) + std::string(40, '\0') + "\xFF\xD9", tvkOk, tvkPictureIncomplete},
