@@ -22,6 +22,8 @@ enum tvkResizeFlags { tvkResizeKeepAspect = 1, tvkResizeEnlarge = 2, tvkResizeOr
 short tvkResize(TVK_BITMAP* from, TVK_BITMAP* to, int width, int height, short filter);
 short tvkResizeInRGB(TVK_BITMAP* from, TVK_BITMAP* to, int width, int height, tvkProgress progress,
                      void* data);
+// Mixes amounts of light, for a gamma of 2.2.
+short tvkResizeInLinearLight(TVK_BITMAP* from, TVK_BITMAP* to, int width, int height, short filter);
 short tvkResizeEx(TVK_BITMAP* from, TVK_BITMAP* to, int width, int height, int flags, short filter);
 short tvkFlipHorizontal(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4]);
 short tvkFlipVertical(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4]);

@@ -73,7 +73,7 @@ void enhance(Rows rows, uint8_t* out, int count, int strength)
 TVK_FAST
 void sharpen(Rows rows, uint8_t* out, int count, int strength)
 {
-    const Division divide(std::max(100 - strength, 1));
+    const Division divide(100 - strength);
     for (int i = 0; i < count; ++i) {
         const Neighbours n = rows.at(i);
         const int value = std::max(100 * n.self - strength * (n.sides + n.corners) / 8, 0);
@@ -127,8 +127,9 @@ short tvkEdge(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strength)
 
 short tvkSharpen(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strength)
 {
+    const int strongest = 99;  // 100 would leave nothing but the edges
     return filter(from, to, rect, FilterWindow::Stays,
                   [&](const auto* rows, int step, uint8_t* out, int count) {
-                      sharpen(Rows(rows, step), out, count, inRange(strength));
+                      sharpen(Rows(rows, step), out, count, std::clamp(strength, 0, strongest));
                   });
 }

@@ -6,7 +6,6 @@
 #include "app/convert/actions/image/lengths.h"
 #include "app/convert/actions/processbase.h"
 #include "libtvk/api/geometry.h"
-#include "libtvk/api/tone.h"
 
 QWidget* createResizePanel();
 
@@ -137,14 +136,8 @@ public:
         const Size size = computeSize(old, bitmap->Xdpi, params);
         if (!isWanted(old, size, params))
             return true;
-        const short filter = filterOf(params).filter;
-        if (!params["gamma_correct"].toBool())
-            return !tvkResize(bitmap, nullptr, size.width, size.height, filter);
-
-        if (tvkGamma(bitmap, nullptr, nullptr, 0.454545))
-            return false;
-        const short result = tvkResize(bitmap, nullptr, size.width, size.height, filter);
-        return !tvkGamma(bitmap, nullptr, nullptr, 2.2) && !result;
+        const auto resize = params["gamma_correct"].toBool() ? tvkResizeInLinearLight : tvkResize;
+        return !resize(bitmap, nullptr, size.width, size.height, filterOf(params).filter);
     }
 
     bool changesSize() const override { return true; }
