@@ -24,7 +24,14 @@ short tvkEmboss(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4]);
 short tvkEmbossMore(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4]);
 short tvkSobel(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4]);
 short tvkEdge2(TVK_BITMAP* from, TVK_BITMAP* to);
-short tvkAverage(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int size);  // 2 to 15
+short tvkAverage(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int size);       // 2 to 15
+short tvkBlurGaussian(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int size);  // 2 to 25
+short tvkReduceNoise(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4]);
+// Rank filters, of each channel by itself. The size goes from 2 to 15.
+short tvkMaximum(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int size);
+short tvkMinimum(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int size);
+short tvkMedianBox(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int size);
+short tvkMedianCross(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int size);
 // The strength of these four goes from 0 to 100.
 short tvkSoften(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strength);
 short tvkBlur(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strength);

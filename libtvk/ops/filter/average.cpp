@@ -6,8 +6,6 @@
 
 namespace {
 
-const int smallestBox = 2, largestBox = 15;
-
 TVK_FAST
 void add(const uint8_t* bytes, uint16_t* sums, int count)
 {
@@ -35,10 +33,8 @@ void divide(const uint16_t* sums, int divisor, uint8_t* out, int count)
 // The sums of the columns first, then sums of these: 2 n additions for each byte in place of n * n.
 short tvkAverage(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int size)
 {
-    if (from->Type == tvkTypeBit)
-        return tvkNeverSuitable;
-    if (size < smallestBox || size > largestBox)
-        return tvkUnsuitable;
+    if (const short stop = tvkCheckWindow(*from, size))
+        return stop;
     std::vector<uint16_t> columns, box;
     return tvkWindowFilter(from, to, rect, {size}, [&](const auto* rows, int step, uint8_t* out, int count) {
         const int wide = count + (size - 1) * step;

@@ -3,6 +3,7 @@
 #include <climits>
 #include <cmath>
 #include <cstdlib>
+#include <cstring>
 
 #include "libtvk/api/filter.h"
 #include "libtvk/core/fast.h"
@@ -191,6 +192,15 @@ short tvkSobel(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4])
     if (const short stop = tvkConvolveIndex(&edges, nullptr, rect, SobelAcross))
         return stop;
     return edges.handOver(from, to);
+}
+
+short tvkReduceNoise(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4])
+{
+    const int16_t matrix[5][5] = {
+        {0, 0, -1, 0, 0}, {0, 0, 3, 0, 0}, {-1, 3, 7, 3, -1}, {0, 0, 3, 0, 0}, {0, 0, -1, 0, 0}};
+    TVK_KERNEL kernel = {5, {}, 15, 0};
+    memcpy(kernel.Matrix, matrix, sizeof matrix);
+    return tvkConvolve(from, to, rect, &kernel);
 }
 
 short tvkEdge2(TVK_BITMAP* from, TVK_BITMAP* to)

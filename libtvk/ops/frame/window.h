@@ -51,6 +51,14 @@ private:
 void tvkFinishAlpha(const TVK_BITMAP& from, int y, const Area& area, const FilterWindow& window,
                     uint8_t* row);
 
+// The refusals of a filter whose caller gives the size of the window.
+inline short tvkCheckWindow(const TVK_BITMAP& picture, int size, int smallest = 2, int largest = 15)
+{
+    return picture.Type == tvkTypeBit          ? tvkNeverSuitable
+           : size < smallest || size > largest ? tvkUnsuitable
+                                               : tvkOk;
+}
+
 typedef std::function<void(const uint8_t* const rows[], int step, uint8_t* out, int count)> RowFilter;
 short tvkWindowFilter(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], const FilterWindow& window,
                       const RowFilter& filter);
