@@ -1,8 +1,8 @@
 #include "app/convert/actions/genericactions.h"
 
 #include <QCoreApplication>
-#include <QRect>
 
+#include "app/convert/actions/processrect.h"
 #include "app/panels/actions/valuepanels.h"
 
 namespace {
@@ -85,12 +85,7 @@ bool ProcessConvertIntValueBase::process(const QString&, TVK_BITMAP* bitmap, con
     const int value = params["value"].toInt();
     if (value < m_range.minimum)
         return failBelowRange(context);
-    const QVariant* const part = params.find("process_rect");
-    if (!part)
-        return !apply(bitmap, nullptr, value);
-    const QRect area = part->toRect();
-    const int rect[4] = {area.x(), area.y(), area.width(), area.height()};
-    return !apply(bitmap, rect, value);
+    return !apply(bitmap, ProcessRect(params).data(), value);
 }
 
 QByteArray ProcessConvertIntValueBase::commandLine(const ParamList& params) const

@@ -70,7 +70,7 @@ Bitmap load(const QString& path)
     const TVKLoadSettings settings;
     TvkLoadParams params(path, settings, false);
     params.Flags |= tvkLoadMetadata;
-    params.IccFlags |= 1;
+    params.IccFlags |= tvkIccCmykToRgb;
     OwnedBitmap picture;
     TvkFileInfo info;
     if (TVK::load(path, picture, params, &info) || info.PictureFlags & tvkPictureIncomplete)

@@ -37,11 +37,15 @@ static void addMapActions(ActionRegistry& actions)
 static void addFilterActions(ActionRegistry& actions)
 {
     ROWS(addFilterRows);
+    ROWS(addWindowFilters);
+    ACTION(createEdgeDetect);
+    ACTION(createUnsharp);
 }
 
 static void addMiscActions(ActionRegistry& actions)
 {
     ROWS(addMiscRows);
+    ACTION(createAddNoise);
 
     // Frames
 

@@ -275,10 +275,11 @@ TEST_P(EachAction, DoesSomethingAndTheSameOnAllThreads)
     for (const ParamList& params : choices())
         all.push_back(params);
     bool hasChanged = false;
-    for (const ParamList& params : all) {
+    for (size_t i = 0; i < all.size(); ++i) {
+        const ParamList& params = all[i];
         SCOPED_TRACE(paramsText(params).toStdString());
-        const Picture source = (hasChanged && &params != &all[0] && (&params - &all[0]) % 2 ? rgb : rgba)
-                                   .make(sampleWidth, sampleHeight);
+        // Some actions have work only where there is alpha.
+        const Picture source = (hasChanged && i % 2 ? rgb : rgba).make(sampleWidth, sampleHeight);
         Picture alone = source, first = source, second = source;
         const bool isDone = run(params, alone);
         expectKept(source, alone);

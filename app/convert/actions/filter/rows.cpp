@@ -12,6 +12,7 @@ void addFilterRows(ActionRegistry& actions)
     rows.add(QT_TRANSLATE_NOOP("Convert", "Enhance edges"), "-eedge", tvkEdge, {0, 100});
     rows.add(QT_TRANSLATE_NOOP("Convert", "Enhance focus"), "-efocus", tvkEnhanceFocus);
     rows.add(QT_TRANSLATE_NOOP("Convert", "Focus restoration"), "-frestore", tvkFocusRestoration);
+    rows.add(QT_TRANSLATE_NOOP("Convert", "Reduce noise"), "-noise reduce", tvkReduceNoise);
     rows.add(QT_TRANSLATE_NOOP("Convert", "Sharpen"), "-sharpen", tvkSharpen, {0, 100});
     rows.add(QT_TRANSLATE_NOOP("Convert", "Soften"), "-soften", tvkSoften, {0, 100});
 }
