@@ -74,7 +74,7 @@ TEST(Specialists, KeepTheFileAroundAPictureFoundInside)
 {
     const Loaded found = loadedAs("a.unknown", "header" + commonFile("jpeg") + zeros(512));
     EXPECT_EQ(found.format, "*");
-    EXPECT_EQ(found.flags, tvkPicturePreview);
+    EXPECT_EQ(found.flags, tvkPicturePreview | tvkPictureHoldsMore);
 }
 
 }  // namespace
