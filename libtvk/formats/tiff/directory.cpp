@@ -57,9 +57,8 @@ std::vector<uint32_t> TiffDirectory::numbers(int tag, size_t most) const
     if (!field || !isWholeNumber(field->type))
         return {};
     const int width = exifTypeSize(field->type);
-    std::vector<uint32_t> values(std::min<size_t>(field->count, most));
-    const std::vector<unsigned char> bytes = data(*field, values.size() * width);
-    values.resize(bytes.size() / width);
+    const std::vector<unsigned char> bytes = data(*field, std::min<uint64_t>(field->count, most) * width);
+    std::vector<uint32_t> values(bytes.size() / width);
     for (size_t i = 0; i < values.size(); ++i)
         values[i] = m_order.get(&bytes[i * width], width);
     return values;

@@ -63,3 +63,9 @@ void tvkAddTiffMetadata(_tvk_iostream_* stream, const TiffDirectory& directory, 
 // Everything between InitializeReadBlock and ExitReadBlock.
 short tvkReadTiffRows(_tvk_iostream_* stream, const _tiff_state& tiff, const TiffSamples& samples,
                       _ld_fileio* context, const _ld_info& info);
+
+// ---- oldjpeg.cpp ----
+
+// The whole load of such a page, after its metadata.
+short tvkLoadOldTiffJpeg(_tvk_iostream_* stream, const TiffDirectory& directory, const _tiff_state& tiff,
+                         _ld_fileio* context);

@@ -2,7 +2,6 @@
 // that people's pictures have; the others are declined with the reason.
 #include <algorithm>
 
-#include "libtvk/formats/jpeg/data.h"
 #include "libtvk/formats/tiff/data.h"
 #include "libtvk/formats/tiff/state.h"
 #include "libtvk/formats/tiff/write/writer.h"
@@ -53,18 +52,6 @@ bool isPreview(_tvk_iostream_* stream, const TiffDirectory& directory, int pages
     return false;
 }
 
-// The first JPEG files in TIFF are whole ones.
-short loadOldJpeg(_tvk_iostream_* stream, const TiffDirectory& directory, _ld_fileio* context)
-{
-    if (fseeko(stream->File, directory.number(TiffJpegInterchangeFormat, 0), SEEK_SET))
-        return tvkReadError;
-    const int16_t origin = tvkTiffOrigin(directory);
-    const short result = LoadJpegData(stream, context, "TIFF (jpeg)", origin);
-    if (origin)
-        context->PictureFlags |= tvkPictureOrientationDone;
-    return result;
-}
-
 // Ends the rows with the colours that belong to them.
 void closeRows(const _tiff_state& tiff, _ld_fileio* context)
 {
@@ -109,7 +96,7 @@ short LoadTiffData(_tvk_iostream_* stream, _ld_fileio* context, const char* form
     if (isPreview(stream, directory, context->NumberOfImages))
         context->PictureFlags |= tvkPicturePreview;
     if (tiff.Compression == TiffOldJpeg)
-        return loadOldJpeg(stream, directory, context);
+        return tvkLoadOldTiffJpeg(stream, directory, tiff, context);
 
     _ld_info info;
     const TiffSamples samples = tvkDescribeTiff(directory, tiff, formatName, context, &info);

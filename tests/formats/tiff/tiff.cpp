@@ -4,6 +4,7 @@
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/core/module.h"
 #include "libtvk/formats/tiff/data.h"
+#include "libtvk/formats/tiff/directory.h"
 #include "tests/formats/cases.h"
 #include "tests/formats/tifffile.h"
 
@@ -70,6 +71,31 @@ Bytes jpegFile(bool old, std::vector<Field> more = {})
     return tiff.with(fieldsOf(page, more));
 }
 
+// The tables in one place, and strips that each begin anew.
+ReaderCase oldJpegInStrips()
+{
+    TiffFile tiff;
+    Bytes tables;
+    std::vector<uint32_t> places, sizes;
+    std::vector<int> levels;
+    for (const int level : {40, 200, 120}) {
+        const Bytes jpeg = makeJpeg({2, 8, level, 1});
+        const size_t scan = jpeg.rfind("\xFF\xDA"), start = places.empty() ? scan : scan + 10;
+        tables = jpeg.substr(0, scan);
+        sizes.push_back(uint32_t(jpeg.size() - 2 - start));
+        places.push_back(tiff.add(jpeg.substr(start, sizes.back())));
+        levels.insert(levels.end(), 2 * 8, level);
+    }
+    const std::vector<Field> fields = {{TiffStripOffsets, Long, places},
+                                       {TiffStripByteCounts, Long, sizes},
+                                       {TiffRowsPerStrip, Short, {8}},
+                                       {TiffJpegInterchangeFormat, Long, {tiff.add(tables)}},
+                                       {TiffJpegInterchangeLength, Long, {uint32_t(tables.size())}}};
+    return reader("old JPEG in strips",
+                  tiff.with(fieldsOf({2, 24, 8, 1, TiffBlackIsZero, TiffOldJpeg}, fields)), tvkTypeGrey, 2,
+                  greys(levels));
+}
+
 ReaderCase blocksBelowThePicture()
 {
     const int width = 24;
@@ -99,6 +125,7 @@ const CaseRows rows(
         reader("palette with values of 8 bits",
                file({1, 1, 1, 1, TiffPalette}, "\x80", {{TiffColorMap, Short, {0, 255, 0, 128, 0, 0}}}),
                tvkTypePalette, 1, {{255, 128, 0, 255}}),
+        oldJpegInStrips(),
         reader("12 bits", file({3, 1, 12}, "\x12\x34\x56\x78\x90"), tvkTypeGrey, 3,
                greys({0x12, 0x45, 0x78})),
         reader("10 of 16 bits",
@@ -463,6 +490,16 @@ TEST(Tiff, PassesOverValuesThatAreCutOff)
     ASSERT_EQ(loaded.result, tvkOk);
     unsigned iso = 0;
     EXPECT_TRUE(EXIFGetISO(loaded.info.Metadata, &iso));
+}
+
+TEST(Tiff, TakesNoMemoryForValuesBehindTheEnd)
+{
+    const Bytes file = Bytes("II*\0\10\0\0\0\1\0", 10) + le16(TiffStripOffsets) + le16(Long) + le32(1 << 20) +
+                       le32(0x7FFFFFFF) + le32(0);
+    const MemoryStream stream(file.data(), file.size());
+    TiffDirectory directory(stream, false);
+    ASSERT_EQ(directory.read(8), tvkOk);
+    EXPECT_EQ(directory.numbers(TiffStripOffsets, 1 << 28).capacity(), 0u);
 }
 
 }  // namespace

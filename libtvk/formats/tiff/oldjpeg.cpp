@@ -1,0 +1,160 @@
+// The first way of putting JPEG into TIFF. Mostly the page holds a whole JPEG file. Scanning programs store
+// only its tables there, and code each strip by itself: those are joined again, with restart markers between.
+#include <algorithm>
+#include <utility>
+
+#include "libtvk/formats/jpeg/data.h"
+#include "libtvk/formats/tiff/state.h"
+
+namespace {
+
+typedef std::vector<uint8_t> Bytes;
+
+enum Marker {
+    Baseline = 0xC0,
+    Extended = 0xC1,
+    FirstRestart = 0xD0,
+    LastRestart = 0xD7,
+    StartOfImage = 0xD8,
+    EndOfImage = 0xD9,
+    StartOfScan = 0xDA,
+    RestartInterval = 0xDD,
+};
+
+bool isRestart(int marker)
+{
+    return marker >= FirstRestart && marker <= LastRestart;
+}
+
+// The segments in front of the coded data.
+struct Head {
+    Bytes tables, frame, scan;
+    int interval = 0;
+
+    void read(ByteReader& in)
+    {
+        while (in.left() >= 2 && in.data()[0] == 0xFF && in.data()[1] != 0 && !isRestart(in.data()[1])) {
+            const uint8_t* const start = in.data();
+            const int marker = in.be16() & 0xFF;
+            if (marker == StartOfImage || marker == EndOfImage)
+                continue;
+            const int length = in.be16();
+            if (length < 4 || !in.take(size_t(length) - 2))
+                return;
+            if (marker == StartOfScan)
+                return scan.assign(start, in.data());
+            if (marker == Baseline || marker == Extended)
+                frame.assign(start, in.data());
+            else if (marker == RestartInterval)
+                interval = start[4] << 8 | start[5];
+            else
+                tables.insert(tables.end(), start, in.data());
+        }
+    }
+};
+
+const size_t frameHeight = 5, frameWidth = 7, frameComponents = 9, frameSampling = 11;  // places
+
+// How many units of coding a strip has; 0 when they are not whole.
+int unitsInStrip(const Bytes& frame, int rows)
+{
+    const int sampling = frame[frameComponents] == 1 ? 0x11 : frame[frameSampling];
+    const int across = 8 * (sampling >> 4), down = 8 * (sampling & 15);
+    if (!across || !down || rows % down || rows > UINT16_MAX)
+        return 0;
+    return ((frame[frameWidth] << 8 | frame[frameWidth + 1]) + across - 1) / across * (rows / down);
+}
+
+// Its own restart markers get the numbers that follow those of the strips before.
+void putStrip(ByteReader& strip, int* restarts, ByteWriter& out)
+{
+    const auto restart = [&] { out.be16(0xFF00 | (FirstRestart + (*restarts)++ % 8)); };
+    bool isDue = *restarts >= 0;
+    *restarts = std::max(*restarts, 0);
+    while (strip.left() > 0) {
+        const int byte = strip.u8(), marker = byte == 0xFF ? strip.u8() : 0;
+        if (marker == EndOfImage)
+            return;
+        isDue |= isRestart(marker);
+        if (marker)
+            continue;
+        if (std::exchange(isDue, false))
+            restart();
+        out.u8(byte);
+        if (byte == 0xFF)
+            out.u8(0);
+    }
+}
+
+bool joinStrips(_tvk_iostream_* stream, const _tiff_state& tiff, Head& head, ByteWriter& out)
+{
+    const size_t strips = std::min(tiff.StripOffsets.size(), tiff.StripByteCounts.size());
+    if (!strips || tiff.TileWidth || tiff.separatePlanes() || tiff.Height > UINT16_MAX)
+        return false;
+    ByteWriter coded;
+    int restarts = -1;            // none in front of the first strip
+    int64_t room = stream->Size;  // strips do not overlap
+    for (size_t i = 0; i < strips && room > 0 && !fseeko(stream->File, tiff.StripOffsets[i], SEEK_SET); ++i) {
+        ByteReader strip(stream, tiff.StripByteCounts[i]);
+        room -= int64_t(strip.size());
+        head.read(strip);
+        putStrip(strip, &restarts, coded);
+    }
+    if (head.frame.size() <= frameSampling || head.scan.empty())
+        return false;
+    if (strips > 1) {
+        const int units = unitsInStrip(head.frame, tiff.RowsPerStrip);
+        head.interval = head.interval ? head.interval : units;
+        if (!units || head.interval > UINT16_MAX || units % head.interval)
+            return false;
+    }
+    head.frame[frameHeight] = uint8_t(tiff.Height >> 8);  // it may be that of a strip
+    head.frame[frameHeight + 1] = uint8_t(tiff.Height);
+
+    out.be16(0xFF00 | StartOfImage);
+    for (const int word : {0xFF00 | RestartInterval, 4, head.interval})
+        out.be16(word);
+    for (const Bytes* const segments : {&head.tables, &head.frame, &head.scan})
+        out.put(segments->data(), segments->size());
+    out.put(coded.data(), coded.size());
+    out.be16(0xFF00 | EndOfImage);
+    return true;
+}
+
+// False when coded data follow, so that the block is a whole file.
+bool readLoneHead(_tvk_iostream_* stream, size_t length, Head* head)
+{
+    const size_t padding = 8;
+    ByteReader block(stream, length);
+    head->read(block);
+    return head->scan.empty() || block.left() < padding;
+}
+
+}  // namespace
+
+short tvkLoadOldTiffJpeg(_tvk_iostream_* stream, const TiffDirectory& directory, const _tiff_state& tiff,
+                         _ld_fileio* context)
+{
+    const int16_t origin = tvkTiffOrigin(directory);
+    const auto load = [&](_tvk_iostream_* jpeg) {
+        const short result = LoadJpegData(jpeg, context, "TIFF (jpeg)", origin);
+        if (origin)
+            context->PictureFlags |= tvkPictureOrientationDone;
+        return result;
+    };
+    const uint32_t place = directory.number(TiffJpegInterchangeFormat, 0);
+    const uint32_t length = directory.number(TiffJpegInterchangeLength, 0);
+    const std::vector<uint32_t>& strips = tiff.StripOffsets;
+    const bool hasOwnStrips = length > 0 && !strips.empty() && strips.back() - place >= length;
+    if (fseeko(stream->File, place, SEEK_SET))
+        return tvkReadError;
+    Head head;
+    if (!hasOwnStrips || !readLoneHead(stream, length, &head))
+        return fseeko(stream->File, place, SEEK_SET) ? short(tvkReadError) : load(stream);
+
+    ByteWriter joined;
+    if (!joinStrips(stream, tiff, head, joined))
+        return tvkDecline(context, "TIFF : Bad layout !");
+    const MemoryStream memory(joined.data(), joined.size());
+    return memory ? load(memory) : short(tvkNoMemory);
+}
