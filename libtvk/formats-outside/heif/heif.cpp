@@ -252,11 +252,11 @@ short loadWithLibrary(const HeifFunctions& heif, _tvk_iostream_* stream, const c
     return deliver(heif, handle.get(), &info, context);
 }
 
-short loadFromSystem(const char* path, _ld_fileio* context)
+short loadFromSystem(const char* path, const char* name, _ld_fileio* context)
 {
     _ld_info info;
     LoadInfoInit(&info);
-    tvkSetText(info.Description, "HEIF");
+    tvkSetText(info.Description, name);
     unsigned char* pixels = nullptr;
     if (HEIC_load(path, &info.Width, &info.Height, &pixels))
         return tvkNotRecognised;
@@ -319,7 +319,7 @@ short LoadHeif(_tvk_iostream_* stream, _ld_fileio* context)
     }
     if (isSequence(head))
         context->PictureFlags |= tvkPictureHoldsMore;  // only its cover is read
-    return loadFromSystem(stream->Path, context);
+    return loadFromSystem(stream->Path, memcmp(head.data() + 8, "avis", 4) ? "HEIF" : "AVIF", context);
 }
 
 extern const FormatRows heifFormats = {

@@ -78,9 +78,12 @@ void chooseRows(const PngDecoder& decoder, PngPicture* picture)
     const bool keyed = png_get_valid(decoder.png, decoder.info, PNG_INFO_tRNS);
     if (depth == 16)
         png_set_strip_16(decoder.png);
-    if (colour == PNG_COLOR_TYPE_GRAY_ALPHA)
+    // One of 16-bit levels cannot be told from its neighbours by 8 bits.
+    const bool keyBecomesAlpha =
+        keyed && (colour == PNG_COLOR_TYPE_RGB || (colour == PNG_COLOR_TYPE_GRAY && depth == 16));
+    if (colour == PNG_COLOR_TYPE_GRAY_ALPHA || keyBecomesAlpha)
         png_set_gray_to_rgb(decoder.png);
-    if (colour == PNG_COLOR_TYPE_RGB && keyed)
+    if (keyBecomesAlpha)
         png_set_tRNS_to_alpha(decoder.png);
     if (picture->repaired) {
         png_set_option(decoder.png, PNG_IGNORE_ADLER32, PNG_OPTION_ON);

@@ -59,4 +59,14 @@ TEST(Heif, AdmitsPicturesThatItDoesNotRead)
     EXPECT_TRUE(loadsWith(tvkPictureHoldsMore, MemoryFile(twoPictures).path(), "heic"));
 }
 
+// A run that keeps each file's format goes by the name.
+TEST(Heif, CallsAnAnimatedAvifFileAvif)
+{
+    const MemoryFile file(std::string(premultiplied).replace(8, 4, "avis"));
+    TVK_FILEINFO info;
+    ASSERT_EQ(tvkFileInformation(file.path().c_str(), tvkFormatGetIndex("heic"), 0, &info), tvkOk);
+    EXPECT_STREQ(info.Description, "AVIF");
+    tvkFileInformationFree(&info);
+}
+
 }  // namespace
