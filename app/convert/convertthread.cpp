@@ -326,6 +326,7 @@ TvkSaveParams ConvertThread::saveParams(const ConvertSource& source, const Page&
         params.KeepExif = params.KeepIptc = params.KeepXmp = false;
     if (page.outcome.hasRemovedThumbnail)
         params.rebuildThumbnail = false;
+    params.keepsNumbers = page.outcome.hasConvertedProfile;
     params.isUnchanged = m_job.actions.isEmpty() && !page.isTurned;
     cancelOnStop(m_stop, params);
     return params;

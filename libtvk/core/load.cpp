@@ -4,6 +4,7 @@
 
 #include "libtvk/api/formats.h"
 #include "libtvk/api/profile.h"
+#include "libtvk/core/colour/iccdata.h"
 #include "libtvk/core/evidence.h"
 #include "libtvk/core/exceptions.h"
 #include "libtvk/core/exif/exif.h"
@@ -82,6 +83,10 @@ void finish(_ld_fileio* context, int format)
     context->Bitmap->Metadata = tvkDuplicateMetadata(info->Metadata);
     if (info->Comment)
         context->Bitmap->Comment = MyStrdup(info->Comment);
+    // Grey with alpha has become RGBA, and no file could hold its profile with that.
+    if (context->Bitmap->Type & tvkTrueColourTypes &&
+        iccModelOf(embeddedProfile(info->Metadata)) == IccModel::Grey)
+        tvkConvertToSrgb(context->Bitmap, nullptr);
     convertToWantedProfile(*context);
 }
 

@@ -62,3 +62,10 @@ void tvkInParallel(int parts, const std::function<void(int)>& part)
     if (failure)
         std::rethrow_exception(failure);
 }
+
+void tvkRowsInParallel(int height, int rowBytes, const std::function<void(int, int)>& rows)
+{
+    const int64_t all = height;
+    const int parts = std::min(tvkPartsFor(all * rowBytes), height);
+    tvkInParallel(parts, [&](int part) { rows(int(all * part / parts), int(all * (part + 1) / parts)); });
+}

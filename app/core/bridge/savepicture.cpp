@@ -5,12 +5,15 @@
 #include <algorithm>
 #include <vector>
 
+#include "app/meta/colourspace.h"
 #include "app/meta/iptc/imageresources.h"
 #include "libtvk/api/formats.h"
 #include "libtvk/api/geometry.h"
 #include "libtvk/api/pixeltype.h"
+#include "libtvk/api/profile.h"
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/formats/jpeg/memory.h"
+#include "libtvk/formats/png/data.h"
 
 namespace {
 
@@ -145,6 +148,25 @@ short fit(Outgoing& picture, const Accepted& accepted)
     return failure ? failure : fitPixels(picture, accepted);
 }
 
+bool writesProfile(const TVK_BITMAP& bitmap, const TvkSaveParams& params)
+{
+    const _tvk_metadatentry* const profile = tvkHasIccProfile(bitmap.Metadata);
+    if (!profile || !(params.Flags & tvkSaveKeepIcc) || !TVK::holdsMetadata(params.Format, tvkMetaIcc))
+        return false;
+    return params.Format != tvkFormatGetIndex("png") || pngTakesProfile(*profile);
+}
+
+// Numbers without their profile are shown as sRGB.
+short fitColours(Outgoing& picture, const TvkSaveParams& params)
+{
+    TVK_BITMAP& bitmap = picture.bitmap();
+    if (writesProfile(bitmap, params))
+        return tvkOk;
+    if (params.keepsNumbers)
+        tvkRemoveMetadata(&bitmap.Metadata, tvkMetaIcc);
+    return tvkIsSrgb(&bitmap) ? short(tvkOk) : picture.change(tvkConvertToSrgb);
+}
+
 // That of the present thumbnail, lying or upright as the picture.
 QSize thumbnailSize(const TVK_BITMAP& bitmap)
 {
@@ -188,23 +210,16 @@ void removeThumbnails(_tvk_metadatentry* list)
 {
     const int exifThumbnail = 1;
     EXIFRemove(list, exifThumbnail);
-    _tvk_metadatentry* const entry = tvkMetadataGet(&list, tvkMetaIptc, false);
-    if (!entry)
-        return;
-    QByteArray block(reinterpret_cast<const char*>(entry->Data), int(entry->Size));
-    if (!isResourceBlock(block))
-        return;
-    for (const int thumbnail : {thumbnailResource, oldThumbnailResource})
-        setResource(&block, thumbnail, {});
-    if (block.size() < int(entry->Size))
-        tvkMetadataSet(entry, block.constData(), block.size());
+    removeResources(list, {thumbnailResource, oldThumbnailResource});
 }
 
-void fitMetadata(TVK_BITMAP& bitmap, const TvkSaveParams& params)
+void fitMetadata(TVK_BITMAP& bitmap, const TvkSaveParams& params, bool hasBecomeSrgb)
 {
+    if (hasBecomeSrgb)
+        noteColourSpace(bitmap.Metadata, true);
     EXIFSetImageSize(bitmap.Metadata, bitmap.Width, bitmap.Height);
     const QSize box = thumbnailSize(bitmap);
-    if (!params.isUnchanged)
+    if (!params.isUnchanged || hasBecomeSrgb)
         removeThumbnails(bitmap.Metadata);
     // Some cameras note their serial number there. No option of its own asks for it.
     if (!params.KeepExif)
@@ -224,20 +239,34 @@ short write(const TVK_BITMAP& bitmap, const TvkSaveParams& params, const Accepte
             const Write& write)
 {
     Outgoing picture(bitmap);
+    if (const short failure = fitColours(picture, params))
+        return failure;
     if (const short failure = fit(picture, accepted))
         return failure;
-    fitMetadata(picture.bitmap(), params);
-    return write(&picture.bitmap());
+    const bool hasLostProfile = !tvkHasIccProfile(picture.bitmap().Metadata) && !tvkIsSrgb(&bitmap);
+    fitMetadata(picture.bitmap(), params, hasLostProfile && !params.keepsNumbers);
+    return write(picture);
 }
 
 }  // namespace
 
 namespace TVK {
 
+bool holdsMetadata(int format, tvkMetadataType type)
+{
+    const bool isIptc = type == tvkMetaIptc;
+    const auto isOneOf = [&](std::initializer_list<const char*> names) {
+        return std::any_of(names.begin(), names.end(), [&](const char* name) {
+            return format >= 0 && format == tvkFormatGetIndex(name);
+        });
+    };
+    return isOneOf({"jpeg", "tiff", "psd"}) || (!isIptc && isOneOf({"png", "webp", "heic", "avif"}));
+}
+
 short save(SafeWrite& output, const TVK_BITMAP& bitmap, const TvkSaveParams& params)
 {
-    const short result = write(bitmap, params, acceptedBy(params.Format), [&](const TVK_BITMAP* picture) {
-        return tvkSave(QFile::encodeName(output.path()), picture, &params);
+    const short result = write(bitmap, params, acceptedBy(params.Format), [&](Outgoing& picture) {
+        return tvkSave(QFile::encodeName(output.path()), &picture.bitmap(), &params);
     });
     if (result)
         output.discard();
@@ -261,8 +290,17 @@ short save(const QString& path, const TVK_BITMAP& bitmap, int format, const TVKS
 
 short PageFile::add(const TVK_BITMAP& bitmap, const TvkSaveParams& params)
 {
-    const short result = write(bitmap, params, acceptedAsPage(params.Format), [&](const TVK_BITMAP* picture) {
-        return tvkFileAddPicture(m_file, picture, &params);
+    const short result = write(bitmap, params, acceptedAsPage(params.Format), [&](Outgoing& picture) {
+        // The layers of a Photoshop document share the profile of the first one.
+        const bool sharesProfile = params.Format == tvkFormatGetIndex("psd") && params.Flags & tvkSaveKeepIcc;
+        if (sharesProfile && m_pages++ == 0)
+            m_firstMetadata = tvkDuplicateMetadata(picture.bitmap().Metadata);
+        else if (sharesProfile)
+            if (const short failure = picture.change([&](TVK_BITMAP* from, TVK_BITMAP* to) {
+                    return tvkConvertToProfile(from, to, tvkHasIccProfile(m_firstMetadata));
+                }))
+                return failure;
+        return tvkFileAddPicture(m_file, &picture.bitmap(), &params);
     });
     if (!m_result)
         m_result = result;
@@ -271,6 +309,7 @@ short PageFile::add(const TVK_BITMAP& bitmap, const TvkSaveParams& params)
 
 short PageFile::close()
 {
+    tvkFreeMetadata(&m_firstMetadata);
     const short result = tvkFileClose(std::exchange(m_file, nullptr));
     if (!m_result)
         m_result = result;

@@ -11,7 +11,11 @@ struct tvkPageFile;
 
 namespace TVK {
 
+// Whether the format's writer has a place for EXIF, IPTC-IIM, XMP or a colour profile.
+bool holdsMetadata(int format, tvkMetadataType type);
+
 // The picture is fitted to what the format's writer takes: colours are reduced, alpha is composed over white.
+// When its profile is not written, it is converted to sRGB.
 short save(const QString& path, const TVK_BITMAP& bitmap, const TvkSaveParams& params);
 short save(const QString& path, const TVK_BITMAP& bitmap, int format, const TVKSaveSettings& settings);
 // Leaves the commit to the caller. A failure discards the output.
@@ -36,6 +40,8 @@ private:
     SafeWrite& m_output;
     tvkPageFile* m_file;
     short m_result = 0;
+    int m_pages = 0;
+    _tvk_metadatentry* m_firstMetadata = nullptr;
 };
 
 // Null when the format has no files of several pictures, or the file cannot be created.

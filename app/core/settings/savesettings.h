@@ -77,4 +77,6 @@ struct TvkSaveParams : TVK_SAVE_PARAMS {
     // The pixels are those of the file that the metadata come from. Otherwise its thumbnail does not stay: it
     // may show what has been cut off or blurred.
     bool isUnchanged = false;
+    // The user has chosen the colour space: the pixels stay also when their profile is not written.
+    bool keepsNumbers = false;
 };

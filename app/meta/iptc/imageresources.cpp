@@ -87,3 +87,17 @@ void setResource(QByteArray* block, int number, const QByteArray& data)
         resource += '\0';
     block->replace(place.start, place.end - place.start, resource);
 }
+
+bool removeResources(_tvk_metadatentry* list, std::initializer_list<int> numbers)
+{
+    for (; (list = tvkMetadataGet(&list, tvkMetaIptc, false)); list = list->Next) {
+        QByteArray block(reinterpret_cast<const char*>(list->Data), list->Size);
+        if (!isResourceBlock(block))
+            continue;
+        for (const int number : numbers)
+            setResource(&block, number, {});
+        if (block.size() < list->Size && !tvkMetadataSet(list, block.constData(), block.size()))
+            return false;
+    }
+    return true;
+}

@@ -4,10 +4,16 @@
 
 #include <QByteArray>
 
+#include "libtvk/api/metadata.h"
+
 enum {
     iptcResource = 0x0404,
     oldThumbnailResource = 0x0409,
     thumbnailResource = 0x040C,
+    profileResource = 0x040F,
+    exifResource = 0x0422,
+    secondExifResource = 0x0423,
+    xmpResource = 0x0424,
     iptcDigestResource = 0x0425,
 };
 
@@ -24,3 +30,5 @@ struct ResourcePlace {
 bool findResource(const QByteArray& block, int number, ResourcePlace* place);
 // Gives the resource new data, or removes it when they are empty.
 void setResource(QByteArray* block, int number, const QByteArray& data);
+// From all blocks of a metadata list. False without memory.
+bool removeResources(_tvk_metadatentry* list, std::initializer_list<int> numbers);

@@ -1,4 +1,4 @@
-// Colour profiles, and colour models that end as RGB.
+// Colour models that end as RGB.
 #pragma once
 
 #include "libtvk/api/bitmap.h"

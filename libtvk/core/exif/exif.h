@@ -18,6 +18,8 @@ int EXIFSetOrientation(_tvk_metadatentry* list, int value);
 int EXIFGetDPI(const _tvk_metadatentry* list, int* x, int* y);
 int EXIFSetDPI(_tvk_metadatentry* list, int x, int y);
 int EXIFSetImageSize(_tvk_metadatentry* list, int width, int height);
+// sRGB or "uncalibrated". What else describes the former colour space goes.
+void EXIFSetColourSpace(_tvk_metadatentry* list, bool isSrgb);
 
 // Answers which dates there are: 1 taken, 2 digitized, 4 modified. Years count from 1900, months from 0.
 int EXIFGetDate(const _tvk_metadatentry* list, tm* taken, tm* digitized, tm* modified);
@@ -39,7 +41,8 @@ int EXIFGetThumbSize(const _tvk_metadatentry* list, int* width, int* height);
 void EXIFRebuildThumbnail(_tvk_metadatentry** list, const void* jpeg, int size);
 // With a mode also the maker note and the interoperability data.
 void EXIFRemoveThumbnail(_tvk_metadatentry* entry, int mode);
-// From all blocks: 1 thumbnail, 2 GPS, 4 interoperability, 8 maker note.
+// From all blocks: 1 thumbnail, 2 GPS, 4 interoperability, 8 maker note, 16 the description of a colour
+// space.
 void EXIFRemove(_tvk_metadatentry* list, int mode);
 
 // The first EXIF entry as a table, 1 for little-endian; null without one. The table has neither thumbnail nor

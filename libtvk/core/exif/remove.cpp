@@ -6,7 +6,7 @@
 
 namespace {
 
-enum Part { Thumbnail = 1, Gps = 2, Interop = 4, MakerNote = 8 };
+enum Part { Thumbnail = 1, Gps = 2, Interop = 4, MakerNote = 8, Colours = 16 };
 
 int partOf(int tag)
 {
@@ -20,6 +20,12 @@ int partOf(int tag)
             return Interop;
         case ExifMakerNote:
             return MakerNote;
+        case ExifTransferFunction:
+        case ExifWhitePoint:
+        case ExifPrimaries:
+        case ExifIccProfile:
+        case ExifGamma:
+            return Colours;
         default:
             return 0;
     }
@@ -94,4 +100,19 @@ void EXIFRemoveThumbnail(_tvk_metadatentry* entry, int mode)
 {
     if ((entry = firstExif(entry)))
         remove(entry, mode ? Thumbnail | Interop | MakerNote : Thumbnail);
+}
+
+void EXIFSetColourSpace(_tvk_metadatentry* list, bool isSrgb)
+{
+    const int srgb = 1, uncalibrated = 0xFFFF;
+    const int interopIndex = 1;  // "R98" stands for sRGB, "R03" for the wider space of cameras
+    for (; (list = firstExif(list)); list = list->Next) {
+        const ExifBlock block(list);
+        if (const ExifField* const space = block.find(tvkExifPhoto, ExifColourSpace))
+            block.setNumber(*space, isSrgb ? srgb : uncalibrated);
+        const ExifField* const index = block.find(ExifInterop, interopIndex);
+        if (isSrgb && index && block.text(*index) == "R03")
+            memcpy(block.at(index->data), "R98", 3);
+        remove(list, isSrgb ? Colours : Colours | Interop);
+    }
 }

@@ -26,7 +26,10 @@ enum ExifTag {
     ExifXResolution = 282,
     ExifYResolution = 283,
     ExifResolutionUnit = 296,
+    ExifTransferFunction = 301,
     ExifDateModified = 306,
+    ExifWhitePoint = 318,
+    ExifPrimaries = 319,
     ExifTileOffsets = 324,
     ExifTileByteCounts = 325,
     ExifSubDirectories = 330,
@@ -34,6 +37,7 @@ enum ExifTag {
     ExifThumbnailLength = 514,
     ExifExposureTime = 33434,
     ExifPhotoDirectory = 34665,
+    ExifIccProfile = 34675,
     ExifGpsDirectory = 34853,
     ExifIsoSpeed = 34855,
     ExifDateTaken = 36867,
@@ -41,9 +45,11 @@ enum ExifTag {
     ExifShutterSpeed = 37377,
     ExifAperture = 37378,
     ExifMakerNote = 37500,
+    ExifColourSpace = 40961,
     ExifPixelWidth = 40962,
     ExifPixelHeight = 40963,
     ExifInteropDirectory = 40965,
+    ExifGamma = 42240,
 };
 
 enum ExifType {

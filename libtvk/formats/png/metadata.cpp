@@ -125,9 +125,7 @@ void addProfile(const PngDecoder& decoder, _ld_fileio* context)
     int method;
     png_bytep profile;
     png_uint_32 size;
-    // Grey with alpha is delivered as RGB, which a grey profile does not fit.
-    if (png_get_color_type(decoder.png, decoder.info) != PNG_COLOR_TYPE_GRAY_ALPHA &&
-        png_get_iCCP(decoder.png, decoder.info, &name, &method, &profile, &size))
+    if (png_get_iCCP(decoder.png, decoder.info, &name, &method, &profile, &size))
         AddMetadata(context, tvkMetaIcc, profile, int(size));
 }
 

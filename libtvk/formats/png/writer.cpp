@@ -1,6 +1,7 @@
 // Writes PNG files: the image data are packed here, libpng writes all other chunks.
 #include <algorithm>
 
+#include "libtvk/formats/png/data.h"
 #include "libtvk/formats/png/filters.h"
 #include "libtvk/formats/png/packing.h"
 #include "libtvk/formats/png/parts.h"
@@ -70,13 +71,6 @@ void addText(const PngEncoder& encoder, const char* key, const void* text, int c
     png_set_text(encoder.png, encoder.info, &entry, 1);
 }
 
-// Programs that read PNG files expect profiles for the white point D50.
-bool isUsable(const _tvk_metadatentry& profile)
-{
-    static const unsigned char d50[12] = {0, 0, 0xF6, 0xD6, 0, 1, 0, 0, 0, 0, 0xD3, 0x2D};
-    return profile.Size > 80 && !memcmp(profile.Data + 68, d50, sizeof d50);
-}
-
 void setMetadata(const PngEncoder& encoder, const _sv_fileio& context)
 {
     const int exifHead = 6;  // "Exif" and two zero bytes
@@ -87,7 +81,8 @@ void setMetadata(const PngEncoder& encoder, const _sv_fileio& context)
     for (const _tvk_metadatentry* entry = context.Metadata; entry; entry = entry->Next) {
         if (entry->Type == tvkMetaXmp && context.Params.KeepXmp && entry->Size > 0)
             addText(encoder, pngXmpKey, entry->Data, PNG_ITXT_COMPRESSION_NONE);
-        else if (entry->Type == tvkMetaIcc && context.Params.Flags & tvkSaveKeepIcc && isUsable(*entry))
+        else if (entry->Type == tvkMetaIcc && context.Params.Flags & tvkSaveKeepIcc &&
+                 pngTakesProfile(*entry))
             png_set_iCCP(encoder.png, encoder.info, "ICC profile", PNG_COMPRESSION_TYPE_BASE, entry->Data,
                          png_uint_32(entry->Size));
         else if (entry->Type == tvkMetaExif && context.Params.KeepExif && entry->Size > exifHead)
@@ -191,6 +186,13 @@ short writePicture(_tvk_iostream_* stream, _sv_fileio* context)
 }
 
 }  // namespace
+
+// Programs that read PNG files expect profiles for the white point D50.
+bool pngTakesProfile(const _tvk_metadatentry& profile)
+{
+    static const unsigned char d50[12] = {0, 0, 0xF6, 0xD6, 0, 1, 0, 0, 0, 0, 0xD3, 0x2D};
+    return profile.Size > 80 && !memcmp(profile.Data + 68, d50, sizeof d50);
+}
 
 short SavePng(const char* path, _sv_fileio* context)
 {

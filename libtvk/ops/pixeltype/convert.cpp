@@ -2,6 +2,7 @@
 #include "libtvk/ops/pixeltype/convert.h"
 
 #include "libtvk/api/pixeltype.h"
+#include "libtvk/api/profile.h"
 #include "libtvk/ops/frame/rows.h"
 
 namespace {
@@ -35,10 +36,17 @@ bool holdsRgb(int type)
 short tvkConvert(TVK_BITMAP* from, TVK_BITMAP* to, short code, short option)
 {
     return tvkInBytes(from, to, [&](TVK_BITMAP* source, TVK_BITMAP* target) -> short {
+        // A profile describes the numbers of its own colour model only: it goes, and the look stays.
         const int oldType = source->Type;
+        if (holdsRgb(oldType) != (code >= tvkToPalette8) && !tvkIsSrgb(source)) {
+            OwnedBitmap srgb;
+            if (const short stop = tvkConvertToSrgb(source, &srgb))
+                return stop;
+            const short stop = convert(&srgb, nullptr, code, option);
+            return stop ? stop : srgb.handOver(source, target);
+        }
         if (const short stop = convert(source, target, code, option))
             return stop;
-        // A profile describes the numbers of its own colour model only.
         TVK_BITMAP* const result = target ? target : source;
         if (holdsRgb(oldType) != holdsRgb(result->Type))
             tvkRemoveMetadata(&result->Metadata, tvkMetaIcc);
