@@ -46,7 +46,8 @@ bool clean(JPEG_SECTIONS* jpeg, int flags)
         return !isNeeded && isUnwanted(section, flags);
     });
 
-    const int parts = (flags & tvkRemoveThumbnail ? 1 : 0) | (flags & tvkRemoveGps ? 2 : 0);
+    const int parts =
+        (flags & tvkRemoveThumbnail ? ExifPartThumbnail : 0) | (flags & tvkRemoveGps ? ExifPartGps : 0);
     for (JPEG_SECTION& section : jpeg->sections) {
         if (!parts || !section.isExif())
             continue;

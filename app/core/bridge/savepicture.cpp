@@ -208,8 +208,7 @@ void rebuildThumbnail(TVK_BITMAP& bitmap, const QSize& box)
 // EXIF and image resources have one each.
 void removeThumbnails(_tvk_metadatentry* list)
 {
-    const int exifThumbnail = 1;
-    EXIFRemove(list, exifThumbnail);
+    EXIFRemove(list, ExifPartThumbnail);
     removeResources(list, {thumbnailResource, oldThumbnailResource});
 }
 

@@ -33,12 +33,11 @@ QDateTime dateOf(const tm& date)
 
 void setExif(LoadedItem& item, const _tvk_metadatentry* list)
 {
-    enum { taken = 1, modified = 4 };
     tm dates[3] = {};
     const int found = EXIFGetDate(list, &dates[0], &dates[1], &dates[2]);
-    if (found & taken)
+    if (found & ExifHasDateTaken)
         item.exifDateTaken = dateOf(dates[0]);
-    if (found & modified)
+    if (found & ExifHasDateModified)
         item.exifDateModified = dateOf(dates[2]);
     double latitude, longitude;
     item.hasGps = EXIFGetGPS(list, &latitude, &longitude);

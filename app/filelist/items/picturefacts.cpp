@@ -25,10 +25,9 @@ QByteArray smallExif(const _tvk_metadatentry* list)
     QByteArray data = dataOf(list, tvkMetaExif);
     if (data.isEmpty())
         return data;
-    const int thumbnailInteropAndMakerNote = 1 | 4 | 8;
     auto* const bytes = reinterpret_cast<unsigned char*>(data.data());
     _tvk_metadatentry entry = {tvkMetaExif, data.size(), bytes, nullptr};
-    EXIFRemove(&entry, thumbnailInteropAndMakerNote);
+    EXIFRemove(&entry, ExifPartThumbnail | ExifPartInterop | ExifPartMakerNote);
     return dataOf(entry);
 }
 

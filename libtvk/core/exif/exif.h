@@ -1,8 +1,8 @@
 // EXIF blocks: "Exif", two zero bytes, then a TIFF structure.
 //
 // These functions work on metadata lists. They take the first entry of type tvkMetaExif that begins with
-// "Exif" and two zero bytes, from the given node on; a list's head and a single node both do. They answer 1
-// when done, else 0, and never trust an offset or a count of the block: a damaged one is left as it is.
+// "Exif" and two zero bytes, from the given node on; a list's head and a single node both do. They return 1
+// on success, else 0, and never trust an offset or a count of the block: a damaged one is left as it is.
 //
 // Only EXIFRebuildThumbnail replaces an entry's data. The other changes happen inside its Size bytes, which
 // may belong to something else, like a marker that libjpeg keeps.
@@ -11,6 +11,18 @@
 #include <ctime>
 
 #include "libtvk/api/metadata.h"
+
+enum ExifDates { ExifHasDateTaken = 0x1, ExifHasDateDigitized = 0x2, ExifHasDateModified = 0x4 };
+
+enum ExifParts {
+    ExifPartThumbnail = 0x1,
+    ExifPartGps = 0x2,
+    ExifPartInterop = 0x4,
+    ExifPartMakerNote = 0x8,
+    ExifPartColourSpace = 0x10,
+};
+
+enum ExifTableOrder { ExifTableBigEndian = 0, ExifTableLittleEndian = 1 };
 
 // Of the first block that has one.
 int EXIFGetOrientation(const _tvk_metadatentry* list, int* value);
@@ -21,7 +33,7 @@ int EXIFSetImageSize(_tvk_metadatentry* list, int width, int height);
 // sRGB or "uncalibrated". What else describes the former colour space goes.
 void EXIFSetColourSpace(_tvk_metadatentry* list, bool isSrgb);
 
-// Answers which dates there are: 1 taken, 2 digitized, 4 modified. Years count from 1900, months from 0.
+// Returns the ExifDates that are present. Years count from 1900, months from 0.
 int EXIFGetDate(const _tvk_metadatentry* list, tm* taken, tm* digitized, tm* modified);
 // Texts "YYYY:MM:DD HH:MM:SS"; null leaves a date as it is. 0 when the block has no place for one of them.
 int EXIFSetDate(_tvk_metadatentry* list, const char* taken, const char* digitized, const char* modified);
@@ -41,11 +53,10 @@ int EXIFGetThumbSize(const _tvk_metadatentry* list, int* width, int* height);
 void EXIFRebuildThumbnail(_tvk_metadatentry** list, const void* jpeg, int size);
 // With a mode also the maker note and the interoperability data.
 void EXIFRemoveThumbnail(_tvk_metadatentry* entry, int mode);
-// From all blocks: 1 thumbnail, 2 GPS, 4 interoperability, 8 maker note, 16 the description of a colour
-// space.
-void EXIFRemove(_tvk_metadatentry* list, int mode);
+// Removes the ExifParts from all blocks.
+void EXIFRemove(_tvk_metadatentry* list, int parts);
 
-// The first EXIF entry as a table, 1 for little-endian; null without one. The table has neither thumbnail nor
+// The first EXIF entry as a table in an ExifTableOrder; null without one. The table has neither thumbnail nor
 // offsets. All its memory comes from malloc.
 _tvk_exiftable* EXIFExtract(const _tvk_metadatentry* list, int byteOrder);
 void EXIFFree(_tvk_exiftable* table);
@@ -53,6 +64,6 @@ void EXIFFree(_tvk_exiftable* table);
 _tvk_exifentry* MetadataExifEntryNew(_tvk_exiftable* table);
 // The table as a new EXIF metadata entry; null without entries or memory.
 _tvk_metadatentry* ExifBuild(const _tvk_exiftable* table);
-// One group's directory with its data. Offsets count as base + 8 + the position in the answer; released with
+// One group's directory with its data. Offsets count as base + 8 + the position in the result; released with
 // free. Null, and length 0, without entries or memory.
 unsigned char* ExifBuildIFD(const _tvk_exiftable* table, int group, int64_t base, int* length);

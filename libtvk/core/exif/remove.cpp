@@ -6,26 +6,24 @@
 
 namespace {
 
-enum Part { Thumbnail = 1, Gps = 2, Interop = 4, MakerNote = 8, Colours = 16 };
-
 int partOf(int tag)
 {
     switch (tag) {
         case ExifThumbnailOffset:
         case ExifThumbnailLength:
-            return Thumbnail;
+            return ExifPartThumbnail;
         case ExifGpsDirectory:
-            return Gps;
+            return ExifPartGps;
         case ExifInteropDirectory:
-            return Interop;
+            return ExifPartInterop;
         case ExifMakerNote:
-            return MakerNote;
+            return ExifPartMakerNote;
         case ExifTransferFunction:
         case ExifWhitePoint:
         case ExifPrimaries:
         case ExifIccProfile:
         case ExifGamma:
-            return Colours;
+            return ExifPartColourSpace;
         default:
             return 0;
     }
@@ -41,7 +39,7 @@ public:
         for (size_t i = m_block.directories().size(); i-- > 0;) {
             const ExifDirectory& directory = m_block.directories()[i];
             // The directories behind the first one describe reduced pictures, so they go as a whole.
-            if ((directory.group == ExifReduced && m_parts & Thumbnail) || !shorten(directory))
+            if ((directory.group == ExifReduced && m_parts & ExifPartThumbnail) || !shorten(directory))
                 m_gone.push_back(directory.place);
         }
     }
@@ -90,16 +88,16 @@ void remove(_tvk_metadatentry* entry, int parts)
 
 }  // namespace
 
-void EXIFRemove(_tvk_metadatentry* list, int mode)
+void EXIFRemove(_tvk_metadatentry* list, int parts)
 {
     for (; (list = firstExif(list)); list = list->Next)
-        remove(list, mode);
+        remove(list, parts);
 }
 
 void EXIFRemoveThumbnail(_tvk_metadatentry* entry, int mode)
 {
     if ((entry = firstExif(entry)))
-        remove(entry, mode ? Thumbnail | Interop | MakerNote : Thumbnail);
+        remove(entry, mode ? ExifPartThumbnail | ExifPartInterop | ExifPartMakerNote : ExifPartThumbnail);
 }
 
 void EXIFSetColourSpace(_tvk_metadatentry* list, bool isSrgb)
@@ -113,6 +111,6 @@ void EXIFSetColourSpace(_tvk_metadatentry* list, bool isSrgb)
         const ExifField* const index = block.find(ExifInterop, interopIndex);
         if (isSrgb && index && block.text(*index) == "R03")
             memcpy(block.at(index->data), "R98", 3);
-        remove(list, isSrgb ? Colours : Colours | Interop);
+        remove(list, isSrgb ? ExifPartColourSpace : ExifPartColourSpace | ExifPartInterop);
     }
 }

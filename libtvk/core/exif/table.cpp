@@ -150,7 +150,7 @@ _tvk_exiftable* EXIFExtract(const _tvk_metadatentry* list, int byteOrder)
     _tvk_exiftable* const table = static_cast<_tvk_exiftable*>(calloc(1, sizeof *table));
     if (!table)
         return nullptr;
-    table->BigEndian = byteOrder != 1;
+    table->BigEndian = byteOrder != ExifTableLittleEndian;
     uint64_t size = 0;
     for (const ExifField& field : block.fields()) {
         if (!field.whole || field.group == ExifReduced || isOffset(field.tag))

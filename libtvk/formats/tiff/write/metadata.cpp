@@ -43,7 +43,8 @@ void referTo(const TiffMakerNote& note, _tvk_exiftable* table, TiffDirectoryWrit
 
 void addExif(const _sv_fileio& context, const TiffMakerNote& note, TiffDirectoryWriter* directory)
 {
-    const std::shared_ptr<_tvk_exiftable> table(EXIFExtract(context.Metadata, 1), EXIFFree);
+    const std::shared_ptr<_tvk_exiftable> table(EXIFExtract(context.Metadata, ExifTableLittleEndian),
+                                                EXIFFree);
     if (!table)
         return;
     if (!note.bytes.empty() && note == tvkTiffMakerNote(context))
