@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "libtvk/core/fast.h"
 #include "libtvk/ops/frame/rows.h"
@@ -17,25 +18,33 @@ const int bitsDropped = 5, bitsLeft = 14 + 14 - bitsDropped;
 // Rows of any picture in the target's type, from the first column on that counts.
 class SourceRows {
 public:
-    SourceRows(const TVK_BITMAP& source, int firstColumn, int endColumn)
-        : m_source(source), m_first(firstColumn), m_count(endColumn - firstColumn)
+    SourceRows(const TVK_BITMAP& source, int firstColumn, int endColumn, int channels)
+        : m_source(source), m_first(firstColumn), m_count(endColumn - firstColumn), m_channels(channels)
     {
         tvkGetColours(source, m_colours);
-        m_row.resize(source.Type & tvkTrueColourTypes ? 0 : size_t(m_count) * sizeof(Colour));
     }
 
+    // Three neighbouring rows stay valid together.
     const uint8_t* row(int y)
     {
         const uint8_t* const from = tvkRow(&m_source, y);
         if (m_source.Type & tvkTrueColourTypes)
             return from + ptrdiff_t(m_first) * m_source.BytePerPixel;
+        if (m_channels == 1 && tvkIsPlainGrey(m_source))
+            return from + m_first;
+        Row& row = m_rows[y % 3];
+        if (std::exchange(row.y, y) == y)
+            return row.bytes.data();
+        row.bytes.resize(size_t(m_count) * size_t(m_channels));
+        uint8_t* __restrict const to = row.bytes.data();
         for (int x = 0; x < m_count; ++x) {
-            if (m_source.Type == tvkTypePalette)
-                memcpy(&m_row[size_t(x) * sizeof(Colour)], &m_colours[from[m_first + x]], sizeof(Colour));
+            const Colour& colour = m_colours[valueAt(from, m_first + x)];
+            if (m_channels == 1)
+                to[x] = colour.red;
             else
-                m_row[size_t(x)] = m_colours[valueAt(from, m_first + x)].red;
+                memcpy(to + size_t(x) * sizeof colour, &colour, sizeof colour);
         }
-        return m_row.data();
+        return to;
     }
 
 private:
@@ -45,9 +54,12 @@ private:
     }
 
     const TVK_BITMAP& m_source;
-    const int m_first, m_count;
+    const int m_first, m_count, m_channels;
     Colour m_colours[256];
-    std::vector<uint8_t> m_row;
+    struct Row {
+        int y = -1;
+        std::vector<uint8_t> bytes;
+    } m_rows[3];
 };
 
 TVK_FAST void addRow(const uint8_t* row, unsigned weight, uint32_t* sums, size_t count)
@@ -56,33 +68,92 @@ TVK_FAST void addRow(const uint8_t* row, unsigned weight, uint32_t* sums, size_t
         sums[i] += row[i] * weight;
 }
 
-template <int channels>
-void mixColumns(const uint32_t* sums, const ScaledAxis& columns, uint8_t* to)
+TVK_FAST void mixThreeRows(const uint8_t* const rows[3], const uint16_t weights[3], uint32_t* __restrict sums,
+                           size_t count)
 {
-    for (int x = 0; x < columns.size(); ++x, to += channels) {
+    const uint8_t *const a = rows[0], *const b = rows[1], *const c = rows[2];
+    const uint32_t ofA = weights[0], ofB = weights[1], ofC = weights[2];
+    for (size_t i = 0; i < count; ++i)
+        sums[i] = (a[i] * ofA + b[i] * ofB + c[i] * ofC) >> bitsDropped;
+}
+
+void mixRows(SourceRows& from, const ScaledAxis::Entry& entry, const uint16_t* weights, uint32_t* sums,
+             size_t count)
+{
+    if (entry.count <= 3) {
+        const uint8_t* rows[3];
+        for (int i = 0; i < 3; ++i)
+            rows[i] = i < entry.count ? from.row(entry.start + i) : rows[0];
+        return mixThreeRows(rows, weights, sums, count);
+    }
+    std::fill_n(sums, count, 0);
+    for (int i = 0; i < entry.count; ++i)
+        addRow(from.row(entry.start + i), weights[i], sums, count);
+    std::transform(sums, sums + count, sums, [](uint32_t sum) { return sum >> bitsDropped; });
+}
+
+// All channels of a pixel at once. With fewer than four, the rest is of the next pixels, and is overwritten.
+typedef uint32_t Channels __attribute__((vector_size(16)));
+typedef uint8_t ChannelBytes __attribute__((vector_size(16)));
+const size_t spareChannels = 16;  // behind the last pixel
+
+TVK_FAST void mixColumns(const uint32_t* sums, const ScaledAxis& columns, int channels,
+                         uint8_t* __restrict to)
+{
+    const int size = columns.size(), begin = columns.begin();
+    for (int x = 0; x < size; ++x, to += channels) {
         const ScaledAxis::Entry& entry = columns[x];
         const uint16_t* const weights = columns.weights(entry);
-        const uint32_t* from = sums + ptrdiff_t(entry.start - columns.begin()) * channels;
-        uint32_t mixed[channels] = {};
-        for (int i = 0; i < entry.count; ++i, from += channels)
-            for (int channel = 0; channel < channels; ++channel)
-                mixed[channel] += from[channel] * weights[i];
-        for (int channel = 0; channel < channels; ++channel)
-            to[channel] = uint8_t((mixed[channel] + (1u << (bitsLeft - 1))) >> bitsLeft);
+        const uint32_t* const from = sums + ptrdiff_t(entry.start - begin) * channels;
+        Channels mixed = Channels{} + (1u << (bitsLeft - 1));
+        const auto add = [&](int i) {
+            Channels pixel;
+            memcpy(&pixel, from + i * channels, sizeof pixel);
+            mixed += pixel * uint32_t(weights[i]);
+        };
+        add(0);
+        add(1);
+        add(2);
+        for (int i = 3; i < entry.count; ++i)
+            add(i);
+        const auto bytes = ChannelBytes(mixed >> bitsLeft);
+        const ChannelBytes packed = __builtin_shuffle(bytes, ChannelBytes{0, 4, 8, 12});
+        memcpy(to, &packed, 4);
+    }
+}
+
+template <int channels>
+void pickColumns(const uint8_t* row, const ScaledAxis& columns, uint8_t* __restrict to)
+{
+    const int size = columns.size(), begin = columns.begin();
+    for (int x = 0; x < size; ++x, to += channels)
+        memcpy(to, row + ptrdiff_t(columns[x].start - begin) * channels, channels);
+}
+
+void pickRows(SourceRows& from, const ScaledAxis& columns, const ScaledAxis& rows, TVK_BITMAP* target)
+{
+    const int channels = target->BytePerPixel;
+    const auto pick = channels == 1 ? pickColumns<1> : channels == 3 ? pickColumns<3> : pickColumns<4>;
+    for (int y = 0; y < rows.size(); ++y) {
+        if (y > 0 && rows[y].start == rows[y - 1].start)
+            memcpy(tvkRow(target, y), tvkRow(target, y - 1), size_t(target->BytesPerLine));
+        else
+            pick(from.row(rows[y].start), columns, tvkRow(target, y));
     }
 }
 
 }  // namespace
 
 ScaledAxis::ScaledAxis(int sourceSize, qint64 scaledSize, qint64 first, int size, bool isSmooth)
+    : m_isSmooth(isSmooth)
 {
-    const qint64 step = (qint64(sourceSize) << 16) / scaledSize;
     const int share =
         int((scaledSize << 14) / sourceSize) + 1;  // of a source pixel, when the picture gets smaller
     m_entries.reserve(size_t(size));
+    m_weights.reserve(size_t(size) * 3);
     for (qint64 i = first; i < first + size; ++i) {
-        const int start = int(i * step >> 16);
-        const int fraction = int(i * step >> 8 & 255);
+        const int start = int(i * sourceSize / scaledSize);
+        const int fraction = isSmooth ? int(i * sourceSize % scaledSize * 256 / scaledSize) : 0;
         if (!isSmooth || (scaledSize >= sourceSize && start >= sourceSize - 1))
             add(sourceSize, start, one, 0);
         else if (scaledSize >= sourceSize)
@@ -101,6 +172,7 @@ void ScaledAxis::add(int sourceSize, int start, int first, int next)
         left -= m_weights.back();
         ++entry.count;
     }
+    m_weights.resize(m_weights.size() + size_t(std::max(3 - entry.count, 0)));
     m_entries.push_back(entry);
     m_end = std::max(m_end, entry.start + entry.count);
 }
@@ -108,23 +180,18 @@ void ScaledAxis::add(int sourceSize, int start, int first, int next)
 void scaleRows(const TVK_BITMAP& source, const ScaledAxis& columns, const ScaledAxis& rows,
                TVK_BITMAP* target)
 {
-    SourceRows from(source, columns.begin(), columns.end());
     const int channels = target->BytePerPixel;
+    SourceRows from(source, columns.begin(), columns.end(), channels);
+    if (!columns.isSmooth() && !rows.isSmooth())
+        return pickRows(from, columns, rows, target);
+
     const size_t count = size_t(columns.end() - columns.begin()) * size_t(channels);
-    std::vector<uint32_t> sums(count);
+    const size_t bytes = size_t(columns.size()) * size_t(channels);
+    std::vector<uint32_t> sums(count + spareChannels);
+    std::vector<uint8_t> row(bytes + spareChannels);
     for (int y = 0; y < rows.size(); ++y) {
-        const ScaledAxis::Entry& entry = rows[y];
-        std::fill(sums.begin(), sums.end(), 0);
-        for (int i = 0; i < entry.count; ++i)
-            addRow(from.row(entry.start + i), rows.weights(entry)[i], sums.data(), count);
-        for (uint32_t& sum : sums)
-            sum >>= bitsDropped;
-        uint8_t* const to = tvkRow(target, y);
-        if (channels == 1)
-            mixColumns<1>(sums.data(), columns, to);
-        else if (channels == 3)
-            mixColumns<3>(sums.data(), columns, to);
-        else
-            mixColumns<4>(sums.data(), columns, to);
+        mixRows(from, rows[y], rows.weights(rows[y]), sums.data(), count);
+        mixColumns(sums.data(), columns, channels, row.data());
+        memcpy(tvkRow(target, y), row.data(), bytes);
     }
 }

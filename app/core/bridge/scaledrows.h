@@ -11,13 +11,14 @@ class ScaledAxis {
 public:
     struct Entry {
         int start, count;  // in the source
-        int weights;       // index of the first
+        int weights;       // index of the first; zeros make them at least three
     };
 
     // From `first` on, `size` entries. They are the nearest pixels, or smooth: averages where the picture
     // gets smaller, and mixtures of two neighbours where it grows.
     ScaledAxis(int sourceSize, qint64 scaledSize, qint64 first, int size, bool isSmooth);
 
+    bool isSmooth() const { return m_isSmooth; }
     int size() const { return int(m_entries.size()); }
     const Entry& operator[](int i) const { return m_entries[size_t(i)]; }
     const uint16_t* weights(const Entry& entry) const { return &m_weights[size_t(entry.weights)]; }
@@ -32,8 +33,9 @@ private:
     std::vector<Entry> m_entries;
     std::vector<uint16_t> m_weights;
     int m_end = 0;
+    bool m_isSmooth;
 };
 
-// The target is of the source's type, but RGBA for palettes and grey for single bits.
+// The target is of the source's type, but RGBA for palettes and transparent greys, and grey for single bits.
 void scaleRows(const TVK_BITMAP& source, const ScaledAxis& columns, const ScaledAxis& rows,
                TVK_BITMAP* target);
