@@ -4,12 +4,9 @@
 //
 // Each line tells the processor time of all threads, and the longest stretch of it in which the window did
 // not answer.
-#include <malloc.h>
-
 #include <QApplication>
 #include <QFile>
 #include <cstdio>
-#include <ctime>
 
 #include "app/filelist/filelistwidget.h"
 #include "app/filelist/items/itemdata.h"
@@ -19,21 +16,9 @@
 #include "app/filelist/settings/mythumbsettings.h"
 #include "app/filelist/views/filelistviewex.h"
 #include "app/main/startup.h"
+#include "bench/measures.h"
 
 namespace {
-
-double milliseconds(clockid_t clock)
-{
-    timespec now;
-    clock_gettime(clock, &now);
-    return double(now.tv_sec) * 1e3 + double(now.tv_nsec) / 1e6;
-}
-
-double usedBytes()
-{
-    const struct mallinfo2 heap = mallinfo2();
-    return double(heap.uordblks + heap.hblkhd);
-}
 
 // The step, and the events that follow it for as long as something is busy.
 void measure(const QString& name, const std::function<void()>& step, const std::function<bool()>& isBusy = {})

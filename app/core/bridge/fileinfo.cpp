@@ -29,6 +29,16 @@ void TvkFileInfo::clear()
     reset();
 }
 
+void TvkFileInfo::describe(const TVK_BITMAP& picture)
+{
+    Width = picture.Width;
+    Height = picture.Height;
+    Xdpi = int16_t(std::min(picture.Xdpi, INT16_MAX));
+    Ydpi = int16_t(std::min(picture.Ydpi, INT16_MAX));
+    BitsPerComponent = int16_t(picture.BitsPerComponent);
+    ComponentsPerPixel = int16_t(picture.ComponentsPerPixel);
+}
+
 void TvkFileInfo::reset()
 {
     static_cast<TVK_FILEINFO&>(*this) = {};

@@ -6,6 +6,8 @@
 #include "app/core/files/xmpsidecar.h"
 #include "app/core/settings/tvksettings.h"
 
+struct TVK_BITMAP;
+
 // Owns what the library put into the record. FileSize is -1 while it is empty.
 struct TvkFileInfo : TVK_FILEINFO {
     TvkFileInfo() { reset(); }
@@ -15,6 +17,7 @@ struct TvkFileInfo : TVK_FILEINFO {
 
     bool isFilled() const { return FileSize > 0; }
     void clear();
+    void describe(const TVK_BITMAP& picture);  // takes its size, resolution and depth
 
 private:
     void reset();

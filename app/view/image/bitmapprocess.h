@@ -1,0 +1,20 @@
+// Changes that a view applies to the picture it shows.
+#pragma once
+
+#include "app/core/bridge/bitmap.h"
+
+// Makes a new picture.
+class BitmapProcessBase {
+public:
+    virtual ~BitmapProcessBase() = default;
+    virtual Bitmap process(const Bitmap& source, const QRect& selection) const = 0;  // null when it fails
+
+    Bitmap bitmap;  // the source, unless it is null
+};
+
+// Works in place.
+class BitmapProcessBase2 {
+public:
+    virtual ~BitmapProcessBase2() = default;
+    virtual void process(TVK_BITMAP* bitmap) const = 0;
+};
