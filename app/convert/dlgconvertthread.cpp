@@ -1,9 +1,6 @@
 #include "app/convert/dlgconvertthread.h"
 
-DlgConvertThread::DlgConvertThread(QObject* parent) : QThread(parent)
-{
-    qRegisterMetaType<Bitmap>("Bitmap");
-}
+DlgConvertThread::DlgConvertThread(QObject* parent) : QThread(parent) {}
 
 DlgConvertThread::~DlgConvertThread()
 {
@@ -18,7 +15,7 @@ DlgConvertThread::~DlgConvertThread()
 void DlgConvertThread::apply(const QString& fileName, const Bitmap& picture, const ActionList& actions)
 {
     const QMutexLocker lock(&m_lock);
-    m_request = {fileName, picture, actions};
+    m_request = {fileName, picture, actions, m_request.number + 1};
     m_isRequested = !picture.isNull();
     m_stop = true;
     if (isRunning())
@@ -31,6 +28,7 @@ void DlgConvertThread::stop()
 {
     const QMutexLocker lock(&m_lock);
     m_isRequested = false;
+    ++m_request.number;
     m_stop = true;
     waitWhileBusy();
 }
@@ -59,13 +57,23 @@ void DlgConvertThread::run()
         m_isRequested = m_stop = false;
         m_isBusy = true;
         lock.unlock();
-        const Bitmap result = process(request);
-        if (!result.isNull())
-            emit processFinished(result);
+        deliver(process(request), request.number);
         lock.relock();
         m_isBusy = false;
         m_changed.wakeAll();
     }
+}
+
+// A newer request may come while the result waits in the owner's queue.
+void DlgConvertThread::deliver(const Bitmap& result, unsigned number)
+{
+    QMetaObject::invokeMethod(
+        this,
+        [this, result, number] {
+            if (number == m_request.number)  // only this thread changes it
+                emit processFinished(result);
+        },
+        Qt::QueuedConnection);
 }
 
 // Null when it was stopped.

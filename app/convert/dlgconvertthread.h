@@ -22,6 +22,7 @@ public:
     void waitAndStop();  // the pass under way ends by itself
 
 signals:
+    // On the owner's thread, and never for a request that has been replaced. Null without memory.
     void processFinished(const Bitmap& picture);
 
 protected:
@@ -32,9 +33,11 @@ private:
         QString fileName;
         Bitmap picture;
         ActionList actions;
+        unsigned number = 0;
     };
 
     Bitmap process(const Request& request) const;
+    void deliver(const Bitmap& result, unsigned number);
     void waitWhileBusy();
 
     QMutex m_lock;  // guards the members below

@@ -65,6 +65,7 @@ DlgConvert::DlgConvert(QWidget* parent)
     setupScripts();
     setupSettings();
     setupAbout();
+    setupPreview();
     loadDefaults();
     connect(ui->tabWidget, &QTabWidget::currentChanged, this, &DlgConvert::onTabIndexChanged);
     connect(ui->pbClose, &QPushButton::clicked, this, &DlgConvert::rejected);
@@ -74,6 +75,7 @@ DlgConvert::DlgConvert(QWidget* parent)
 DlgConvert::~DlgConvert()
 {
     m_worker.reset();
+    delete ui->wPreview;
     inputModel()->disconnect(this);
     ui->tabWidget->disconnect(this);
     delete ui->tabWidget;
@@ -104,6 +106,17 @@ void DlgConvert::setupActions()
     connect(ui->apActionList, &ConvertActionPanel::settingsChanged, this, &DlgConvert::onItemCountChanged);
     connect(ui->apActionList, &ConvertActionPanel::itemCountChanged, this, &DlgConvert::onItemCountChanged);
     onItemCountChanged();
+}
+
+// After the settings page, whose slots have to come first.
+void DlgConvert::setupPreview()
+{
+    Preview* const preview = ui->wPreview;
+    preview->follow(inputModel(), ui->apActionList);
+    connect(ui->cpBackColor, &MyColorButton::colorChanged, preview, &Preview::setBackgroundColor);
+    connect(ui->cbExifRotate, &QCheckBox::toggled, preview, &Preview::reload);
+    connect(ui->pbLoadSettings, &QPushButton::clicked, preview, &Preview::reload);
+    connect(this, &DlgConvert::runEnded, preview, &Preview::reload);  // it may have replaced the file
 }
 
 void DlgConvert::onAdd()

@@ -44,6 +44,7 @@ public:
 
 signals:
     void rejected();
+    void runEnded();
     void titleChangeRequest(const QString& title);
     void browseRequested(const QString& folder);
 
@@ -67,6 +68,7 @@ private:
     };
 
     void setupActions();
+    void setupPreview();
     void setupOutput();
     void fillFormatCombo();
     void updateFolderOptions();

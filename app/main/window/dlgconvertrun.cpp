@@ -276,6 +276,7 @@ void DlgConvert::endRun()
     m_hotFolders->markKnown(m_run->outputs);
     const bool closesWindow = m_run->closesWindow;
     m_run.reset();
+    emit runEnded();
     if (closesWindow)
         emit rejected();
     else

@@ -3,6 +3,7 @@
 #include <QMessageBox>
 #include <QScreen>
 
+#include "app/core/settings/colorsetting.h"
 #include "app/core/settings/settingshelper.h"
 #include "app/filelist/model/itemmodel.h"
 #include "app/filelist/settings/mythumbsettings.h"
@@ -82,6 +83,8 @@ void DlgConvert::loadDefaults()
     group.readString(m_scriptFolder, "Path");
     m_inputFolder = group.value("folder", group.value("InputPathname")).toString();
     ui->wFilelist->restoreSettings(group.store());
+    ui->wPreview->restoreSettings(group);
+    ui->cpBackColor->setCurrentColor(loadColorSetting(group.store(), "BackColor", Qt::black, true));
 
     ui->wDstFolder->addHistory(group.value("History").toStringList());
     group.readChecked(ui->rbDstFolder, "UseFolder", false);
@@ -119,6 +122,8 @@ void DlgConvert::saveDefaults() const
     group.writeString(m_inputFolder, "InputPathname");
     group.writeString(m_inputFolder, "folder");
     ui->wFilelist->saveSettings(group.store());
+    ui->wPreview->saveSettings(group);
+    saveColorSetting(group.store(), "BackColor", ui->cpBackColor->currentColor(), true);
 
     group.setValue("History", ui->wDstFolder->history(foldersKept));
     group.writeChecked(ui->rbDstFolder, "UseFolder");

@@ -1,0 +1,109 @@
+#include "app/view/preview/previewworker.h"
+
+#include "app/core/background.h"
+#include "app/view/preview/screenpicture.h"
+
+PreviewWorker::PreviewWorker()
+{
+    // Not every reader can be stopped. Running through the list must not start one for each file, and a disk
+    // that does not answer must not hold up the next.
+    m_nextLoad.setInterval(300);
+    m_nextLoad.setSingleShot(true);
+    connect(&m_nextLoad, &QTimer::timeout, this, &PreviewWorker::startLoad);
+    connect(&m_thread, &DlgConvertThread::processFinished, this, &PreviewWorker::onProcessed);
+}
+
+PreviewWorker::~PreviewWorker()
+{
+    if (m_isLoadDropped)
+        *m_isLoadDropped = true;
+}
+
+void PreviewWorker::load(const QString& path)
+{
+    if (m_isLoadDropped)
+        *m_isLoadDropped = true;
+    ++m_pass;
+    m_thread.apply({}, {}, {});
+    m_waitingActions.reset();
+    m_picture = {};
+    m_path = path;
+    m_isLoading = !path.isEmpty();
+    m_isApplying = false;
+    m_nextLoad.stop();
+    if (m_isLoading && m_runningLoads > 0)
+        m_nextLoad.start();
+    else if (m_isLoading)
+        startLoad();
+    emit busyChanged();
+}
+
+void PreviewWorker::startLoad()
+{
+    m_nextLoad.stop();
+    ++m_runningLoads;
+    const auto isDropped = m_isLoadDropped = std::make_shared<std::atomic<bool>>(false);
+    inBackground(
+        this,
+        [path = m_path, settings = MySingleton<TVKSettings>::instance().load, isDropped] {
+            const SourcePicture source = loadSource(path, settings, *isDropped);
+            return *isDropped ? Loaded() : Loaded{source, forScreen(source.bitmap)};
+        },
+        [this, isDropped](const Loaded& result) {
+            --m_runningLoads;
+            if (!*isDropped)
+                onLoaded(result);
+            else if (m_nextLoad.isActive())
+                startLoad();
+        });
+}
+
+void PreviewWorker::onLoaded(const Loaded& result)
+{
+    m_picture = result;
+    m_isLoading = false;
+    emit loaded(m_picture.shown, infoFor(m_picture.shown.picture()));
+    if (const auto actions = std::exchange(m_waitingActions, std::nullopt))
+        apply(*actions);
+    emit busyChanged();
+}
+
+void PreviewWorker::apply(const ActionList& actions)
+{
+    if (m_isLoading)
+        m_waitingActions = actions;
+    if (m_picture.source.bitmap.isNull())
+        return;
+    ++m_pass;
+    m_isApplying = true;
+    m_thread.apply(m_path, m_picture.source.bitmap, actions);
+    emit busyChanged();
+}
+
+void PreviewWorker::onProcessed(const Bitmap& picture)
+{
+    if (picture == m_picture.source.bitmap)
+        return finishPass(m_picture.shown);
+    inBackground(
+        this, [picture] { return forScreen(picture); },
+        [this, pass = m_pass](const BitmapLevels& shown) {
+            if (pass == m_pass)
+                finishPass(shown);
+        });
+}
+
+void PreviewWorker::finishPass(const BitmapLevels& picture)
+{
+    m_isApplying = false;
+    emit applied(picture, infoFor(picture.picture()));
+    emit busyChanged();
+}
+
+// A zoom of 100 % is to show the pixels that are written, whatever size the file has.
+TvkFileInfo PreviewWorker::infoFor(const Bitmap& picture) const
+{
+    TvkFileInfo info = m_picture.source.info;
+    if (!picture.isNull())
+        info.describe(*picture.bitmap());
+    return info;
+}
