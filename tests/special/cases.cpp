@@ -26,6 +26,14 @@ std::string placed(size_t size, const std::map<size_t, std::string>& pieces)
     return file;
 }
 
+std::string repeated(const std::string& piece, int count)
+{
+    std::string all;
+    while (count-- > 0)
+        all += piece;
+    return all;
+}
+
 std::string zlibPacked(const std::string& data)
 {
     uLongf size = compressBound(data.size());

@@ -21,6 +21,7 @@ inline std::string zeros(size_t count)
 }
 // A file of zeros with pieces at their offsets.
 std::string placed(size_t size, const std::map<size_t, std::string>& pieces);
+std::string repeated(const std::string& piece, int count);
 std::string zlibPacked(const std::string& data);
 // A file of a common format, to be put inside another: 16 x 16 pixels, red at the top left and blue
 // elsewhere.

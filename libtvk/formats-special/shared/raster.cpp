@@ -96,6 +96,10 @@ void Raster::setPalette(const void* colours, size_t count, int kind, int bits)
     for (size_t i = 0; i < std::min<size_t>(count, 256); ++i)
         for (size_t c = 0; c < size; ++c)
             m_palette[i * size + c] = bytes[kind & PaletteSeparate ? c * count + i : i * size + c];
+    // Alpha counts when it differs between colours, which the missing ones must not bring about.
+    const size_t alpha = kind & PaletteAbgr ? 0 : 3;
+    for (size_t i = count; size == 4 && i < 256; ++i)
+        m_palette[i * size + alpha] = m_palette[alpha];
     m_paletteKind = kind & ~PaletteSeparate;
     m_paletteBits = bits;
 }
@@ -188,8 +192,7 @@ short readCodes(_tvk_iostream_* stream, _ld_fileio* context, Raster& raster, int
         return stop;
     RowFeeder rows(context, raster);
     raster.lendPalette(rows);
-    seekTo(stream, offset);
-    ByteReader in(stream);
+    ByteReader in = pixelData(stream, context, offset);
     while (!rows.done() && !in.cut()) {
         const size_t before = in.position();
         decode(in, rows);
@@ -197,14 +200,13 @@ short readCodes(_tvk_iostream_* stream, _ld_fileio* context, Raster& raster, int
             break;
     }
     giveBack(stream, in);
-    return in.cut() ? short(tvkReadError) : rows.result();
+    return unlessCut(rows.result(), in.cut());
 }
 
 short readCodedRows(_tvk_iostream_* stream, _ld_fileio* context, Raster& raster, int64_t offset,
                     const RowDecoder& decode)
 {
-    seekTo(stream, offset);
-    ByteReader in(stream, context->Bitmap ? size_t(tvkMemoryLimit) : 0);
+    ByteReader in = pixelData(stream, context, offset);
     const short result = makeRows(stream, context, raster, [&](int, uint8_t* row) {
         ByteSink sink(row, size_t(tvkStoredRowBytes(raster)));
         decode(in, sink);
@@ -243,15 +245,20 @@ short readWholePicture(_tvk_iostream_* stream, _ld_fileio* context, Raster& rast
         return tvkNoMemory;
     ByteSink picture(block.get(), size_t(raster.storedBytes()));
     memset(picture.data(), 0, picture.size());
-    seekTo(stream, offset);
-    ByteReader in(stream);
+    ByteReader in = pixelData(stream, context, offset);
     const bool whole = decode(in, picture) && !in.cut();
     giveBack(stream, in);
 
     RowFeeder rows(context, raster);
     raster.lendPalette(rows);
     rows.put(picture.data(), picture.size());
-    return rows.result() || whole ? rows.result() : short(tvkReadError);
+    return unlessCut(rows.result(), !whole);
+}
+
+ByteReader pixelData(_tvk_iostream_* stream, const _ld_fileio* context, int64_t offset)
+{
+    seekTo(stream, offset);
+    return ByteReader(stream, context->Bitmap ? size_t(tvkMemoryLimit) : 0);
 }
 
 void seekTo(_tvk_iostream_* stream, int64_t offset)

@@ -86,6 +86,14 @@ typedef std::function<bool(ByteReader& in, ByteSink& picture)> PictureDecoder;
 short readWholePicture(_tvk_iostream_* stream, _ld_fileio* context, Raster& raster, int64_t offset,
                        const PictureDecoder& decode);
 
+// For readers that decode by themselves: the file from the offset on, or nothing when information alone is
+// wanted.
+ByteReader pixelData(_tvk_iostream_* stream, const _ld_fileio* context, int64_t offset);
+// The result of a picture that was delivered although a part of its data may be missing.
+inline short unlessCut(short result, bool cut)
+{
+    return result == tvkOk && cut ? short(tvkReadError) : result;
+}
 // Moves to a place that a file names; behind the end is the end.
 void seekTo(_tvk_iostream_* stream, int64_t offset);
 // Gives back what a reader of the stream has not used.
