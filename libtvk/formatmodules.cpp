@@ -49,11 +49,31 @@ static void addCommonModules(FormatRows& table)
 static void addSpecialistModules(FormatRows& table)
 {
     // Paint programs and workstations
+    MODULE(runLengthFormats);
+    MODULE(pictorFormats);
+    MODULE(gemFormats);
+    MODULE(workstationFormats);
+    MODULE(textRasterFormats);
+    MODULE(vortFormats);
+    MODULE(quadtreeFormats);
+    MODULE(fixedLayoutFormats);
     MODULE(plainRasterFormats);
     MODULE(sideFileFormats);
     MODULE(wrappedCodecFormats);
 
     // Home computers
+    MODULE(c64ScreenFormats);
+    MODULE(c64FliFormats);
+    MODULE(c64PrintFormats);
+    MODULE(atariScreenFormats);
+    MODULE(spectrum512Formats);
+    MODULE(atariPaintFormats);
+    MODULE(eightBitScreenFormats);
+    MODULE(acornFormats);
+    MODULE(amigaIconFormats);
+    MODULE(hruFormats);
+    MODULE(magFormats);
+    MODULE(pcScreenFormats);
 
     // Fax and document scanners
 
