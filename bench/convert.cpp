@@ -14,6 +14,7 @@
 
 #include "app/convert/actions/registry.h"
 #include "app/convert/convertthread.h"
+#include "app/core/icons.h"
 #include "app/core/settings/fileformat.h"
 #include "app/meta/xmp/xmpmeta.h"
 #include "libtvk/api/formats.h"
@@ -101,6 +102,7 @@ int main(int count, char** arguments)
     if (line.positionalArguments().size() != 2)
         fail("two folders are needed");
 
+    initIcons();
     tvkInitLibraryEx(true);
     MySingleton<TVKSettings>::instance();
     MySingleton<FileFormat>::instance();

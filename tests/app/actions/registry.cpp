@@ -124,6 +124,7 @@ Picture Sample::make(int width, int height) const
         }
     picture.Comment = strdup("text");
     tvkMetadataSet(tvkMetadataGet(&picture.Metadata, tvkMetaTiff32932, true), "note", 4);
+    tvkMetadataSet(tvkMetadataGet(&picture.Metadata, tvkMetaIcc, true), "none", 4);
     return picture;
 }
 
@@ -236,6 +237,10 @@ protected:
         if (!(m_case.mayChange & Metadata)) {
             EXPECT_STREQ(result.Comment, source.Comment);
             EXPECT_TRUE(tvkMetadataGetConst(result.Metadata, tvkMetaTiff32932));
+            // A profile is of greys or of colours, and goes when the one becomes the other.
+            const int colourTypes = tvkTypePalette | tvkTrueColourTypes;
+            EXPECT_TRUE(tvkMetadataGetConst(result.Metadata, tvkMetaIcc) || !(source.Type & colourTypes) ||
+                        !(result.Type & colourTypes));
         }
     }
 
