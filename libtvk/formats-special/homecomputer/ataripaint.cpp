@@ -78,8 +78,10 @@ short LoadInshape(_tvk_iostream_* stream, _ld_fileio* context)
     if (kind != PaddedRgb)
         return readStoredRows(stream, context, raster, 16);
     const auto dropPadding = [](ByteReader& stored, uint8_t* row) {
-        for (; stored.left() > 0; row += 3)
-            memcpy(row, stored.take(4) + 1, 3);
+        for (; stored.left() > 0; row += 3) {
+            stored.skip(1);
+            stored.copy(row, 3);
+        }
     };
     return readStoredRows(stream, context, raster, {16, 4 * width, dropPadding});
 }
