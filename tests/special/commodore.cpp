@@ -42,14 +42,20 @@ const std::vector<Spot> fourColours = {
     {8, 0, 0x352879}, {9, 1, 0x352879}, {10, 1, white}, {13, 1, 0x68372B}, {15, 1, 0x70A4B2}};
 
 MadeFile multicolour(const char* format, size_t size, int address, size_t bitmap, size_t screen,
-                     size_t colourRam, size_t background)
+                     size_t colourRam, size_t background, const char* name = nullptr)
 {
     const std::string file = placed(size, {{0, le16(address)},
                                            {bitmap + 9, "\x1B"},
                                            {screen + 1, "\x12"},
                                            {colourRam + 1, "\xF3"},
                                            {background, "\xF6"}});
-    return {format, (std::string("a.") + format).c_str(), file, 320, 200, fourColours};
+    return {format, name ? name : (std::string("a.") + format).c_str(), file, 320, 200, fourColours};
+}
+
+MadeFile hires(const char* format, const char* name, size_t size, int address, size_t bitmap, size_t screen)
+{
+    const std::string file = placed(size, {{0, le16(address)}, {bitmap + 9, "\x80"}, {screen + 1, "\x1E"}});
+    return {format, name, file, 320, 200, {{8, 1, white}, {9, 1, 0x6C5EB5}}};
 }
 
 std::vector<MadeFile> screens()
@@ -75,12 +81,29 @@ std::vector<MadeFile> screens()
          320,
          200,
          {{9, 1, 0x6C6C6C}, {10, 1, white}, {15, 1, 0x70A4B2}}},
-        {"cish",
-         "a.ish",
-         placed(9194, {{0, le16(0x4000)}, {2 + 9, "\x80"}, {8195, "\x1E"}}),
+        multicolour("rpm", 10006, 0x6000, 2, 8002, 9002, 10002),
+        multicolour("cipt", 10003, 0x4000, 2, 8002, 9002, 10002, "a.ipt"),
+        multicolour("a64", 10242, 0x4000, 2, 8194, 9218, 10241),
+        multicolour("sar", 10018, 0x7800, 1026, 2, 9218, 1010),
+        multicolour("vid", 10050, 0x5800, 2050, 1026, 2, 2026),
+        multicolour("pi", 10242, 0xA000, 2, 8194, 9218, 8066),
+        multicolour("cism", 10218, 0x3C00, 1026, 9218, 2, 9217, "a.ism"),
+        multicolour("gig", 10003, 0x6000, 2, 8002, 9002, 10002, "no-extension"),
+        multicolour("ocp", 10018, 0x2000, 2, 8002, 9018, 9003),
+        multicolour("pmg", 9332, 0x3F8E, 116, 8308, 8119 - 1, 8116),
+        {"rp",
+         "a.rp",
+         placed(10242, {{0, le16(0x5C00)}, {1026 + 9, "\x1B"}, {9218, "\1\3"}}),
          320,
          200,
-         {{8, 1, white}, {9, 1, 0x6C5EB5}}},
+         {{9, 1, black}, {15, 1, 0x70A4B2}}},
+        hires("cish", "a.ish", 9194, 0x4000, 2, 8194),
+        hires("hed", "a.hed", 9218, 0x2000, 2, 8194),
+        hires("ciph", "a.iph", 9002, 0x4000, 2, 8002),
+        hires("dd", "a.dd", 9344, 0x5C00, 1026, 2),
+        {"gih", "a.gih", le16(0x6000) + oneBit.substr(2, 8000), 320, 200, {{8, 1, black}, {9, 1, white}}},
+        {"fgs", "a.fgs", oneBit.substr(0, 8002), 320, 200, whiteDot},
+        {"hir", "a.hir", oneBit.substr(0, 8002), 320, 200, whiteDot},
         {"mon", "a.mon", oneBit, 320, 200, whiteDot},
         {"gcd", "a.gcd", oneBit, 320, 200, whiteDot},
         {"gg", "a.gg", le16(0x6000) + koala(bytes({0xFE, 0, 99}), bytes({0xFE, 0, 111})), 320, 200,

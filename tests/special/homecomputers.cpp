@@ -35,6 +35,7 @@ std::vector<MadeFile> eightBitScreens()
                                          {20, 0, blue}, {24, 0, 0x00FFFF}, {25, 0, 0xFFFF00}, {6, 1, black}};
     const auto cpc = [](const char* mode) { return placed(16512, {{1, mode}, {128 + 2048, "\x60"}}); };
     return {
+        {"zxscr", "a.scr", zx, 256, 192, {{0, 1, red}, {0, 0, blue}}},
         {"zxhob", "a.$c", placed(17, {{12, be16(6912)}}) + zx, 256, 192, {{0, 1, red}, {0, 0, blue}}},
         MadeFile("zxsna", "a.sna", placed(49179, {{27, zx}}), 256, 192, {{0, 1, 0xBF0000}, {0, 0, 0x0000BF}})
             .marked(tvkPicturePreview),

@@ -25,6 +25,13 @@ struct C64_DATA {
     Mode mode;
     int bitmap, screen = none, colourRam = none;
     int background = none;  // black without one
+
+    size_t end() const
+    {
+        const int colourBytes = mode == Mode::Multicolour ? cellCount : 1;
+        return size_t(
+            std::max({bitmap + bitmapBytes, screen + cellCount, colourRam + colourBytes, background + 1}));
+    }
 };
 
 constexpr C64_DATA multicolour(int bitmap, int screen, int colourRam, int background)
@@ -123,9 +130,12 @@ short loadDump(_tvk_iostream_* stream, _ld_fileio* context, const char* name)
             continue;
         seekTo(stream, 0);
         ByteReader file(stream);
-        const uint8_t* const data = file.take(size_t(stream->Size));
-        if (data && contains(variant.addresses, file.at(0).le16()))
-            return LoadC64(stream, context, data, variant.layout, variant.description);
+        if (int64_t(file.size()) != stream->Size || !contains(variant.addresses, file.le16()))
+            continue;
+        // The shorter Saracen files end inside their colour RAM.
+        std::vector<uint8_t> data(std::max(file.size(), variant.layout.end()));
+        file.at(0).copy(data.data(), data.size());
+        return LoadC64(stream, context, data.data(), variant.layout, variant.description);
     }
     return tvkNotRecognised;
 }
@@ -142,8 +152,7 @@ _tvk_format dumpRow(const char* name, const char* description, const char* exten
 tvkLoadFunction packed(const char* description, int escape, Run run, C64_DATA layout)
 {
     return [=](_tvk_iostream_* stream, _ld_fileio* context) {
-        const size_t size = size_t(std::max({layout.bitmap + bitmapBytes, layout.screen + cellCount,
-                                             layout.colourRam + cellCount, layout.background + 1}));
+        const size_t size = layout.end();
         ByteReader in = pixelData(stream, context, 2);
         std::vector<uint8_t> data = unpackRuns(in, size, escape, run);
         giveBack(stream, in);
