@@ -10,6 +10,13 @@ short tvkBitblt(TVK_BITMAP* from, const int rect[4], TVK_BITMAP* to, int x, int 
 // Repeats a picture to fill the size, with `mirror` every second copy in a row turned left to right.
 short tvkImageTiling(TVK_BITMAP* from, TVK_BITMAP* to, int width, int height, int mirror);
 
+// Moves the picture right and down inside its frame. The colour is red, green, blue and alpha.
+enum tvkOffsetMode { tvkOffsetFill, tvkOffsetRepeatEdges, tvkOffsetWrap };
+short tvkOffset(TVK_BITMAP* from, TVK_BITMAP* to, int dx, int dy, const unsigned char colour[4], int mode);
+// Joins two pictures. The side along which they meet is as long as the first one's.
+enum tvkPasteSide { tvkPasteLeft, tvkPasteRight, tvkPasteAbove, tvkPasteBelow };  // of the second picture
+short tvkPasteSpecial(TVK_BITMAP* first, TVK_BITMAP* to, TVK_BITMAP* second, unsigned side);
+
 // The colour (red, green, blue, alpha) as a pixel of the bitmap. A one-bit pixel is 0 or 255.
 void tvkColorToPixel(const TVK_BITMAP* bitmap, const unsigned char colour[4], unsigned char pixel[4]);
 // Fills the rectangle. The colour is a pixel of the bitmap, for palette pictures red, green and blue.

@@ -45,3 +45,7 @@ short tvkStackBlur(TVK_BITMAP* from, TVK_BITMAP* to, int radius);  // 1 to 254
 // Differences to the blurred picture grow by the amount, unless twice the difference is below the threshold.
 short tvkUnsharpMask(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int radius, double amount,
                      double threshold);
+
+// The look of a miniature: sharp along the line through two points, blurred by the full radius from `width`
+// pixels away.
+short tvkTiltShift(TVK_BITMAP* from, TVK_BITMAP* to, int x1, int y1, int x2, int y2, int radius, int width);

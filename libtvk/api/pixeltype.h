@@ -7,6 +7,8 @@
 short tvkMergeWithAlpha(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char background[3]);
 short tvkRemoveAlpha(TVK_BITMAP* from, TVK_BITMAP* to);
 short tvkSetAlpha(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char transparent[3]);
+// Gives every pixel this alpha. A picture without that channel becomes RGBA.
+short tvkAddAlpha(TVK_BITMAP* from, TVK_BITMAP* to, int alpha);
 
 // Codes of tvkConvert. The number is that of the levels or colours.
 enum tvkConversion : short {

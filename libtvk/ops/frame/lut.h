@@ -26,3 +26,10 @@ Lut tvkLutOf(const Function& function)
 // As tvkApplyLutMore.
 short tvkApplyLuts(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], const Lut& red, const Lut& green,
                    const Lut& blue);
+
+// Puts the change into a caller's table, or without `fresh` on top of what that holds.
+inline void tvkStoreLut(const Lut& lut, unsigned char table[256], bool fresh)
+{
+    for (size_t level = 0; level < lut.size(); ++level)
+        table[level] = lut[fresh ? level : table[level]];
+}

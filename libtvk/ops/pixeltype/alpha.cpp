@@ -101,3 +101,22 @@ short tvkSetAlpha(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char transpar
         });
     });
 }
+
+short tvkAddAlpha(TVK_BITMAP* from, TVK_BITMAP* to, int alpha)
+{
+    if (from->Type == tvkTypeCmyk)
+        return tvkUnsuitable;
+    if (!(from->Type & tvkAlphaTypes)) {
+        if (const short stop = tvkConvert(from, to, tvkToRgba, tvkDitherNone))
+            return stop;
+        return tvkAddAlpha(to ? to : from, nullptr, alpha);
+    }
+    return tvkChange(from, to, nullptr, Pixels::Shallow, [&](TVK_BITMAP& picture, const Area& area) {
+        const int place = picture.Type & (tvkTypeAbgr | tvkTypeArgb) ? 0 : 3;
+        for (int y = 0; y < area.height; ++y) {
+            uint8_t* const alphas = tvkRow(&picture, y) + place;
+            for (ptrdiff_t x = 0; x < area.width; ++x)
+                alphas[4 * x] = uint8_t(alpha);
+        }
+    });
+}

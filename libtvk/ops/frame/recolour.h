@@ -1,0 +1,63 @@
+// For changes where the new colour of a pixel depends on all its channels, and on nothing else:
+//
+//     return tvkRecolour(from, to, rect, Pixels::Rgb, [=](Rgb old) { return Rgb{old.green, old.red, 0}; });
+//
+// Alpha stays and CMYK is refused. The compiler does eight pixels at once when the change has no branches and
+// captures by value.
+#pragma once
+
+#include <algorithm>
+
+#include "libtvk/core/fast.h"
+#include "libtvk/ops/frame/frame.h"
+
+// From 0 to 255.
+struct Rgb {
+    int red, green, blue;
+
+    int most() const { return std::max(red, std::max(green, blue)); }
+    int least() const { return std::min(red, std::min(green, blue)); }
+    int luminance() const { return (77 * red + 150 * green + 29 * blue) >> 8; }
+};
+
+inline int tvkLimitToByte(int value)
+{
+    return std::min(std::max(value, 0), 255);
+}
+
+// Integer division for dividends of up to 24 bits. Processors divide several floats at once, but no integers.
+inline int tvkQuotient(int dividend, int divisor)
+{
+    return int(float(dividend) / float(divisor));
+}
+
+// With these the colour map of a palette picture changes, whatever the rectangle, and it stays one.
+inline Pixels tvkPaletteOr(Pixels others, const TVK_BITMAP& picture)
+{
+    return picture.Type == tvkTypePalette ? Pixels::Bytes : others;
+}
+
+// Red is in the lowest byte of a pixel, alpha in the highest.
+typedef std::function<void(uint32_t* pixels, int count)> RowChange;
+short tvkRecolourRows(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], Pixels pixels,
+                      const RowChange& change);
+
+template <class Change>
+TVK_FAST __attribute__((flatten)) void tvkRecolourRow(uint32_t* pixels, int count, const Change change)
+{
+    for (int x = 0; x < count; ++x) {
+        const uint32_t pixel = pixels[x];
+        const Rgb colour = change(Rgb{int(pixel & 255), int(pixel >> 8 & 255), int(pixel >> 16 & 255)});
+        pixels[x] = (pixel & 0xff000000) | uint32_t(colour.red | colour.green << 8 | colour.blue << 16);
+    }
+}
+
+template <class Change>
+short tvkRecolour(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], Pixels pixels, const Change& change)
+{
+    return tvkRecolourRows(from, to, rect, pixels,
+                           [&](uint32_t* row, int count) { tvkRecolourRow(row, count, change); });
+}
+
+// The answer of an operation that has nothing to do.
+short tvkLeaveAsItIs(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4]);

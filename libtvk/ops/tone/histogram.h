@@ -1,0 +1,20 @@
+// How many pixels a picture has of each level. For pictures of up to 8 bits a component, and no CMYK.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "libtvk/api/bitmap.h"
+
+struct Histogram {
+    std::array<int64_t, 256> counts = {};
+
+    int64_t total() const;
+    // The level at which that many pixels have been passed, coming from black or from white.
+    int levelFromBlack(int64_t pixels) const;
+    int levelFromWhite(int64_t pixels) const;
+};
+
+Histogram tvkLuminanceHistogram(const TVK_BITMAP& picture);
+// Red, green and blue of true colour; of other pictures three times the luminance.
+std::array<Histogram, 3> tvkChannelHistograms(const TVK_BITMAP& picture);
