@@ -88,15 +88,30 @@ void setResource(QByteArray* block, int number, const QByteArray& data)
     block->replace(place.start, place.end - place.start, resource);
 }
 
-bool removeResources(_tvk_metadatentry* list, std::initializer_list<int> numbers)
+// A JPEG file cuts a long block into parts wherever they are full, also inside a resource.
+bool removeResources(_tvk_metadatentry* list, const std::vector<int>& numbers)
 {
+    std::vector<_tvk_metadatentry*> parts;
+    QByteArray block = header;
     for (; (list = tvkMetadataGet(&list, tvkMetaIptc, false)); list = list->Next) {
-        QByteArray block(reinterpret_cast<const char*>(list->Data), list->Size);
-        if (!isResourceBlock(block))
+        const QByteArray part =
+            QByteArray::fromRawData(reinterpret_cast<const char*>(list->Data), list->Size);
+        if (!isResourceBlock(part))
             continue;
-        for (const int number : numbers)
-            setResource(&block, number, {});
-        if (block.size() < list->Size && !tvkMetadataSet(list, block.constData(), block.size()))
+        parts.push_back(list);
+        block += part.mid(header.size());
+    }
+    const int oldSize = block.size();
+    for (const int number : numbers)
+        for (ResourcePlace place; findResource(block, number, &place);)
+            block.remove(place.start, place.end - place.start);
+    if (block.size() == oldSize)
+        return true;
+    int done = header.size();
+    for (_tvk_metadatentry* const entry : parts) {
+        const QByteArray part = header + block.mid(done, entry->Size - header.size());
+        done += part.size() - header.size();
+        if (!tvkMetadataSet(entry, part.constData(), part.size()))
             return false;
     }
     return true;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <QByteArray>
+#include <vector>
 
 #include "libtvk/api/metadata.h"
 
@@ -31,4 +32,4 @@ bool findResource(const QByteArray& block, int number, ResourcePlace* place);
 // Gives the resource new data, or removes it when they are empty.
 void setResource(QByteArray* block, int number, const QByteArray& data);
 // From all blocks of a metadata list. False without memory.
-bool removeResources(_tvk_metadatentry* list, std::initializer_list<int> numbers);
+bool removeResources(_tvk_metadatentry* list, const std::vector<int>& numbers);

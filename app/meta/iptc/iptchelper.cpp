@@ -157,7 +157,7 @@ void IptcHelper::setValue(IPTC_DATA& record, int dataset, const QString& text, b
     setValues(record, dataset, parts);
 }
 
-void IptcHelper::update(_tvk_metadatentry** list, const IPTC_DATA& record, int mode, bool replaceLists)
+bool IptcHelper::update(_tvk_metadatentry** list, const IPTC_DATA& record, int mode, bool replaceLists)
 {
     IPTC_DATA iptc = {}, xmp = {};
     get(*list, &iptc, 1);
@@ -170,12 +170,12 @@ void IptcHelper::update(_tvk_metadatentry** list, const IPTC_DATA& record, int m
         if (!onlyKeywords || dataset == iptcKeywords)
             applyChange(other, fromXmp ? xmp : iptc, record, dataset, replaceLists);
 
-    if (mode != XmpOnly)
-        IPTCCreate(list, fromXmp ? &iptc : &record);
+    const bool isIptcDone = mode == XmpOnly || !IPTCCreate(list, fromXmp ? &iptc : &record);
     const bool isWritten = (mode != IptcOnly || hasXmp) &&
                            XmpMeta::fromIPTC(*list, fromXmp ? record : xmp, fromXmp ? replaceLists : true);
     if ((isWritten && (mode == IptcAndXmp || mode == XmpAndIptc)) || !tvkMetadataGetConst(*list, tvkMetaXmp))
         IPTCMarkSynchronized(*list);
     IPTCFree(&iptc);
     IPTCFree(&xmp);
+    return isIptcDone && (isWritten || mode == IptcOnly);
 }

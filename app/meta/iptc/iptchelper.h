@@ -36,6 +36,7 @@ enum Mode {
 // Writes a record that was read from IPTC (the first two modes) or from XMP, and then changed. The other of
 // the two takes over what the record holds and loses what was removed, but keeps what only it had. Of its
 // lists it keeps that only where nothing was removed from the record's, or without replaceLists.
-void update(_tvk_metadatentry** list, const IPTC_DATA& record, int mode, bool replaceLists);
+// False when a form that the mode names could not be written.
+bool update(_tvk_metadatentry** list, const IPTC_DATA& record, int mode, bool replaceLists);
 
 }  // namespace IptcHelper

@@ -64,7 +64,7 @@ bool XmpMeta::toIPTC(const _tvk_metadatentry* list, IPTC_DATA* record, bool keep
         IPTCFree(record);
     IptcHelper::convert(*record, 1);
     const XmpMeta xmp(list);
-    if (!xmp.m_packet || xmp.m_damaged || !tvkMetadataGetConst(list, tvkMetaXmp))
+    if (!xmp.isReadable() || !tvkMetadataGetConst(list, tvkMetaXmp))
         return false;
     for (const IptcField& field : iptcFields()) {
         if (!field.property)
@@ -100,5 +100,5 @@ bool XmpMeta::fromIPTC(_tvk_metadatentry*& list, const IPTC_DATA& record, bool r
         changed = true;
     }
     IPTCFree(&before);
-    return changed ? xmp.toData(list) : xmp.m_packet && !xmp.m_damaged;
+    return changed ? xmp.toData(list) : xmp.isReadable();
 }

@@ -2,6 +2,7 @@
 
 #include <exempi/xmp.h>
 
+#include <QRegularExpression>
 #include <cstdio>
 
 #include "app/meta/iptc/iptcfields.h"
@@ -72,6 +73,7 @@ bool XmpMeta::initStatic()
 {
     static const char* const namespaces[][2] = {
         {"http://ns.pexolt.com/qndrl/1.0/", "qndrl"},
+        {"http://cipa.jp/exif/1.0/", "exifEX"},
         {"http://ns.adobe.com/lightroom/1.0/", "lr"},
         {"http://ns.microsoft.com/photo/1.0", "MicrosoftPhoto"},
         {"http://ns.microsoft.com/photo/1.0/", "MicrosoftPhoto2"},  // some programs write it so
@@ -128,7 +130,7 @@ bool XmpMeta::toData(_tvk_metadatentry*& list, bool asAttributes) const
     const uint32_t padding = 1;  // 0 asks for two kilobytes of padding, which may not fit into a JPEG file
     const uint32_t style = asAttributes ? XMP_SERIAL_USECOMPACTFORMAT : 0;
     ToolkitText text;
-    if (!m_packet || m_damaged || !xmp_serialize(m_packet, text, style, padding))
+    if (!isReadable() || !xmp_serialize(m_packet, text, style, padding))
         return false;
     const QByteArray packet = withoutLanguageGuards(QByteArray(text.get(), text.size()));
     // The toolkit reads some odd packets that it cannot write.
@@ -218,6 +220,26 @@ QStringList XmpMeta::getTagsList() const
     return texts;
 }
 
+bool XmpMeta::removeTags(const QRegularExpression& names)
+{
+    const XmpIteratorPtr iterator =
+        m_packet ? xmp_iterator_new(m_packet, nullptr, nullptr, XMP_ITER_PROPERTIES) : nullptr;
+    if (!iterator)
+        return false;
+    std::vector<std::pair<std::string, std::string>> found;
+    ToolkitText schema, path;
+    while (xmp_iterator_next(iterator, schema, path, nullptr, nullptr)) {
+        if (!names.match(QString::fromUtf8(path.get()).section('/', -1)).hasMatch())
+            continue;
+        found.emplace_back(schema.get(), path.get());
+        xmp_iterator_skip(iterator, XMP_ITER_SKIPSUBTREE);
+    }
+    xmp_iterator_free(iterator);
+    for (const auto& [space, name] : found)
+        m_damaged |= !xmp_delete_property(m_packet, space.c_str(), name.c_str());
+    return !found.empty();
+}
+
 int XmpMeta::getRating() const
 {
     return int(qBound(0.0, QString::fromStdString(getTag("xmp.Rating")).toDouble(), 255.0));
@@ -249,7 +271,7 @@ void XmpMeta::getKeywords(QStringList* flat, QStringList* hierarchical) const
 bool XmpMeta::getKeywords(const _tvk_metadatentry* list, QStringList* flat, QStringList* hierarchical)
 {
     const XmpMeta xmp(list);
-    if (!xmp.m_packet || xmp.m_damaged || !tvkMetadataGetConst(list, tvkMetaXmp))
+    if (!xmp.isReadable() || !tvkMetadataGetConst(list, tvkMetaXmp))
         return false;
     xmp.getKeywords(flat, hierarchical);
     return true;

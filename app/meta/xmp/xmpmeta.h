@@ -6,6 +6,7 @@
 
 #include "app/meta/iptc/iptc.h"
 
+class QRegularExpression;
 struct _Xmp;
 
 class XmpMeta {
@@ -20,6 +21,8 @@ public:
     XmpMeta(const XmpMeta&) = delete;
     XmpMeta& operator=(const XmpMeta&) = delete;
 
+    bool isReadable() const { return m_packet && !m_damaged; }
+
     // Writes the packet into the list's first XMP entry. False, and the entry stays, when it held a packet
     // that could not be read. Plain values become attributes, or else elements.
     bool toData(_tvk_metadatentry*& list, bool asAttributes = true) const;
@@ -29,6 +32,8 @@ public:
     std::string getTag(const std::string& path) const;
     void setTag(const std::string& path, const char* value);
     QStringList getTagsList() const;  // all texts
+    // Properties and fields of structures, by their "prefix:name". False when there was none.
+    bool removeTags(const QRegularExpression& names);
 
     int getRating() const;
     void setRating(int rating);

@@ -20,6 +20,8 @@ enum ExifParts {
     ExifPartInterop = 0x4,
     ExifPartMakerNote = 0x8,
     ExifPartColourSpace = 0x10,
+    ExifPartXmp = 0x20,  // some programs put these two into the first directory, as in TIFF
+    ExifPartIptc = 0x40,
 };
 
 enum ExifTableOrder { ExifTableBigEndian = 0, ExifTableLittleEndian = 1 };

@@ -24,6 +24,11 @@ int partOf(int tag)
         case ExifIccProfile:
         case ExifGamma:
             return ExifPartColourSpace;
+        case ExifXmp:
+            return ExifPartXmp;
+        case ExifIptc:
+        case ExifImageResources:
+            return ExifPartIptc;
         default:
             return 0;
     }

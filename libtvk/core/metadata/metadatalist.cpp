@@ -6,12 +6,6 @@
 
 namespace {
 
-bool beginsWith(const _tvk_metadatentry* entry, const char* text)
-{
-    const int length = int(strlen(text));
-    return entry->Size >= length && !memcmp(entry->Data, text, length);
-}
-
 void freeEntry(_tvk_metadatentry* entry)
 {
     if (entry->Type == tvkMetaExifTable)
@@ -19,20 +13,6 @@ void freeEntry(_tvk_metadatentry* entry)
     else
         free(entry->Data);
     free(entry);
-}
-
-// EXIF and XMP blocks go only when they are what their type says; a reader may have kept others under the
-// same type.
-bool isOfType(const _tvk_metadatentry* entry, int type)
-{
-    if (entry->Type != type)
-        return false;
-    if (type == tvkMetaExif)
-        return beginsWith(entry, "Exif");
-    if (type == tvkMetaXmp)
-        return beginsWith(entry, "http:") || beginsWith(entry, "<?xpacket ") ||
-               beginsWith(entry, "<x:xmpmeta xmlns:");
-    return true;
 }
 
 }  // namespace
@@ -108,7 +88,7 @@ void tvkFreeMetadata(_tvk_metadatentry** list)
 void tvkRemoveMetadata(_tvk_metadatentry** list, int type)
 {
     while (*list) {
-        if (!isOfType(*list, type)) {
+        if ((*list)->Type != type) {
             list = &(*list)->Next;
             continue;
         }
