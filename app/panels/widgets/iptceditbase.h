@@ -1,0 +1,70 @@
+// What the editors of IPTC fields share: a row of the field's label, the editor and a menu button, and the
+// values that were entered earlier.
+#pragma once
+
+#include <QWidget>
+#include <functional>
+
+class QComboBox;
+class QGridLayout;
+class QLabel;
+class QMenu;
+class QToolButton;
+struct IPTC_DATA;
+
+class IptcEditBase : public QWidget {
+    Q_OBJECT
+
+public:
+    enum MenuFlags : unsigned {
+        InsertNameOrAnnotation = 0x01,
+        InsertFrom = 0x02,  // the other fields
+        CopyInto = 0x04,    // the editors beside this one
+        History = 0x08,
+        InsertFileFacts = 0x10,
+    };
+
+    // Values that are not the record's show bold.
+    void init(const IPTC_DATA* record, int dataset);
+    void setMenuFlags(unsigned flags) { m_menuFlags = flags; }
+    void hideMenu(bool isHidden);
+
+    virtual QString value() const = 0;
+    virtual void setValue(const QString& text) = 0;
+    virtual void appendValue(const QString& text) = 0;
+
+    // Gives a label the width of the editors' own, for rows between them.
+    static void alignLabel(QLabel* label);
+
+signals:
+    // The source is a dataset, or minus the id of a template token.
+    void iptcCopyFrom(int dataset, int source);
+
+protected:
+    explicit IptcEditBase(QWidget* parent);
+
+    // Into the first row; the grid has the editor in column 1 and the button in column 2.
+    QGridLayout* layOut(QWidget* editor);
+    // A line that offers the earlier values. Editors without one offer them in their menu.
+    QComboBox* createLine();
+    QString fieldName() const;
+    bool isOriginal(const QString& text) const { return m_original.contains(text); }
+    void remember(const QString& text);
+    static void setBold(QWidget* widget, bool isBold);
+
+private:
+    QStringList history() const;
+    void setHistory(const QStringList& values);
+    void showHistory();
+    void editHistory();
+    void fillMenu();
+    void addFields(QMenu* menu, const std::function<void(int)>& onChoice);
+    void addHistory(QMenu* menu);
+
+    QLabel* const m_label;
+    QToolButton* const m_button;
+    QComboBox* m_line = nullptr;
+    int m_dataset = 0;
+    unsigned m_menuFlags = 0;
+    QStringList m_original;
+};
