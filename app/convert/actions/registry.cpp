@@ -26,7 +26,10 @@ static void addImageActions(ActionRegistry& actions)
     // Overlays
 
     // Metadata
+    ACTION(createCleanMeta);
     ACTION(createDpi);
+    ACTION(createIcc);
+    ACTION(createIptc);
 }
 
 static void addMapActions(ActionRegistry& actions)

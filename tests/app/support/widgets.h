@@ -33,6 +33,8 @@ inline QStringList namelessControls(const QWidget* panel)
 {
     QStringList nameless;
     for (QWidget* const widget : panel->findChildren<QWidget*>()) {
+        if (widget->window() != panel->window())  // the list of a combo box
+            continue;
         if (widget->focusPolicy() & Qt::TabFocus && !widget->focusProxy() && nameOf(widget).isEmpty())
             nameless += widget->objectName();
     }

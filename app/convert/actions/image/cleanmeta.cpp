@@ -1,0 +1,63 @@
+// Removes the comment and kinds of metadata.
+#include <QCoreApplication>
+
+#include "app/convert/actions/processbase.h"
+#include "app/meta/cleanmetadata.h"
+#include "app/meta/colourspace.h"
+#include "libtvk/api/profile.h"
+#include "libtvk/edit/edit.h"
+
+QWidget* createCleanMetaPanel();
+
+namespace {
+
+// As tvkRemoveFlags.
+int kindsOf(const ParamList& params)
+{
+    static const int kindOfBit[] = {tvkRemoveComments,  tvkRemoveExif, tvkRemoveXmp,
+                                    tvkRemoveThumbnail, tvkRemoveIptc, tvkRemoveIcc};
+    const unsigned flags = params["flags"].toUInt();
+    int kinds = 0;
+    for (size_t bit = 0; bit < std::size(kindOfBit); ++bit)
+        kinds |= flags >> bit & 1 ? kindOfBit[bit] : 0;
+    return kinds;
+}
+
+class ProcessConvertCleanMeta : public ProcessBase {
+public:
+    ProcessConvertCleanMeta() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Clean metadata")) {}
+
+    QWidget* createPanel() const override { return createCleanMetaPanel(); }
+
+    bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
+                 const ProcessContext& context) const override
+    {
+        const int kinds = kindsOf(params);
+        if (kinds & tvkRemoveComments)
+            tvkMemoryFree(std::exchange(bitmap->Comment, nullptr));
+        if (kinds & (tvkRemoveExif | tvkRemoveThumbnail))
+            context.outcome.hasRemovedThumbnail = true;
+        // Without their profile the numbers of a wide-gamut photo would look faded.
+        bool hasKeptLook = true;
+        if (kinds & tvkRemoveIcc && !context.outcome.hasConvertedProfile && !tvkIsSrgb(bitmap)) {
+            hasKeptLook = !tvkConvertToSrgb(bitmap, nullptr);
+            noteColourSpace(bitmap->Metadata, true);
+        }
+        if (!cleanMetadata(bitmap->Metadata, kinds))
+            return context.fail(
+                QCoreApplication::translate("Convert", "The XMP data could not be read, and are left out"));
+        return hasKeptLook;
+    }
+
+    QByteArray commandLine(const ParamList& params) const override
+    {
+        return "-clean " + QByteArray::number(kindsOf(params));
+    }
+};
+
+}  // namespace
+
+std::unique_ptr<ProcessBase> createCleanMeta()
+{
+    return std::make_unique<ProcessConvertCleanMeta>();
+}
