@@ -40,6 +40,7 @@ static void addCommonModules(FormatRows& table)
     MODULE(avifFormats);
     MODULE(flifFormats);
     MODULE(exrFormats);
+    MODULE(cameraRawFormats);
     MODULE(rawzorFormats);
     MODULE(programFormats);  // its packed JPEG files before those of the next
     MODULE(packJpgFormats);

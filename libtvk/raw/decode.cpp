@@ -1,4 +1,5 @@
 // From what identification has found to the sensor data. Its numbers come from the file and are unchecked.
+#include <cfloat>
 #include <cmath>
 
 #include "libtvk/raw/decoders/table.h"
@@ -6,25 +7,9 @@
 
 namespace {
 
-bool allFinite(const float* values, int count)
+bool allWithin(const float (&values)[4], float limit)
 {
-    return std::all_of(values, values + count, [](float value) { return std::isfinite(value); });
-}
-
-void checkGeometry(const RAW& raw)
-{
-    const char* const reason = "The size of the sensor is damaged";
-    for (const int side : {raw.raw_height, raw.raw_width, raw.height, raw.width})
-        RAW::require(side > 0 && side <= 0xFFFF, reason);
-    if (raw.fuji_diagonal) {
-        const int storedWidth = raw.fuji_layout ? raw.fuji_diagonal : 2 * raw.fuji_diagonal;
-        RAW::require(raw.cfa_pattern && raw.left_margin + storedWidth <= raw.raw_width, reason);
-        RAW::require(raw.fuji_diagonal > 2 && raw.fuji_diagonal + 2 < raw.height, reason);
-    } else {
-        RAW::require(raw.top_margin + raw.height <= raw.raw_height, reason);
-        RAW::require(raw.left_margin + raw.width <= raw.raw_width, reason);
-    }
-    RAW::require(raw.pixel_aspect >= 0.1 && raw.pixel_aspect <= 10, reason);
+    return std::all_of(values, values + 4, [&](float value) { return std::abs(value) <= limit; });
 }
 
 void checkColours(const RAW& raw)
@@ -36,16 +21,32 @@ void checkColours(const RAW& raw)
             RAW::require(*std::max_element(row, row + 6) <= 2, reason);
     const uint64_t patternRows = raw.channel_black[4], patternColumns = raw.channel_black[5];
     RAW::require(patternRows * patternColumns <= 4096, reason);
-    RAW::require(allFinite(raw.camera_mul, 4) && allFinite(raw.scale_mul, 4), reason);
+    RAW::require(allWithin(raw.camera_mul, FLT_MAX) && allWithin(raw.scale_mul, FLT_MAX), reason);
     for (const auto& row : raw.camera_to_rgb)
-        RAW::require(allFinite(row, 4), reason);
+        RAW::require(allWithin(row, 1000), reason);  // its products fit an int
 }
 
 }  // namespace
 
+void RAW::check_geometry() const
+{
+    const char* const reason = "The size of the sensor is damaged";
+    for (const int side : {raw_height, raw_width, height, width})
+        require(side > 0 && side <= 0xFFFF, reason);
+    if (fuji_diagonal) {
+        const int storedWidth = fuji_layout ? fuji_diagonal : 2 * fuji_diagonal;
+        require(cfa_pattern && left_margin + storedWidth <= raw_width, reason);
+        require(fuji_diagonal > 2 && fuji_diagonal + 2 < height, reason);
+    } else {
+        require(top_margin + height <= raw_height, reason);
+        require(left_margin + width <= raw_width, reason);
+    }
+    require(pixel_aspect >= 0.1 && pixel_aspect <= 10, reason);
+}
+
 void RAW::check_description(int64_t fileSize) const
 {
-    checkGeometry(*this);
+    check_geometry();
     checkColours(*this);
     require(data_offset >= 0 && data_offset < fileSize, "The file ends before its sensor data");
     require(bits_per_sample <= 16 && samples_per_pixel <= 6);
@@ -55,7 +56,7 @@ const char* RAW::decode()
 {
     const bool hasMosaic = cfa_pattern != 0 || colors == 1;
     require(decoderFills(raw_decoder, hasMosaic ? FillsMosaic : FillsPixels));
-    shrink = cfa_pattern != 0 && half_resolution;
+    shrink = cfa_pattern != 0 && (half_resolution || noise_threshold != 0);
     if (hasMosaic) {
         allocate_raw_image();
     } else {
@@ -80,4 +81,13 @@ const char* RAW::decode()
     if (!damage && data_errors > uint64_t(raw_height) * raw_width / 100)
         damage = "The sensor data are damaged";
     return damage;
+}
+
+bool RAW::has_sensor_data() const
+{
+    const uint16_t* const values = mosaic ? mosaic : raw_image ? raw_image : image->data();
+    const size_t count = mosaic      ? size_t(height) * width
+                         : raw_image ? size_t(raw_height) * raw_width
+                                     : size_t(height) * width * 4;
+    return std::any_of(values, values + count, [](uint16_t value) { return value != 0; });
 }

@@ -11,8 +11,9 @@ template <size_t count>
 std::array<uint8_t, count> readFilled(RAW& raw)
 {
     std::array<uint8_t, count> bytes;
-    for (uint8_t& byte : bytes)
-        byte = uint8_t(raw.get1());
+    bytes.fill(0xFF);
+    raw.ran_out |= raw.input->left() < count;
+    raw.input->copy(bytes.data(), std::min(count, raw.input->left()));
     return bytes;
 }
 

@@ -1,9 +1,14 @@
 #include "libtvk/raw/librawfile.h"
 
-#include <libraw/libraw.h>
+#include <omp.h>
 
+#include <thread>
+
+#include "libtvk/api/library.h"
+#include "libtvk/core/exif/walk.h"
 #include "libtvk/raw/decoders/table.h"
-#include "libtvk/raw/raw.h"
+#include "libtvk/raw/librawsource.h"
+#include "libtvk/raw/options.h"
 
 // The layout of the sensor data is not part of LibRaw's stable interface. Run tests/raw before allowing more.
 static_assert(LIBRAW_MAJOR_VERSION == 0 && LIBRAW_MINOR_VERSION == 20,
@@ -11,30 +16,7 @@ static_assert(LIBRAW_MAJOR_VERSION == 0 && LIBRAW_MINOR_VERSION == 20,
 
 namespace {
 
-// LibRaw reads from our open file, so that facts and previews do not cost the reading of all of it.
-class StreamSource : public LibRaw_abstract_datastream {
-public:
-    explicit StreamSource(_tvk_iostream_* stream) : m_file(stream->File), m_size(stream->Size) {}
-
-    int valid() override { return 1; }
-    int read(void* to, size_t size, size_t count) override { return int(fread(to, size, count, m_file)); }
-    int seek(INT64 offset, int whence) override
-    {
-        const INT64 base = whence == SEEK_SET ? 0 : whence == SEEK_CUR ? tell() : m_size;
-        return fseeko(m_file, std::clamp<INT64>(offset, -base, m_size - base) + base, SEEK_SET);
-    }
-    INT64 tell() override { return ftello(m_file); }
-    INT64 size() override { return m_size; }
-    int get_char() override { return getc_unlocked(m_file); }
-    char* gets(char* text, int room) override { return fgets(text, room, m_file); }
-    int scanf_one(const char* format, void* value) override { return fscanf(m_file, format, value); }
-    int eof() override { return tell() >= m_size; }
-    void* make_jas_stream() override { return nullptr; }
-
-private:
-    FILE* const m_file;
-    const INT64 m_size;
-};
+// ---- Identification ----
 
 template <size_t size>
 std::string textOf(const char (&text)[size])
@@ -139,33 +121,149 @@ void chooseDecoder(std::string name, const unpacker_data_t& layout, int64_t file
     raw.raw_decoder = decoderNamed(name);
 }
 
+// LibRaw reads a date that is stored as text as one of this computer's time zone.
+time_t clockOf(time_t localTime)
+{
+    tm parts;
+    return localTime > 0 && localtime_r(&localTime, &parts) ? timegm(&parts) : 0;
+}
+
+// ---- Metadata ----
+
+// For every field that LibRaw meets; the file stands at its value. The high half of the tag tells the
+// directory.
+void LibRawExifCallback(void* data, int tag, int type, int count, unsigned order, void* file, INT64)
+{
+    const int photoDirectory = 0, gpsDirectory = 5, firstDirectory = 0x10;
+    const int directory = tag >> 16;
+    const int group = directory == photoDirectory ? tvkExifPhoto
+                      : directory == gpsDirectory ? tvkExifGps
+                                                  : tvkExifIfd0;
+    if (group == tvkExifIfd0 && directory != firstDirectory)
+        return;
+    RawMetadata& metadata = *static_cast<RawMetadata*>(data);
+    const int64_t size = type <= ExifDouble ? int64_t(count) * exifTypeSize(type) : 0;
+    if (size <= 0 || size > 0xFFFFF || !metadata.wants(group, tag & 0xFFFF))
+        return;
+    LibRaw_abstract_datastream& source = *static_cast<LibRaw_abstract_datastream*>(file);
+    const INT64 place = source.tell();
+    if (size > source.size() - place)
+        return;
+    std::string bytes(size_t(size), '\0');
+    if (source.read(bytes.data(), 1, bytes.size()) == size)
+        metadata.add(group, tag & 0xFFFF, type, std::move(bytes), order != RAW::littleEndian);
+    source.seek(place, SEEK_SET);
+}
+
+// For formats that keep it outside of the directories above.
+void addPosition(const libraw_gps_info_t& gps, RawMetadata& metadata)
+{
+    enum { Version, LatitudeSide, Latitude, LongitudeSide, Longitude };
+    if (!gps.gpsparsed || !gps.latref || !gps.longref)
+        return;
+    metadata.add(tvkExifGps, Version, ExifByte, {2, 2, 0, 0}, true);
+    metadata.addText(tvkExifGps, LatitudeSide, {gps.latref});
+    metadata.addFractions(tvkExifGps, Latitude, {gps.latitude[0], gps.latitude[1], gps.latitude[2]});
+    metadata.addText(tvkExifGps, LongitudeSide, {gps.longref});
+    metadata.addFractions(tvkExifGps, Longitude, {gps.longitude[0], gps.longitude[1], gps.longitude[2]});
+}
+
+// ---- Developing ----
+
+// LibRaw may ask from any of its threads; only the load's own asks the caller.
+struct StopQuestion {
+    _ld_fileio* context;
+    std::thread::id thread = std::this_thread::get_id();
+
+    bool operator()() const { return std::this_thread::get_id() == thread && tvkCheck(context); }
+    static int ask(void* self, LibRaw_progress, int, int) { return (*static_cast<StopQuestion*>(self))(); }
+};
+
+void setOptions(libraw_output_params_t& library, const TVK_LOAD_PARAMS& params)
+{
+    const RawOptions options(params);
+    library.half_size = options.halfSize;
+    if (params.Flags & (tvkLoadReduced | tvkLoadFast))
+        library.user_qual = 0;
+    library.use_auto_wb = params.CameraRawAutomaticBalance;
+    library.use_camera_wb = params.CameraRawCameraBalance;
+    library.use_camera_matrix =
+        params.CameraRawUseColorMatrix >= 0 ? params.CameraRawUseColorMatrix : params.CameraRawCameraBalance;
+    library.highlight = options.highlightMode;
+    library.no_auto_bright = !params.CameraRawAutoBright;
+    library.bright = options.brightness;
+    library.gamm[0] = options.gammaPower;
+    library.gamm[1] = options.gammaSlope;
+    library.max_raw_memory_mb = unsigned(tvkMemoryLimit >> 20);
+}
+
+// LibRaw does not tell the two apart.
+const char* const unreadable = "The sensor data are damaged, or of a kind that is not supported";
+
+void check(int answer, const _ld_fileio& context)
+{
+    if (context.Stopped)
+        throw RawStop();
+    if (answer == LIBRAW_UNSUFFICIENT_MEMORY || answer == LIBRAW_TOO_BIG)
+        throw std::bad_alloc();
+    RAW::require(answer == LIBRAW_SUCCESS, unreadable);
+}
+
+bool hasSensorData(const libraw_rawdata_t& data)
+{
+    const void* const start = data.raw_image ? static_cast<void*>(data.raw_image) : data.color4_image;
+    const auto* const bytes = static_cast<const unsigned char*>(start);
+    const size_t size =
+        size_t(data.sizes.raw_pitch) * (data.raw_image ? data.sizes.raw_height : data.sizes.height);
+    return !bytes || std::any_of(bytes, bytes + size, [](unsigned char byte) { return byte != 0; });
+}
+
+void scaleChannel(libraw_processed_image_t& picture, int channel, float factor)
+{
+    unsigned char* const bytes = picture.data;
+    for (size_t i = size_t(channel); factor != 1 && picture.colors == 3 && i < picture.data_size; i += 3)
+        bytes[i] = (unsigned char)std::min(bytes[i] * factor + 0.5f, 255.f);
+}
+
 }  // namespace
 
 struct LibRawFile::Parts {
-    explicit Parts(_tvk_iostream_* stream) : source(stream) {}
+    explicit Parts(_tvk_iostream_* stream, _ld_fileio* context) : source(stream), stops{context} {}
 
-    StreamSource source;
+    LibRawSource source;
+    StopQuestion stops;
     LibRaw library{LIBRAW_OPIONS_NO_MEMERR_CALLBACK | LIBRAW_OPIONS_NO_DATAERR_CALLBACK};
 };
 
 LibRawFile::LibRawFile(_tvk_iostream_* stream, _ld_fileio* context)
-    : m_parts(std::make_unique<Parts>(stream)), m_context(context)
+    : m_parts(std::make_unique<Parts>(stream, context)), m_context(context)
 {
 }
 
 LibRawFile::~LibRawFile() = default;
 
-short LibRawFile::open()
+bool LibRawFile::open()
 {
-    // These two decide which matrix identification takes.
-    const TVK_LOAD_PARAMS& params = m_context->Params;
-    libraw_output_params_t& options = m_parts->library.imgdata.params;
-    options.use_camera_wb = params.CameraRawCameraBalance;
-    options.use_camera_matrix =
-        params.CameraRawUseColorMatrix >= 0 ? params.CameraRawUseColorMatrix : params.CameraRawCameraBalance;
-
+    LibRaw& library = m_parts->library;
+    setOptions(library.imgdata.params,
+               m_context->Params);         // they also decide which matrix identification takes
+    library.imgdata.params.half_size = 0;  // which would change the sizes that it tells
+    if (m_context->Params.Flags & tvkLoadMetadata)
+        library.set_exifparser_handler(LibRawExifCallback, &m_metadata);
     m_parts->source.seek(0, SEEK_SET);
-    return m_parts->library.open_datastream(&m_parts->source) == LIBRAW_SUCCESS ? tvkOk : tvkNotRecognised;
+    const int answer = library.open_datastream(&m_parts->source);
+    if (answer == LIBRAW_UNSUFFICIENT_MEMORY)
+        throw std::bad_alloc();
+    m_isOpen = answer == LIBRAW_SUCCESS;
+    if (!m_isOpen) {
+        m_metadata = {};
+        return false;
+    }
+    const libraw_iparams_t& facts = library.imgdata.idata;
+    if (facts.xmpdata && facts.xmplen > 0)
+        m_metadata.setXmp({facts.xmpdata, facts.xmplen});
+    addPosition(library.imgdata.other.parsed_gps, m_metadata);
+    return true;
 }
 
 void LibRawFile::identify(RAW& raw)
@@ -181,4 +279,70 @@ void LibRawFile::identify(RAW& raw)
     raw.raw_colors = inner.internal_output_params.raw_color;
     raw.zeros_are_defects = inner.internal_output_params.zero_is_bad;
     chooseDecoder(library.unpack_function_name(), inner.unpacker_data, m_parts->source.size(), raw);
+    const bool countsSeconds =
+        raw.raw_decoder == &RAW::canon_load_raw || raw.raw_decoder == &RAW::canon_600_load_raw;
+    raw.timestamp = countsSeconds ? raw.timestamp : clockOf(raw.timestamp);
+}
+
+RawPreview LibRawFile::preview()
+{
+    LibRaw& library = m_parts->library;
+    const libraw_thumbnail_t& found = library.imgdata.thumbnail;
+    if (!library.thumbOK(m_parts->source.size()) || library.unpack_thumb() != LIBRAW_SUCCESS || !found.thumb)
+        return {};
+    RawPreview preview;
+    preview.isJpeg = found.tformat == LIBRAW_THUMBNAIL_JPEG;
+    preview.picture = {found.twidth, found.theight, found.tcolors == 1 ? 1 : 3, nullptr, {}};
+    const size_t bitmapSize = size_t(found.twidth) * found.theight * preview.picture.channels;
+    if (preview.isJpeg ||
+        (found.tformat == LIBRAW_THUMBNAIL_BITMAP && bitmapSize > 0 && bitmapSize <= found.tlength))
+        preview.data.assign(found.thumb, found.thumb + found.tlength);
+    return preview;
+}
+
+short LibRawFile::LoadRawWithLibRaw(const RAW& identified)
+{
+    if (int64_t(identified.width) * identified.height * int64_t(sizeof(RawPixel)) > tvkMemoryLimit)
+        return tvkNoMemory;
+    // After a preview that it could not read, LibRaw may have closed the file.
+    LibRaw& library = m_parts->library;
+    RAW::require(library.imgdata.idata.raw_count > 0 || open());
+    setOptions(library.imgdata.params, m_context->Params);
+    omp_set_num_threads(tvkGetOmpMaxThread());
+    library.set_progress_handler(StopQuestion::ask, &m_parts->stops);
+    m_parts->source.watch([&] {
+        if (m_parts->stops())
+            library.setCancelFlag();
+    });
+
+    check(library.unpack(), *m_context);
+    // A decoder that gives up at a header reports success too, and leaves whatever the memory held.
+    const int mostPixelsInByte = 200;
+    RAW::require(
+        m_parts->source.bytesAsked() > int64_t(identified.width) * identified.height / mostPixelsInByte,
+        unreadable);
+    const char* const cut = "The sensor data are cut short";
+    const bool isCut = m_parts->source.hasRunOut();
+    RAW::require(
+        hasSensorData(library.imgdata.rawdata) && (!isCut || m_context->Params.Flags & tvkLoadDamaged), cut);
+    if (library.error_count() > 0)
+        m_context->PictureFlags |= tvkPictureIncomplete;
+    check(library.dcraw_process(), *m_context);
+
+    int answer = LIBRAW_SUCCESS;
+    const std::shared_ptr<libraw_processed_image_t> picture(library.dcraw_make_mem_image(&answer),
+                                                            LibRaw::dcraw_clear_mem);
+    if (!picture)
+        return tvkNoMemory;
+    library.recycle();
+    RAW::require(picture->type == LIBRAW_IMAGE_BITMAP && (picture->colors == 1 || picture->colors == 3),
+                 "Only monochrome and 3-color images supported");
+    const RawOptions options(m_context->Params);
+    scaleChannel(*picture, 0, options.redScaling);
+    scaleChannel(*picture, 2, options.blueScaling);
+    const BytePicture upright = {picture->width, picture->height, picture->colors, picture->data, picture};
+    if (const short stop = deliverBytes(identified, identified.developed_size(), upright, 0))
+        return stop;
+    RAW::require(!isCut, cut);
+    return tvkOk;
 }

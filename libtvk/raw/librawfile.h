@@ -3,9 +3,8 @@
 
 #include <memory>
 
-#include "libtvk/core/module.h"
-
-struct RAW;
+#include "libtvk/raw/metadata.h"
+#include "libtvk/raw/preview.h"
 
 class LibRawFile {
 public:
@@ -13,14 +12,25 @@ public:
     LibRawFile(_tvk_iostream_* stream, _ld_fileio* context);
     ~LibRawFile();
 
-    // Reads the file's headers. tvkNotRecognised when it is no camera raw file that LibRaw knows.
-    short open();
+    // Reads the file's headers. False when it is no camera raw file that LibRaw knows.
+    bool open();
+    bool isOpen() const { return m_isOpen; }
+    // What the headers held, when the load asks for metadata.
+    RawMetadata& metadata() { return m_metadata; }
+
+    // These need an open file.
+
     // Tells all that decoders and stages need. RAW::raw_decoder stays null when we have no decoder for the
     // file.
     void identify(RAW& raw);
+    RawPreview preview();
+    // LibRaw develops the file, and the rows are delivered. Throws as RAW does.
+    short LoadRawWithLibRaw(const RAW& identified);
 
 private:
     struct Parts;
     const std::unique_ptr<Parts> m_parts;
     _ld_fileio* const m_context;
+    RawMetadata m_metadata;
+    bool m_isOpen = false;
 };

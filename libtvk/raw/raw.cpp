@@ -2,9 +2,12 @@
 
 #include <strings.h>
 
+#include <atomic>
 #include <numeric>
+#include <utility>
 
 #include "libtvk/core/module.h"
+#include "libtvk/core/threads.h"
 #include "libtvk/raw/bitstream.h"
 
 namespace {
@@ -42,6 +45,13 @@ int RAW::fcol(int row, int col) const
     return pattern_color(row, col);
 }
 
+RAW::Size RAW::pattern_size() const
+{
+    return cfa_pattern == tablePattern    ? Size{16, 16}
+           : cfa_pattern == xtransPattern ? Size{6, 6}
+                                          : Size{2, 8};
+}
+
 void RAW::allocate_raw_image()
 {
     const int64_t bytes = int64_t(raw_height + spareRows) * raw_width * 2;
@@ -49,12 +59,21 @@ void RAW::allocate_raw_image()
     raw_image = static_cast<uint16_t*>(memset(m_rawImage.get(), 0, size_t(bytes)));
 }
 
-void RAW::allocate_image(int rows, int columns)
+void RAW::allocate_mosaic()
 {
-    m_image = allocate(int64_t(rows) * columns * int64_t(sizeof(RawPixel)));
+    const int64_t bytes = int64_t(height) * width * 2;
+    m_mosaic = allocate(bytes);
+    mosaic = static_cast<uint16_t*>(memset(m_mosaic.get(), 0, size_t(bytes)));
+    mosaic_step = width;
+}
+
+PixelBlock RAW::allocate_image(int rows, int columns)
+{
+    PixelBlock before = std::exchange(m_image, allocate(int64_t(rows) * columns * int64_t(sizeof(RawPixel))));
     image = reinterpret_cast<RawPixel*>(m_image.get());
     image_height = rows;
     image_width = columns;
+    return before;
 }
 
 void RAW::clear_image()
@@ -62,10 +81,11 @@ void RAW::clear_image()
     memset(m_image.get(), 0, size_t(image_height) * image_width * sizeof(RawPixel));
 }
 
-void RAW::release_raw_image()
+void RAW::release_cells()
 {
     m_rawImage.reset();
-    raw_image = nullptr;
+    m_mosaic.reset();
+    raw_image = mosaic = nullptr;
 }
 
 void RAW::poll()
@@ -79,6 +99,35 @@ void RAW::poll(const BitStream& bits)
 {
     ran_out |= bits.cut();
     poll();
+}
+
+// Only the calling thread asks the caller's function.
+void RAW::share_work(int pieces, const std::function<void(int)>& work)
+{
+    std::atomic<int> next{0};
+    const int threads = std::min(tvkPartsFor(int64_t(height) * width * int64_t(sizeof(RawPixel))), pieces);
+    tvkInParallel(std::max(threads, 1), [&](int thread) {
+        try {
+            for (int piece; (piece = next++) < pieces;) {
+                work(piece);
+                if (thread == 0)
+                    poll();
+            }
+        } catch (...) {
+            next = pieces;
+            throw;
+        }
+    });
+}
+
+void RAW::share_rows(int first, int end, const std::function<void(int)>& work)
+{
+    const int band = 16;
+    share_work((end - first + band - 1) / band, [&](int piece) {
+        const int top = first + piece * band;
+        for (int row = top; row < std::min(top + band, end); ++row)
+            work(row);
+    });
 }
 
 const char* my_strcasestr(const char* text, const char* pattern)

@@ -40,6 +40,10 @@ const char* my_memmem(const char* data, size_t size, const char* pattern, size_t
 struct RAW {
     explicit RAW(_ld_fileio* context);
 
+    struct Size {
+        int width, height;
+    };
+
     static constexpr uint16_t littleEndian = 0x4949, bigEndian = 0x4D4D;
     static constexpr uint32_t tablePattern = 1, xtransPattern = 9;  // values of cfa_pattern
     static constexpr uint32_t notTiled = 0x7FFFFFFF;
@@ -50,7 +54,7 @@ struct RAW {
     std::string make, model, model2, artist, description;
     uint32_t model_id = 0;
     float flash_used = 0, canon_ev = 0, iso_speed = 0, shutter = 0, aperture = 0, focal_length = 0;
-    time_t timestamp = 0;
+    time_t timestamp = 0;  // what the camera's clock showed, counted as if it were UTC
 
     // ---- The file ----
 
@@ -110,6 +114,17 @@ struct RAW {
     // ---- Options ----
 
     bool half_resolution = false;
+    bool quick = false;  // the simplest demosaicing will do
+    bool auto_balance = false, camera_balance = false;
+    float user_balance[4] = {};
+    float red_scaling = 1, blue_scaling = 1;      // of the balance that is chosen
+    int balance_box[4] = {0, 0, 0xFFFF, 0xFFFF};  // left, top, width and height for the automatic balance
+    int highlight_mode = 0;  // 0 clips them, 1 leaves them, 2 blends them, 3 to 9 rebuild them
+    float brightness = 1;
+    bool fixed_brightness = false;
+    bool four_color_mode = false;
+    float noise_threshold = 0;
+    int median_passes = 0;
 
     // ---- Buffers ----
 
@@ -118,6 +133,12 @@ struct RAW {
     int shrink = 0;             // 1 when 2 x 2 cells become one pixel
     int image_height = 0, image_width = 0;
 
+    // The visible cells, from crop_masked_pixels to the demosaicing: height rows of width. The stages between
+    // work here, on a quarter of the memory that image takes. Null when the pixels are in image already.
+    uint16_t* mosaic = nullptr;
+    ptrdiff_t mosaic_step = 0;
+
+    uint16_t* mosaic_row(int row) { return mosaic + row * mosaic_step; }
     uint16_t* raw_row(int row) { return raw_image + ptrdiff_t(row) * raw_width; }
     RawPixel* image_row(int row) { return image + ptrdiff_t(row) * image_width; }
     // 0 outside the sensor.
@@ -131,11 +152,13 @@ struct RAW {
     int fcol(int row, int col) const;
     // The same, when cfa_pattern itself holds the colours.
     int pattern_color(int row, int col) const { return cfa_pattern >> (4 * (row & 7) + 2 * (col & 1)) & 3; }
+    Size pattern_size() const;  // after which the colours repeat
 
-    void allocate_raw_image();                   // filled with 0
-    void allocate_image(int rows, int columns);  // undefined pixels
+    void allocate_raw_image();  // filled with 0, like the next
+    void allocate_mosaic();
+    PixelBlock allocate_image(int rows, int columns);  // with undefined pixels; answers the image before
     void clear_image();
-    void release_raw_image();
+    void release_cells();  // raw_image and mosaic
 
     // ---- Errors and the caller's stop ----
 
@@ -154,6 +177,9 @@ struct RAW {
     // decoder sets levels and flags before its first row.
     void poll();
     void poll(const BitStream& bits);
+    // Pieces of a stage that do not depend on each other, shared among threads; polls between them.
+    void share_work(int pieces, const std::function<void(int piece)>& work);
+    void share_rows(int first, int end, const std::function<void(int row)>& work);
 
     // ---- Reading the file (input.cpp). Bytes behind its end set ran_out. ----
 
@@ -198,9 +224,11 @@ struct RAW {
     Decoder raw_decoder = nullptr;        // null: we have none for this file
     Decoder sensor_correction = nullptr;  // set by a decoder; runs before the visible area is cut out
 
+    void check_geometry() const;
     void check_description(int64_t fileSize) const;
     // Makes the buffers and runs raw_decoder on the open input. Answers why sensor data are missing, or null.
     const char* decode();
+    bool has_sensor_data() const;  // some of them are not 0
 
     bool ljpeg_start(jhead& frame, bool informationOnly = false);
     const uint16_t* ljpeg_row(int line, jhead& frame);
@@ -215,12 +243,71 @@ struct RAW {
     void canon_load_raw();
     bool canon_has_lowbits();
 
+    void canon_600_load_raw();
+    void canon_600_correct();
+    void canon_600_fixed_wb(int temperature);
+    enum Whiteness { White, NearWhite, NotWhite };
+    Whiteness canon_600_color(int ratio[2], int margin) const;
+    void canon_600_auto_wb();
+    void canon_600_coeff();
+
     void nikon_load_raw();
     void nikon_yuv_load_raw();
     void pentax_load_raw();
     void rollei_load_raw();
+    void fuji_load_raw();
+
+    // Tests that tell cameras apart whose files have no header and the same size (lookalikes.cpp).
+    bool canon_s2is();
+    bool nikon_e995();
+    bool nikon_e2100();
+    void nikon_3700();
+    bool minolta_z2();
+
+    // ---- Developing (develop/) ----
+
+    // From the sensor data to linear RGB or grey in image, and the curve that makes 16-bit levels of it.
+    void develop();
+
+    void crop_masked_pixels();
+    void unfold_diagonal_row(int row, const uint16_t* cells);
+    void remove_zeroes();
+    void bad_pixels(const char*) {}
+    bool subtract(const char* darkFramePath);  // false, and nothing changed, when it is no PGM file that fits
+    void green_matching();
+    static void hat_transform(float* result, const float* line, ptrdiff_t step, int size, int scale);
+    void wavelet_denoise();
+
+    static void pseudoinverse(const double (*in)[3], double (*out)[3], int size);
+    void cam_xyz_coeff(float (*cameraToRgb)[4], const double (*xyzToCamera)[3]);
+    void merge_black();
+    void adjust_maximum();
+    void scale_colors();
+    void pre_interpolate();
+
+    void border_interpolate(int border);
+    void lin_interpolate();
+    void vng_interpolate();
+    bool has_bayer_pattern() const;  // which the next two need
+    void ppg_interpolate();
+    void ahd_interpolate();
+    bool has_xtrans_pattern() const;
+    void xtrans_interpolate(int passes);
+
+    void median_filter();
+    void blend_highlights();
+    void recover_highlights();
+
+    int histogram[3][0x2000] = {};  // of the levels >> 3; counted only for the automatic brightness
+    bool brightens() const { return !fixed_brightness && (highlight_mode == 0 || highlight_mode == 2); }
+    void fuji_rotate();
+    void convert_to_rgb();
+    void stretch();
+    void make_output_curve();
+    // Of the picture that will be developed at full size, before it is turned upright.
+    Size developed_size() const;
 
 private:
-    PixelBlock m_rawImage, m_image, m_unstuffed;
+    PixelBlock m_rawImage, m_mosaic, m_image, m_unstuffed;
     size_t m_unstuffedRoom = 0;
 };

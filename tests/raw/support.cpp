@@ -41,7 +41,7 @@ RawBench::RawBench(std::string content)
 bool RawBench::identify()
 {
     LibRawFile library(stream, &context);
-    if (library.open() != tvkOk)
+    if (!library.open())
         return false;
     library.identify(*raw);
     return true;

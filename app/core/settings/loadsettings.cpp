@@ -57,7 +57,7 @@ const QVector<StoredOption<Load>>& options()
         {"RAWAutoBrightness", &Load::RAWAutoBrightness, true},
         {"RAWColorMatrix", &Load::RAWColorMatrix, true},
         {"RAWsRGB", &Load::RAWsRGB, true},
-        {"RAWUseLibRaw", &Load::RAWUseLibRaw, true},
+        {"RAWUseLibRaw", &Load::RAWUseLibRaw, false},
         {"RAWBrightness", &Load::RAWBrightness, 1.0, scalingRange},
         {"RAWRedScaling", &Load::RAWRedScaling, 1.0, scalingRange},
         {"RAWBlueScaling", &Load::RAWBlueScaling, 1.0, scalingRange},

@@ -33,6 +33,18 @@ void tvkAddTiffAsExif(_ld_fileio* context, const void* data, size_t size)
     AddMetadata(context, tvkMetaExif, block.data(), int(block.size()));
 }
 
+void tvkAddBareIptc(_ld_fileio* context, const void* data, size_t size)
+{
+    if (size == 0 || size > size_t(tvkMaxMetadataSize))
+        return;
+    static const char head[] = "Photoshop 3.0\0008BIM\4\4\0";  // the resource's number, and no name
+    std::string block(head, sizeof head);
+    for (int shift = 24; shift >= 0; shift -= 8)
+        block += char(size >> shift);
+    block.append(static_cast<const char*>(data), size);
+    AddMetadata(context, tvkMetaIptc, block.data(), int(block.size()));
+}
+
 tvkBlock tvkBlockToWrite(const _sv_fileio& context, int type)
 {
     const _tvk_metadatentry* const entry = tvkMetadataGetConst(context.Metadata, type);

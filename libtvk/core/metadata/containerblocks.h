@@ -6,6 +6,9 @@
 // Some programs leave the name "Exif" in front of the structure, as JPEG files need it.
 void tvkAddTiffAsExif(_ld_fileio* context, const void* data, size_t size);
 
+// IPTC records without the Photoshop resource that JPEG files hold them in.
+void tvkAddBareIptc(_ld_fileio* context, const void* data, size_t size);
+
 struct tvkBlock {
     const unsigned char* data;
     size_t size;  // 0 when there is nothing to write

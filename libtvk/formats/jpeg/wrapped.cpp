@@ -36,7 +36,7 @@ short LoadJpegMac(_tvk_iostream_* stream, _ld_fileio* context)
 // and must not pass for the picture.
 bool isDocument(const uint8_t* start)
 {
-    for (const char* const signature : {"8BPS", "II*\0", "MM\0*", "II+\0", "MM\0+"})
+    for (const char* const signature : {"8BPS", "II*\0", "MM\0*", "II+\0", "MM\0+", "FUJI", "FOVb"})
         if (!memcmp(start, signature, 4))
             return true;
     return false;

@@ -1,6 +1,7 @@
 // What a TIFF file tells besides its pixels.
 #include <cstdlib>
 
+#include "libtvk/core/metadata/containerblocks.h"
 #include "libtvk/formats/tiff/state.h"
 
 namespace {
@@ -89,19 +90,11 @@ void addIptc(const TiffDirectory& directory, _ld_fileio* context)
 {
     static const char name[] = "Photoshop 3.0";
     const size_t leastIptc = 16;  // less is what some programs leave behind
-    Bytes block(name, name + sizeof name);
     const Bytes iptc = directory.data(TiffIptc), resources = directory.data(TiffPhotoshop);
-    if (iptc.size() <= leastIptc && !resources.empty()) {
-        block.insert(block.end(), resources.begin(), resources.end());
-    } else if (!iptc.empty()) {
-        const unsigned char head[] = {'8', 'B', 'I', 'M', 4, 4, 0, 0};
-        block.insert(block.end(), head, head + sizeof head);
-        block.resize(block.size() + 4);
-        ExifOrder{true}.put(&block[block.size() - 4], 4, uint32_t(iptc.size()));
-        block.insert(block.end(), iptc.begin(), iptc.end());
-    } else {
-        return;
-    }
+    if (iptc.size() > leastIptc || resources.empty())
+        return tvkAddBareIptc(context, iptc.data(), iptc.size());
+    Bytes block(name, name + sizeof name);
+    block.insert(block.end(), resources.begin(), resources.end());
     AddMetadata(context, tvkMetaIptc, block.data(), int(block.size()));
 }
 

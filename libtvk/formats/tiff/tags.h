@@ -55,6 +55,7 @@ enum TiffTag {
     TiffIccProfile = 34675,
     TiffGpsDirectory = 34853,
     TiffPrintMatching = 50341,
+    TiffDngVersion = 50706,
 };
 
 enum TiffCompression {

@@ -5,6 +5,7 @@
 #include "libtvk/formats/tiff/data.h"
 #include "libtvk/formats/tiff/state.h"
 #include "libtvk/formats/tiff/write/writer.h"
+#include "libtvk/raw/cameraraw.h"
 
 namespace {
 
@@ -70,14 +71,35 @@ void closeRows(const _tiff_state& tiff, _ld_fileio* context)
     ExitReadBlock(context, inverted ? PaletteInvertBits : 0, 0, nullptr);
 }
 
-short LoadTiff(_tvk_iostream_* stream, _ld_fileio* context)
+// Canon's raw files begin with a JPEG picture that looks like any page.
+bool hasCanonRawMark(_tvk_iostream_* stream)
 {
-    return LoadTiffData(stream, context, nullptr);
+    fseeko(stream->File, 8, SEEK_SET);
+    return ByteReader(stream, 4).be32() == be32Of("CR\2\0");
 }
 
-}  // namespace
+// Camera raw files are TIFF files too, and some are named so. tvkNotRecognised: go on with the page.
+short offerToCameraRaw(_tvk_iostream_* stream, const TiffDirectory& directory, bool isReadable,
+                       _ld_fileio* context)
+{
+    const bool isCameras = directory.find(TiffMake) || directory.find(TiffDngVersion);
+    const bool isThumbnail =
+        isPreview(stream, directory, context->NumberOfImages) || (isCameras && hasCanonRawMark(stream));
+    if (!isThumbnail && (isReadable || !isCameras))
+        return tvkNotRecognised;
+    const short result = LoadCrw2(stream, context);
+    if (result != tvkNotRecognised) {
+        context->NumberOfImages = 1;
+        return result;
+    }
+    if (isCameras && isThumbnail && !(context->Params.Flags & tvkLoadReduced))
+        return tvkDecline(context, "This kind of camera raw file is not supported");
+    if (isThumbnail)
+        context->PictureFlags |= tvkPicturePreview;
+    return tvkNotRecognised;
+}
 
-short LoadTiffData(_tvk_iostream_* stream, _ld_fileio* context, const char* formatName)
+short load(_tvk_iostream_* stream, _ld_fileio* context, const char* formatName, bool mayBeCameraRaw)
 {
     Header header = {};
     if (const short refusal = readHeader(stream, context, &header))
@@ -90,7 +112,12 @@ short LoadTiffData(_tvk_iostream_* stream, _ld_fileio* context, const char* form
     if (const short failure = directory.read(page.directory))
         return failure;
     const _tiff_state tiff = tvkReadTiffState(directory, page);
-    if (const short refusal = tvkCheckTiff(directory, tiff, context))
+    const short refusal = tvkCheckTiff(directory, tiff, context);
+    if (mayBeCameraRaw)
+        if (const short result = offerToCameraRaw(stream, directory, !refusal, context);
+            result != tvkNotRecognised)
+            return result;
+    if (refusal)
         return refusal;
     tvkAddTiffMetadata(stream, directory, context);
     if (isPreview(stream, directory, context->NumberOfImages))
@@ -107,6 +134,18 @@ short LoadTiffData(_tvk_iostream_* stream, _ld_fileio* context, const char* form
     if (result != tvkDeclined)
         return result;
     return context->RowsDelivered ? short(tvkReadError) : tvkDecline(context, "TIFF : Bad LZW codes !");
+}
+
+short LoadTiff(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    return load(stream, context, nullptr, true);
+}
+
+}  // namespace
+
+short LoadTiffData(_tvk_iostream_* stream, _ld_fileio* context, const char* formatName)
+{
+    return load(stream, context, formatName, false);
 }
 
 extern const FormatRows tiffFormats = {

@@ -16,8 +16,10 @@ struct Line {
     }
 
 const Line decoders[] = {
+    DECODER(canon_600_load_raw, FillsMosaic),
     DECODER(canon_load_raw, FillsMosaic),
     DECODER(canon_sraw_load_raw, FillsPixels),
+    DECODER(fuji_load_raw, FillsMosaic),
     DECODER(lossless_dng_load_raw, FillsMosaic | FillsPixels),
     DECODER(lossless_jpeg_load_raw, FillsMosaic),
     DECODER(nikon_load_raw, FillsMosaic),

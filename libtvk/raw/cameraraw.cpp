@@ -1,0 +1,142 @@
+// Camera raw files. LibRaw reads their headers. Our decoders and stages develop them; LibRaw does that only
+// for files that we have no decoder for, or when the caller wants it.
+#include "libtvk/raw/cameraraw.h"
+
+#include "libtvk/raw/librawfile.h"
+#include "libtvk/raw/options.h"
+
+namespace {
+
+void setOptions(RAW& raw)
+{
+    const TVK_LOAD_PARAMS& params = raw.load_context->Params;
+    const RawOptions options(params);
+    raw.half_resolution = options.halfSize;
+    raw.quick = params.Flags & tvkLoadReduced;
+    raw.auto_balance = params.CameraRawAutomaticBalance;
+    raw.camera_balance = params.CameraRawCameraBalance;
+    raw.red_scaling = options.redScaling;
+    raw.blue_scaling = options.blueScaling;
+    raw.highlight_mode = options.highlightMode;
+    raw.brightness = options.brightness;
+    raw.fixed_brightness = !params.CameraRawAutoBright;
+    raw.gamma_curve(options.gammaPower, options.gammaSlope, RAW::Gamma::Parameters, 0);
+}
+
+// False when it is no camera raw file.
+bool identify(LibRawFile& library, RAW& raw)
+{
+    if (!library.open())
+        return false;
+    library.identify(raw);
+    return true;
+}
+
+RawPreview findPreview(_tvk_iostream_* stream, LibRawFile& library, const RAW& raw)
+{
+    if (library.isOpen())
+        return library.preview();
+    if (raw.preview_length == 0 || fseeko(stream->File, raw.preview_offset, SEEK_SET))
+        return {};
+    const ByteReader jpeg(stream, raw.preview_length);
+    return {{jpeg.data(), jpeg.data() + jpeg.left()}, true, {}};
+}
+
+// What a damaged file gave is delivered before its damage is told.
+short developOurselves(_tvk_iostream_* stream, RAW& raw)
+{
+    const RAW::Size fullSize = raw.developed_size();
+    raw.check_description(stream->Size);
+    raw.open_input(stream);
+    const char* const damage = raw.decode();
+    if (damage && !(raw.load_context->Params.Flags & tvkLoadDamaged && raw.has_sensor_data()))
+        throw RawDamage{damage};
+    raw.develop();
+    if (raw.data_errors > 0 || raw.ran_out)
+        raw.load_context->PictureFlags |= tvkPictureIncomplete;
+    if (const short stop = deliverDeveloped(raw, fullSize))
+        return stop;
+    RAW::require(!damage, damage);
+    return tvkOk;
+}
+
+short LoadCameraRawData(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    const auto raw = std::make_unique<RAW>(context);
+    LibRawFile library(stream, context);
+    if (!identify(library, *raw))
+        return tvkNotRecognised;
+    raw->check_geometry();
+    context->PictureFlags |= tvkPictureFiner | tvkPictureOrientationDone;
+    const TVK_LOAD_PARAMS& params = context->Params;
+    if (params.Flags & tvkLoadMetadata)
+        library.metadata().deliver(*raw);
+
+    if (!context->Bitmap) {
+        const bool ofPreview = params.Flags & tvkLoadRawPreviewFacts;
+        return deliverFacts(*raw,
+                            ofPreview ? previewSize(*raw, findPreview(stream, library, *raw)) : std::nullopt);
+    }
+    if (params.Flags & tvkLoadReduced && params.UseEmbeddedThumbnail)
+        if (const std::optional<short> result = deliverPreview(*raw, findPreview(stream, library, *raw)))
+            return *result;
+    if (library.isOpen() && (!raw->raw_decoder || RawOptions(params).usesLibRaw))
+        return library.LoadRawWithLibRaw(*raw);
+    setOptions(*raw);
+    return developOurselves(stream, *raw);
+}
+
+short LoadCrw(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    return LoadCrw2(stream, context);
+}
+
+}  // namespace
+
+// Once a file is known to be a raw one, no failure may send the search on: another reader would take its
+// thumbnail for the picture.
+short LoadCrw2(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    try {
+        return LoadCameraRawData(stream, context);
+    } catch (const RawStop&) {
+        return tvkStopped;
+    } catch (const RawDamage& damage) {
+        tvkSetText(context->ErrorText, damage.reason);
+        return tvkCorrupt;
+    }
+}
+
+extern const FormatRows cameraRawFormats = {
+    formatRow("crw", "Canon PowerShot", "crw").reads(LoadCrw),
+    formatRow("cr2", "Canon RAW 2", "cr2").reads(LoadCrw2),
+    formatRow("cr3", "Canon RAW 3", "cr3").reads(LoadCrw2),
+    formatRow("dng", "Digital Negative", "dng").reads(LoadCrw2),
+    formatRow("qtk", "Apple QuickTake RAW", "qtk").reads(LoadCrw2),
+    formatRow("erf", "Epson RAW", "erf").reads(LoadCrw2),
+    formatRow("raf", "Fuji RAW", "raf").reads(LoadCrw2),
+    formatRow("3fr", "Hasselblad RAW", "3fr").reads(LoadCrw2),
+    formatRow("fff", "Imacon/Hasselblad RAW", "fff").reads(LoadCrw2),
+    formatRow("dcr", "Kodak Pro RAW", "dcr").reads(LoadCrw2),
+    formatRow("kdc2", "Kodak DC RAW", "kdc").reads(LoadCrw2),
+    formatRow("k25b", "Kodak DC25 RAW", "k25").reads(LoadCrw2),
+    formatRow("mos", "Leaf RAW", "mos").reads(LoadCrw2),
+    formatRow("rwl", "Leica RAW", "rwl").reads(LoadCrw2),
+    formatRow("mef", "Mamiya RAW", "mef").reads(LoadCrw2),
+    formatRow("mrw", "Minolta RAW", "mrw").reads(LoadCrw2),
+    formatRow("mdc", "Minolta RD175 RAW", "mdc").reads(LoadCrw2),
+    formatRow("nef", "Nikon RAW", "nef").reads(LoadCrw2),
+    formatRow("nrw", "Nikon Coolpix RAW", "nrw").reads(LoadCrw2),
+    formatRow("orf", "Olympus RAW", "orf").reads(LoadCrw2),
+    formatRow("ori", "Olympus RAW (original shot)", "ori").reads(LoadCrw2),
+    formatRow("rw2", "Panasonic RAW", "rw2").reads(LoadCrw2),
+    formatRow("pef", "Pentax RAW", "pef").reads(LoadCrw2),
+    formatRow("iiq", "Phase One RAW", "iiq").reads(LoadCrw2),
+    formatRow("rdc", "Rollei RAW", "rdc").reads(LoadCrw2),
+    formatRow("srw", "Samsung RAW", "srw").reads(LoadCrw2),
+    formatRow("x3f", "Sigma RAW", "x3f").reads(LoadCrw2),
+    formatRow("arw", "Sony RAW", "arw").reads(LoadCrw2),
+    formatRow("sr2", "Sony RAW 2", "sr2").reads(LoadCrw2),
+    formatRow("srf", "Sony DSC RAW", "srf").reads(LoadCrw2),
+    formatRow("raw2", "Camera RAW", "raw").reads(LoadCrw2),
+};

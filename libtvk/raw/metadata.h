@@ -1,0 +1,38 @@
+// What a picture that is developed from a camera raw file takes along: the facts of the shot, but nothing
+// that describes the sensor or points into the file.
+#pragma once
+
+#include <map>
+#include <string>
+
+#include "libtvk/core/module.h"
+
+struct RAW;
+
+class RawMetadata {
+public:
+    // A group of tvkExifGroup.
+    bool wants(int group, int tag) const;
+    // The bytes of the whole value, as they lie in the file.
+    void add(int group, int tag, int type, std::string bytes, bool bigEndian);
+    void setXmp(std::string packet) { m_xmp = std::move(packet); }
+
+    // These add only what is not there yet.
+    void addText(int group, int tag, const std::string& text);
+    void addShort(int group, int tag, int value);
+    void addFractions(int group, int tag, std::initializer_list<double> values);
+
+    // Fills the gaps from what identification has found, and hands all to the load.
+    void deliver(const RAW& raw);
+
+private:
+    struct Field {
+        int type;
+        std::string bytes;  // big-endian
+    };
+    void addShot(const RAW& raw);
+
+    std::map<std::pair<int, int>, Field> m_fields;  // by group and tag
+    size_t m_size = 0;
+    std::string m_xmp, m_iptc;
+};
