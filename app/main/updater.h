@@ -5,7 +5,7 @@
 #include <QNetworkAccessManager>
 #include <QStringList>
 
-#include "app/main/addresses.h"
+#include "app/core/addresses.h"
 
 class Updater : public QObject {
     Q_OBJECT

@@ -8,9 +8,9 @@
 
 #include "app/core/settings/generalsettings.h"
 #include "app/filelist/model/itemmodel.h"
-#include "app/main/dlgask.h"
 #include "app/main/hotfolders/hotfolders.h"
 #include "app/main/window/dlgconvert.h"
+#include "app/panels/widgets/dlgask.h"
 #include "ui_dlgconvert.h"
 
 namespace {

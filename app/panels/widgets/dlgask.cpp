@@ -1,4 +1,4 @@
-#include "app/main/dlgask.h"
+#include "app/panels/widgets/dlgask.h"
 
 #include <QScopeGuard>
 #include <optional>
