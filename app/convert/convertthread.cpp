@@ -5,6 +5,8 @@
 #include <QtConcurrent>
 #include <algorithm>
 
+#include "app/convert/cancelonstop.h"
+#include "app/convert/loadsource.h"
 #include "app/core/bridge/loadpicture.h"
 #include "app/core/bridge/savepicture.h"
 #include "app/meta/path.h"
@@ -23,19 +25,6 @@ QString translate(const char* context, const char* text)
 SafeWrite::IfExists ifExists(const OutputName& name)
 {
     return name.mayReplace ? SafeWrite::Replace : SafeWrite::Keep;
-}
-
-// Progress callback that cancels a load or save: an external program may take minutes for one picture.
-int isStopRequested(int, int, void* stop)
-{
-    return *static_cast<const std::atomic<bool>*>(stop);
-}
-
-template <class Params>
-void cancelOnStop(const std::atomic<bool>& stop, Params& params)
-{
-    params.Progress = isStopRequested;
-    params.ProgressData = const_cast<std::atomic<bool>*>(&stop);
 }
 
 // The signals carry file sizes as int.
@@ -236,11 +225,8 @@ bool ConvertThread::loadPage(const ConvertItem& item, int number, Page& page)
 {
     ConvertSource& source = *item.source;
     const int index = signalIndex(source);
-    TvkLoadParams params(source.path, m_job.load, false);
-    params.Flags |= tvkLoadTexts | tvkLoadMetadata;
+    TvkLoadParams params = sourceLoadParams(source.path, m_job.load, m_stop);
     params.ImageWanted = number;
-    cancelOnStop(m_stop, params);
-    params.IccFlags |= tvkIccCmykToRgb;
     if (m_job.save.useOriginalJPEGQuality)
         params.Flags |= tvkLoadJpegQuality;
     if (const short failure = TVK::load(source.path, page.bitmap, params, &page.info)) {

@@ -1,5 +1,7 @@
 #include "app/convert/dlgconvertthread.h"
 
+#include "app/core/bridge/savepicture.h"
+
 DlgConvertThread::DlgConvertThread(QObject* parent) : QThread(parent) {}
 
 DlgConvertThread::~DlgConvertThread()
@@ -12,10 +14,11 @@ DlgConvertThread::~DlgConvertThread()
     wait();
 }
 
-void DlgConvertThread::apply(const QString& fileName, const Bitmap& picture, const ActionList& actions)
+void DlgConvertThread::apply(const QString& fileName, const Bitmap& picture, const ActionList& actions,
+                             const ProcessContext::Output& output)
 {
     const QMutexLocker lock(&m_lock);
-    m_request = {fileName, picture, actions, m_request.number + 1};
+    m_request = {fileName, picture, actions, output, m_request.number + 1};
     m_isRequested = !picture.isNull();
     m_stop = true;
     if (isRunning())
@@ -84,11 +87,16 @@ Bitmap DlgConvertThread::process(const Request& request) const
     const Bitmap result = request.picture.copy();
     if (result.isNull())
         return {};
-    const ProcessContext context = {0, "OUTPUT_FILENAME.EXT"};
+    const ProcessContext context = {0, "OUTPUT_FILENAME.EXT", request.output};
     for (const auto& [action, params] : request.actions) {
         if (m_stop)
             return {};
         action->process(request.fileName, result.bitmap(), params, context);
     }
+    // Written without their profile, these numbers will be taken for sRGB.
+    const bool writesProfile =
+        request.output.keepsProfile && TVK::holdsProfileOf(request.output.format, *result.bitmap());
+    if (context.outcome.hasConvertedProfile && !writesProfile)
+        tvkRemoveMetadata(&result.bitmap()->Metadata, tvkMetaIcc);
     return m_stop ? Bitmap() : result;
 }

@@ -17,7 +17,8 @@ public:
     ~DlgConvertThread() override;
 
     // Ends the pass under way without a result. A null picture starts none.
-    void apply(const QString& fileName, const Bitmap& picture, const ActionList& actions);
+    void apply(const QString& fileName, const Bitmap& picture, const ActionList& actions,
+               const ProcessContext::Output& output = {});
     void stop();         // the pass under way ends without a result
     void waitAndStop();  // the pass under way ends by itself
 
@@ -33,6 +34,7 @@ private:
         QString fileName;
         Bitmap picture;
         ActionList actions;
+        ProcessContext::Output output;
         unsigned number = 0;
     };
 

@@ -1,20 +1,24 @@
 #include "app/convert/loadsource.h"
 
+#include "app/convert/cancelonstop.h"
 #include "app/core/bridge/loadpicture.h"
 
-SourcePicture loadSource(const QString& path, const TVKLoadSettings& settings, const std::atomic<bool>& stop)
+TvkLoadParams sourceLoadParams(const QString& path, const TVKLoadSettings& settings,
+                               const std::atomic<bool>& stop)
 {
     TvkLoadParams params(path, settings, false);
     params.Flags |= tvkLoadTexts | tvkLoadMetadata;
     params.IccFlags |= tvkIccCmykToRgb;
-    params.Progress = [](int, int, void* flag) -> int { return *static_cast<std::atomic<bool>*>(flag); };
-    params.ProgressData = const_cast<std::atomic<bool>*>(&stop);
+    cancelOnStop(stop, params);
+    return params;
+}
 
+SourcePicture loadSource(const QString& path, const TVKLoadSettings& settings, const std::atomic<bool>& stop)
+{
     SourcePicture source;
     TVK_BITMAP record = {};
-    source.result = TVK::load(path, record, params, &source.info);
-    if (source.result)
-        return source;
+    if (TVK::load(path, record, sourceLoadParams(path, settings, stop), &source.info))
+        return {};
     TVK::checkEXIFOrientation(&record, &source.info, true, false, nullptr, nullptr, nullptr, settings);
     source.bitmap = Bitmap(&record, &source.info);
     return source;

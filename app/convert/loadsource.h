@@ -9,7 +9,9 @@
 struct SourcePicture {
     Bitmap bitmap;  // upright; null after a failure
     TvkFileInfo info;
-    short result = tvkOk;
 };
 
+TvkLoadParams sourceLoadParams(const QString& path, const TVKLoadSettings& settings,
+                               const std::atomic<bool>& stop);
+// The first page.
 SourcePicture loadSource(const QString& path, const TVKLoadSettings& settings, const std::atomic<bool>& stop);

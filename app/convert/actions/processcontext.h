@@ -7,7 +7,7 @@ struct ProcessContext {
     int index;           // of the output, from 1; 0 in the preview
     QString outputName;  // without its folder
 
-    // What the save is going to do. The preview keeps everything.
+    // What the save is going to do. The preview is told the format and the profile's fate.
     struct Output {
         int format = -1;
         bool keepsIptc = true, keepsXmp = true, keepsProfile = true;  // by the user's options

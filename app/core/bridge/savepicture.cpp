@@ -148,19 +148,11 @@ short fit(Outgoing& picture, const Accepted& accepted)
     return failure ? failure : fitPixels(picture, accepted);
 }
 
-bool writesProfile(const TVK_BITMAP& bitmap, const TvkSaveParams& params)
-{
-    const _tvk_metadatentry* const profile = tvkHasIccProfile(bitmap.Metadata);
-    if (!profile || !(params.Flags & tvkSaveKeepIcc) || !TVK::holdsMetadata(params.Format, tvkMetaIcc))
-        return false;
-    return params.Format != tvkFormatGetIndex("png") || pngTakesProfile(*profile);
-}
-
 // Numbers without their profile are shown as sRGB.
 short fitColours(Outgoing& picture, const TvkSaveParams& params)
 {
     TVK_BITMAP& bitmap = picture.bitmap();
-    if (writesProfile(bitmap, params))
+    if (params.Flags & tvkSaveKeepIcc && TVK::holdsProfileOf(params.Format, bitmap))
         return tvkOk;
     if (params.keepsNumbers)
         tvkRemoveMetadata(&bitmap.Metadata, tvkMetaIcc);
@@ -260,6 +252,13 @@ bool holdsMetadata(int format, tvkMetadataType type)
         });
     };
     return isOneOf({"jpeg", "tiff", "psd"}) || (!isIptc && isOneOf({"png", "webp", "heic", "avif"}));
+}
+
+bool holdsProfileOf(int format, const TVK_BITMAP& bitmap)
+{
+    const _tvk_metadatentry* const profile = tvkHasIccProfile(bitmap.Metadata);
+    return profile && holdsMetadata(format, tvkMetaIcc) &&
+           (format != tvkFormatGetIndex("png") || pngTakesProfile(*profile));
 }
 
 short save(SafeWrite& output, const TVK_BITMAP& bitmap, const TvkSaveParams& params)

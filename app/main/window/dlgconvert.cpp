@@ -112,7 +112,11 @@ void DlgConvert::setupActions()
 void DlgConvert::setupPreview()
 {
     Preview* const preview = ui->wPreview;
-    preview->follow(inputModel(), ui->apActionList);
+    preview->follow(inputModel(), [this] { return makeJob({}); });
+    connect(ui->apActionList, &ConvertActionPanel::settingsChanged, preview, &Preview::onSettingsChanged);
+    // Whether a profile is written decides how converted colours look.
+    connect(ui->cbKeepIcc, &QCheckBox::toggled, preview, &Preview::onSettingsChanged);
+    connect(ui->cbFormat, &MyFormatComboBox::formatChanged, preview, &Preview::onSettingsChanged);
     connect(ui->cpBackColor, &MyColorButton::colorChanged, preview, &Preview::setBackgroundColor);
     connect(ui->cbExifRotate, &QCheckBox::toggled, preview, &Preview::reload);
     connect(ui->pbLoadSettings, &QPushButton::clicked, preview, &Preview::reload);

@@ -9,7 +9,6 @@
 #include "app/core/settings/settingshelper.h"
 #include "app/filelist/items/itemdata.h"
 #include "app/filelist/model/itemmodel.h"
-#include "app/panels/convertactionpanel.h"
 #include "app/view/image/mybitmapview.h"
 #include "app/view/preview/previeweventfilter.h"
 #include "ui_preview.h"
@@ -110,16 +109,15 @@ void Preview::setupSpaceKey()
     });
 }
 
-void Preview::follow(const ItemModel* inputs, const ConvertActionPanel* actions)
+void Preview::follow(const ItemModel* inputs, const std::function<ConvertJob()>& currentJob)
 {
     m_inputs = inputs;
-    m_actions = actions;
+    m_currentJob = currentJob;
     connect(inputs, &ItemModel::rowsInserted, this, &Preview::onInputsChanged);
     connect(inputs, &ItemModel::rowsRemoved, this, &Preview::onInputsChanged);
     connect(inputs, &ItemModel::modelReset, this, &Preview::onInputsChanged);
     connect(inputs, &ItemModel::layoutChanged, this, &Preview::onInputsChanged);
     connect(inputs, &ItemModel::itemRenamed, this, &Preview::onInputsChanged);
-    connect(actions, &ConvertActionPanel::settingsChanged, this, &Preview::onSettingsChanged);
     loadBitmap();
 }
 
@@ -260,7 +258,8 @@ void Preview::onSettingsChanged()
 void Preview::onUpdate()
 {
     m_timer.stop();
-    m_worker.apply(m_actions->getProcessList());
+    if (!m_worker.path().isEmpty())
+        m_worker.apply(m_currentJob());
 }
 
 void Preview::onPreviewFinished(const BitmapLevels& picture, const TvkFileInfo& info)

@@ -3,11 +3,11 @@
 
 #include <QTimer>
 #include <QWidget>
+#include <functional>
 #include <memory>
 
 #include "app/view/preview/previewworker.h"
 
-class ConvertActionPanel;
 class ItemModel;
 class MyBitmapView;
 class SettingsHelper;
@@ -25,15 +25,16 @@ public:
 
     const Ui::PreviewForm& form() const { return *ui; }
 
-    // Once. The preview has to go before the actions in the panel do.
-    void follow(const ItemModel* inputs, const ConvertActionPanel* actions);
+    // Once. The function tells what a run would do now. The preview has to go before the actions do.
+    void follow(const ItemModel* inputs, const std::function<ConvertJob()>& currentJob);
     void restoreSettings(const SettingsHelper& group);
     void saveSettings(SettingsHelper& group) const;
     bool isBusy() const { return m_timer.isActive() || m_worker.isBusy(); }
 
 public slots:
     void setBackgroundColor(const QColor& color);
-    void reload();  // the file or the way to read it has changed; done when the preview is seen
+    void reload();             // the file or the way to read it has changed; done when the preview is seen
+    void onSettingsChanged();  // of the job
     void onPrevious();
     void onNext();
 
@@ -52,7 +53,6 @@ private:
     void onLoaded(const BitmapLevels& picture, const TvkFileInfo& info);
 
     void onUsePreview(bool isOn);
-    void onSettingsChanged();
     void onUpdate();
     void onPreviewFinished(const BitmapLevels& picture, const TvkFileInfo& info);
     void showBusy();
@@ -65,7 +65,7 @@ private:
 
     const std::unique_ptr<Ui::PreviewForm> ui;
     const ItemModel* m_inputs = nullptr;
-    const ConvertActionPanel* m_actions = nullptr;
+    std::function<ConvertJob()> m_currentJob;
     int m_index = 0;       // in the inputs; -1 for the chosen picture
     QString m_chosenPath;  // of a picture that need not be among them
     bool m_hasInputs = false, m_isStale = false;

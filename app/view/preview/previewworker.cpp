@@ -1,7 +1,21 @@
 #include "app/view/preview/previewworker.h"
 
+#include "app/convert/convertplan.h"
 #include "app/core/background.h"
-#include "app/view/preview/screenpicture.h"
+#include "libtvk/api/profile.h"
+
+namespace {
+
+// In the screen's colours, which are taken for sRGB, and ready for any zoom.
+BitmapLevels forScreen(const Bitmap& picture)
+{
+    if (picture.isNull() || tvkIsSrgb(picture.bitmap()))
+        return BitmapLevels::reduce(picture);
+    TVK_BITMAP converted = {};
+    return tvkConvertToSrgb(picture.bitmap(), &converted) ? BitmapLevels() : BitmapLevels::reduce(&converted);
+}
+
+}  // namespace
 
 PreviewWorker::PreviewWorker()
 {
@@ -25,7 +39,7 @@ void PreviewWorker::load(const QString& path)
         *m_isLoadDropped = true;
     ++m_pass;
     m_thread.apply({}, {}, {});
-    m_waitingActions.reset();
+    m_waitingJob.reset();
     m_picture = {};
     m_path = path;
     m_isLoading = !path.isEmpty();
@@ -63,20 +77,23 @@ void PreviewWorker::onLoaded(const Loaded& result)
     m_picture = result;
     m_isLoading = false;
     emit loaded(m_picture.shown, infoFor(m_picture.shown.picture()));
-    if (const auto actions = std::exchange(m_waitingActions, std::nullopt))
-        apply(*actions);
+    if (const auto job = std::exchange(m_waitingJob, std::nullopt))
+        apply(*job);
     emit busyChanged();
 }
 
-void PreviewWorker::apply(const ActionList& actions)
+void PreviewWorker::apply(const ConvertJob& job)
 {
     if (m_isLoading)
-        m_waitingActions = actions;
+        m_waitingJob = job;
     if (m_picture.source.bitmap.isNull())
         return;
     ++m_pass;
     m_isApplying = true;
-    m_thread.apply(m_path, m_picture.source.bitmap, actions);
+    ProcessContext::Output output;
+    output.format = outputFormat(job, m_picture.source.info);
+    output.keepsProfile = job.keepColorProfile && job.save.keepICC;
+    m_thread.apply(m_path, m_picture.source.bitmap, job.actions, output);
     emit busyChanged();
 }
 

@@ -5,6 +5,7 @@
 #include <QTimer>
 #include <optional>
 
+#include "app/convert/convertjob.h"
 #include "app/convert/dlgconvertthread.h"
 #include "app/convert/loadsource.h"
 #include "app/view/image/bitmaplevels.h"
@@ -16,8 +17,8 @@ public:
     PreviewWorker();
     ~PreviewWorker() override;  // waits for the action under way, never for a disk
 
-    void load(const QString& path);         // an empty path only drops what there is
-    void apply(const ActionList& actions);  // to the picture, as soon as it is loaded
+    void load(const QString& path);     // an empty path only drops what there is
+    void apply(const ConvertJob& job);  // its actions, to the picture, as soon as it is loaded
     QString path() const { return m_path; }
     bool isBusy() const { return m_isLoading || m_isApplying; }
 
@@ -45,7 +46,7 @@ private:
     std::shared_ptr<std::atomic<bool>> m_isLoadDropped;  // of the latest load
     int m_runningLoads = 0;
     QTimer m_nextLoad;
-    std::optional<ActionList> m_waitingActions;
+    std::optional<ConvertJob> m_waitingJob;
     unsigned m_pass = 0;
     DlgConvertThread m_thread;
 };

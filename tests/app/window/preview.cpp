@@ -7,6 +7,7 @@
 #include "tests/app/support/hold.h"
 #include "tests/app/support/mouse.h"
 #include "tests/app/window/window.h"
+#include "tests/support/profiles.h"
 #include "ui_preview.h"
 
 namespace {
@@ -26,6 +27,19 @@ public:
 
     mutable std::atomic<int> started{0};
     mutable QSemaphore gate;
+};
+
+class ToLinear : public ProcessBase {
+public:
+    ToLinear() : ProcessBase(Misc, "Linear") {}
+
+    bool process(const QString&, TVK_BITMAP* bitmap, const ParamList&,
+                 const ProcessContext& context) const override
+    {
+        std::fill_n(bitmap->Data, 3, 128);
+        setBlock(*bitmap, tvkMetaIcc, linearProfile());
+        return context.outcome.hasConvertedProfile = true;
+    }
 };
 
 class PreviewPage : public Window {
@@ -79,6 +93,7 @@ TEST_F(PreviewPage, ShowsWhatTheRunWrites)
     _tvk_exifentry turn = {274, 3, tvkExifIfd0, 1, {6}, 0, nullptr};
     const _tvk_exiftable exif = {false, 1, &turn};
     photo.Metadata = ExifBuild(&exif);
+    setBlock(photo, tvkMetaIcc, linearProfile());  // which the run does not write
     ASSERT_EQ(TVK::save(folder.path("turned.jpg"), photo, tvkFormatGetIndex("jpeg"), {}), tvkOk);
     window->argMessage({folder.path("turned.jpg")});
     add("Mirror", {{"method", 1}});
@@ -98,6 +113,21 @@ TEST_F(PreviewPage, ShowsWhatTheRunWrites)
     open(DlgConvert::ActionsPage);
     EXPECT_EQ(settled(), "1/1 [100%]: 90 47");
     ui->cbExifRotate->setChecked(true);
+}
+
+TEST_F(PreviewPage, ShowsChosenNumbersAsTheirFileWillLook)
+{
+    static ToLinear toLinear;
+    drop("a.png=3");
+    ui->apActionList->addAction(&toLinear);
+    settled();
+    EXPECT_EQ(after()->bitmap().bits()[0], 128);
+    ui->cbKeepIcc->setChecked(true);
+    settled();
+    EXPECT_NEAR(after()->bitmap().bits()[0], 188, 1);
+    ui->cbFormat->selectFormatByName("bmp");
+    settled();
+    EXPECT_EQ(after()->bitmap().bits()[0], 128);
 }
 
 TEST_F(PreviewPage, StepsThroughTheList)
