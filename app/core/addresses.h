@@ -8,6 +8,7 @@ constexpr char updateHost[] = "";  // such as "https://example.org"; the update 
 constexpr char download[] = "";
 constexpr char website[] = "";
 constexpr char forum[] = "";
+constexpr char ghostscriptHelp[] = "";
 constexpr char email[] = "";  // without "mailto:"
 constexpr char twitter[] = "";
 constexpr char facebook[] = "";

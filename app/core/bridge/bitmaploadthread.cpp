@@ -102,15 +102,18 @@ void BitmapLoadThread::run()
     m_idle.wakeAll();
 }
 
+bool BitmapLoadThread::gainsByPreview(const QString& path, const QSize& size)
+{
+    TvkFileInfo info;
+    return size.width() > 0 && hasQuickPreview(path) && TVK::loadInfo(path, &info, false) &&
+           (size.width() < info.Width || size.height() < info.Height);
+}
+
 void BitmapLoadThread::loadPictures(const QString& path, int previewWidth, int previewHeight)
 {
-    if (previewWidth > 0 && hasQuickPreview(path)) {
-        TvkFileInfo info;
-        const bool isLarger =
-            TVK::loadInfo(path, &info, false) && (previewWidth < info.Width || previewHeight < info.Height);
-        if (isLarger && (!load(path, previewWidth, previewHeight) || m_stop))
-            return;
-    }
+    if (gainsByPreview(path, {previewWidth, previewHeight}) &&
+        (!load(path, previewWidth, previewHeight) || m_stop))
+        return;
     load(path, 0, 0);
 }
 
@@ -119,22 +122,28 @@ int BitmapLoadThread::loadProgress(int, int, void* thread)
     return static_cast<BitmapLoadThread*>(thread)->m_stop;
 }
 
-bool BitmapLoadThread::load(const QString& path, int previewWidth, int previewHeight)
+TvkLoadParams BitmapLoadThread::loadParams(const QString& path, const QSize& previewSize)
 {
-    const bool isPreview = previewWidth > 0;
     TvkLoadParams params(path, -1);
-    params.Progress = loadProgress;
-    params.ProgressData = this;
     params.Flags |= tvkLoadJpegQuality | tvkLoadComments | tvkLoadTexts | tvkLoadMetadata;
     params.Thumbnail = 1;
     params.IcoIn32bits = 1;
     params.resetOrientation = true;
-    if (isPreview) {
+    if (previewSize.width() > 0) {
         params.Flags |= tvkLoadReduced;
-        params.WantedWidth = previewWidth;
-        params.WantedHeight = previewHeight;
+        params.WantedWidth = previewSize.width();
+        params.WantedHeight = previewSize.height();
         params.Preview = true;
     }
+    return params;
+}
+
+bool BitmapLoadThread::load(const QString& path, int previewWidth, int previewHeight)
+{
+    const bool isPreview = previewWidth > 0;
+    TvkLoadParams params = loadParams(path, {previewWidth, previewHeight});
+    params.Progress = loadProgress;
+    params.ProgressData = this;
 
     Bitmap bitmap;
     TvkFileInfo info;

@@ -23,6 +23,11 @@ public:
     void stop();                                  // the running load ends early
     void waitAndStop();                           // the running load ends by itself
 
+    // Whether the picture is larger, and of a format that gives a reduced one much sooner.
+    static bool gainsByPreview(const QString& path, const QSize& previewSize);
+    static TvkLoadParams loadParams(const QString& path,
+                                    const QSize& previewSize);  // width 0 for the full size
+
 signals:
     void loaded(const QString& path, bool success, bool isFull);
 

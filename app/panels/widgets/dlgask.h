@@ -17,7 +17,10 @@ class DlgAsk : public QDialog {
 
 public:
     enum Type { Ok, OkCancel, YesNoCancel, OkNoCancel };
-    enum Question : unsigned { DeleteOriginal = 0x4000 };  // flags, which are stored
+    enum Question : unsigned {
+        DeleteOriginal = 0x4000,
+        MissingGhostscript = 0x8000
+    };  // flags, which are stored
 
     // With OK and Cancel; with OK, No and Cancel. They never remember Cancel.
     static int show4(QWidget* parent, const QString& text, unsigned flag);

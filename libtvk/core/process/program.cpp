@@ -91,7 +91,10 @@ OwnedStream ExchangeFolder::open(const char* name) const
 Program::Program(const char* name)
 {
     const std::string plugins = absolutePath(tvkPluginsGetPathname());
-    m_request.path = isProgram(plugins + name) ? plugins + name : findInPath(name);
+    if (*name == '/')
+        m_request.path = isProgram(name) ? name : "";
+    else
+        m_request.path = isProgram(plugins + name) ? plugins + name : findInPath(name);
     letRead(plugins);
 }
 

@@ -27,7 +27,7 @@ private:
 
 class Program {
 public:
-    // Looks for it in the plug-in folder, then in the PATH.
+    // Looks for it in the plug-in folder, then in the PATH, unless the name is an absolute path.
     explicit Program(const char* name);
 
     bool exists() const { return !m_request.path.empty(); }

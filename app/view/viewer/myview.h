@@ -1,0 +1,99 @@
+// A panel that shows one file at a time: a picture, all pictures of an icon file, or a text.
+#pragma once
+
+#include <QStackedWidget>
+
+#include "app/view/image/mybitmapview.h"
+
+class BitmapLoadThread;
+class QTextEdit;
+
+class MyView : public QStackedWidget {
+    Q_OBJECT
+
+public:
+    explicit MyView(QWidget* parent = nullptr);
+
+    MyBitmapView* view() const { return m_view; }
+
+    // These say whether the file is shown, or is being loaded. False too when it is shown already.
+    bool set(const QString& path, bool inBackground, bool evenIfShown, bool keepSelection);
+    bool set(const QFileInfo& file);
+    bool set(const QString& path, const Bitmap& picture, const TvkFileInfo& info, bool keepSelection);
+    bool loadSnapshot(const QString& path, const TvkFileInfo& info);  // the sheet of an icon file
+    void snapshotOnOff();
+    void clean();
+    void clear();  // also ends the load under way
+    void stopThread();
+    void wait();                         // for the load under way
+    bool checkPDF(const QString& path);  // tells the user what is missing to show it
+
+    void setUsePreview(bool use) { m_usesPreview = use; }  // a quick small picture comes first
+    void setResetXY(bool reset) { m_resetsXY = reset; }    // new pictures are scrolled to their corner
+    void setScrollBarValue(int singleStep);
+
+    bool isOk() const;
+    bool isBitmap() const { return m_view->hasPicture(); }
+    bool isIcon() const;
+    bool isRGB() const { return isBitmap() && m_view->bitmap().componentsPerPixel() > 2; }
+    bool hasAlpha() const { return isBitmap() && m_view->bitmap().hasAlpha(); }
+    bool hasTransparentIndex() const { return isBitmap() && m_view->bitmap().depth() <= 8; }  // or could have
+    bool useTransparentIndex() const { return m_view->useTransparentIndex(); }
+    bool useAlpha() const { return channelViewed() == BitmapDisplay::TypeRGBA; }
+    bool showMask() const { return channelViewed() == BitmapDisplay::TypeAlpha; }
+    BitmapDisplay::Type channelViewed() const { return m_view->channel(); }
+    bool lockZoom() const { return m_locksZoom; }
+    int fit() const { return m_fit; }
+    int zoom() const { return int(m_view->zoom()); }
+
+public slots:
+    void zoomIn() { m_view->zoomIn(); }
+    void zoomOut() { m_view->zoomOut(); }
+    void zoom100() { m_view->zoom100(); }
+    void setZoom(int zoom) { m_view->setZoom(zoom); }
+    void setFit(int fit);
+    void toggleLockZoom();
+    void toggleUseTranspIndex() { m_view->setUseTransparentIndex(!useTransparentIndex()); }
+    void toggleUseAlphaChannel();
+    void toggleShowAlpha() { toggleChannel(BitmapDisplay::TypeAlpha); }
+    void toggleShowRed() { toggleChannel(BitmapDisplay::TypeRed); }
+    void toggleShowGreen() { toggleChannel(BitmapDisplay::TypeGreen); }
+    void toggleShowBlue() { toggleChannel(BitmapDisplay::TypeBlue); }
+    void toggleTiled() { m_view->setTiled(!m_view->isTiled()); }
+    void onLockZoomRequested();
+
+signals:
+    void loaded(const QString& path, bool isShown);
+    void mouseWheel(int delta);
+    void doubleClicked(Qt::MouseButtons buttons);
+    void middleClicked();
+    void buttonClicked(int button);
+    void enterKeyPressed();
+    void upKeyPressed();
+    void downKeyPressed();
+    void leftKeyPressed();
+    void rightKeyPressed();
+
+private:
+    bool showQuickPreview(const QString& path);
+    void startLoader(const QString& path, const QSize& previewSize);
+    void onLoaded(const QString& path, bool isLoaded, bool isFull);
+    bool loadDirectly(const QString& path);
+    bool loadIcon(const QString& path);
+    bool loadBestIcon(const QString& path);
+    bool showText(const QString& path);
+    bool showPicture(const QString& path, const Bitmap& picture, const TvkFileInfo& info);
+    void beginPicture(const QString& path);
+    void finishPicture();
+    void showPage(QWidget* page);
+    void toggleChannel(BitmapDisplay::Type channel);
+
+    MyBitmapWidget* const m_host;
+    MyBitmapView* const m_view;
+    QTextEdit* const m_textEdit;
+    BitmapLoadThread* const m_loader;
+    QString m_filename, m_loadingFilename;
+    MyBitmapView::FitFlag m_fit = MyBitmapView::BestFit;
+    bool m_usesPreview = false, m_showsSnapshot = false, m_locksZoom = false, m_resetsXY = true;
+    QRect m_keptSelection;  // until the next picture is there at its full size
+};
