@@ -27,26 +27,27 @@ void PicturePainter::draw(QPainter& painter, const QPoint& corner, const QRect& 
 {
     if (part.isEmpty())
         return;
+    const QPaintDevice& device = *painter.device();
+    const double ratio = device.devicePixelRatioF();
     if (zoomed != m_zoomed || isSmooth != m_isSmooth || !m_cachedPart.contains(part)) {
         m_zoomed = zoomed;
         m_isSmooth = isSmooth;
-        render(part);
+        render(part, QSize(device.width(), device.height()) * ratio);
     }
-    const double ratio = painter.device()->devicePixelRatioF();
     painter.save();
     painter.scale(1 / ratio, 1 / ratio);
     painter.drawImage(corner + part.topLeft(), m_cache, part.translated(-m_cachedPart.topLeft()));
     painter.restore();
 }
 
-void PicturePainter::render(const QRect& part)
+void PicturePainter::render(const QRect& part, const QSize& largestPart)
 {
     // Fresh memory costs as much as the scaling, so the cache is reused, and filled in strips.
     const int stripHeight = 64;
     const QImage::Format format =
         isTransparent() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32;
     if (m_cache.width() < part.width() || m_cache.height() < part.height())
-        m_cache = QImage(part.size().expandedTo(m_cache.size()), format);
+        m_cache = QImage(part.size().expandedTo(largestPart), format);
     m_cachedPart = m_cache.isNull() ? QRect() : part;
     if (m_cache.isNull())
         return;

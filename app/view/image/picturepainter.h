@@ -18,7 +18,7 @@ public:
     void draw(QPainter& painter, const QPoint& corner, const QRect& part, const QSize& zoomed, bool isSmooth);
 
 private:
-    void render(const QRect& part);
+    void render(const QRect& part, const QSize& largestPart);
     QImage scaled(const QRect& part) const;
 
     BitmapLevels m_levels;
