@@ -112,7 +112,14 @@ void DlgConvert::setupActions()
 void DlgConvert::setupPreview()
 {
     Preview* const preview = ui->wPreview;
-    preview->follow(inputModel(), [this] { return makeJob({}); });
+    preview->follow(inputModel(), [this] {
+        ConvertJob job;
+        job.actions = ui->apActionList->getProcessList();
+        job.format = ui->cbFormat->currentFormatIndex();
+        job.save = m_save;
+        job.keepColorProfile = ui->cbKeepIcc->isChecked();
+        return job;
+    });
     connect(ui->apActionList, &ConvertActionPanel::settingsChanged, preview, &Preview::onSettingsChanged);
     // Whether a profile is written decides how converted colours look.
     connect(ui->cbKeepIcc, &QCheckBox::toggled, preview, &Preview::onSettingsChanged);

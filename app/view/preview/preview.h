@@ -25,7 +25,8 @@ public:
 
     const Ui::PreviewForm& form() const { return *ui; }
 
-    // Once. The function tells what a run would do now. The preview has to go before the actions do.
+    // Once. The function tells the actions and the output format of a run. The preview has to go before the
+    // actions do.
     void follow(const ItemModel* inputs, const std::function<ConvertJob()>& currentJob);
     void restoreSettings(const SettingsHelper& group);
     void saveSettings(SettingsHelper& group) const;
