@@ -15,10 +15,7 @@ bool canBeShown(const Bitmap& bitmap)
 // A part of the picture once it is scaled, or null when out of memory.
 Bitmap scale(const Bitmap& bitmap, const ScaledAxis& columns, const ScaledAxis& rows)
 {
-    const bool hasColours =
-        bitmap.type() == tvkTypePalette || (bitmap.type() == tvkTypeGrey && bitmap.transparentIndex() >= 0);
-    const int type = bitmap.type() == tvkTypeBit ? tvkTypeGrey : hasColours ? tvkTypeRgba : bitmap.type();
-    Bitmap scaled(columns.size(), rows.size(), type);
+    Bitmap scaled(columns.size(), rows.size(), scaledType(*bitmap.bitmap()));
     if (!scaled.isNull())
         scaleRows(*bitmap.bitmap(), columns, rows, scaled.bitmap());
     return scaled;

@@ -36,21 +36,24 @@ public:
         if (std::exchange(row.y, y) == y)
             return row.bytes.data();
         row.bytes.resize(size_t(m_count) * size_t(m_channels));
-        uint8_t* __restrict const to = row.bytes.data();
-        for (int x = 0; x < m_count; ++x) {
-            const Colour& colour = m_colours[valueAt(from, m_first + x)];
-            if (m_channels == 1)
-                to[x] = colour.red;
-            else
-                memcpy(to + size_t(x) * sizeof colour, &colour, sizeof colour);
-        }
-        return to;
+        expand(from, row.bytes.data());
+        return row.bytes.data();
     }
 
 private:
-    int valueAt(const uint8_t* row, int x) const
+    void expand(const uint8_t* from, uint8_t* __restrict to) const
     {
-        return m_source.Type == tvkTypeBit ? tvkGetBitAtBuffer(row, x) : row[x];
+        const int first = m_first, count = m_count;
+        if (m_source.Type == tvkTypeBit) {
+            for (int x = 0; x < count; ++x)
+                to[x] = m_colours[tvkGetBitAtBuffer(from, first + x)].red;
+        } else if (m_channels == 1) {
+            for (int x = 0; x < count; ++x)
+                to[x] = m_colours[from[first + x]].red;
+        } else {
+            for (int x = 0; x < count; ++x)
+                memcpy(to + size_t(x) * sizeof(Colour), &m_colours[from[first + x]], sizeof(Colour));
+        }
     }
 
     const TVK_BITMAP& m_source;
@@ -175,6 +178,13 @@ void ScaledAxis::add(int sourceSize, int start, int first, int next)
     m_weights.resize(m_weights.size() + size_t(std::max(3 - entry.count, 0)));
     m_entries.push_back(entry);
     m_end = std::max(m_end, entry.start + entry.count);
+}
+
+int scaledType(const TVK_BITMAP& source)
+{
+    if (source.Type == tvkTypePalette || (source.Type == tvkTypeGrey && source.TransparentIndex >= 0))
+        return tvkTypeRgba;
+    return source.Type == tvkTypeBit ? tvkTypeGrey : source.Type;
 }
 
 void scaleRows(const TVK_BITMAP& source, const ScaledAxis& columns, const ScaledAxis& rows,

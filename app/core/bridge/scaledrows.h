@@ -36,6 +36,8 @@ private:
     bool m_isSmooth;
 };
 
-// The target is of the source's type, but RGBA for palettes and transparent greys, and grey for single bits.
+// The source's own type, but RGBA for palettes and transparent greys, and grey for single bits.
+int scaledType(const TVK_BITMAP& source);
+// The target is of that type.
 void scaleRows(const TVK_BITMAP& source, const ScaledAxis& columns, const ScaledAxis& rows,
                TVK_BITMAP* target);

@@ -19,7 +19,8 @@ public:
 
 private:
     void render(const QRect& part, const QSize& largestPart);
-    QImage scaled(const QRect& part) const;
+    bool scalesSmoothly() const;
+    BitmapDisplay displayForScaled() const;
 
     BitmapLevels m_levels;
     BitmapDisplay m_display;
