@@ -2,6 +2,7 @@
 
 #include "app/core/background.h"
 #include "app/core/bridge/loadpicture.h"
+#include "app/panels/widgets/myhistogram.h"
 #include "app/view/image/mybitmapwidget.h"
 #include "app/view/overlays/infolabel.h"
 #include "app/view/overlays/panwidget.h"
@@ -41,7 +42,7 @@ MyBitmapView::~MyBitmapView() = default;
 
 void MyBitmapView::clear(bool repaint)
 {
-    m_painter.setPicture({});
+    setPicture({});
     m_zoomedSize = m_viewSize = {0, 0};
     m_maxPosition = {};
     m_mouseMode = Idle;
@@ -150,6 +151,8 @@ void MyBitmapView::reload()
 // One picture at a time is reduced, however quickly they follow each other.
 void MyBitmapView::setPicture(const BitmapLevels& picture)
 {
+    if (m_histogram && !(picture.picture() == bitmap()))
+        m_histogram->setPicture(picture.picture().bitmap());
     m_painter.setPicture(picture);
     if (!picture.needsReducing() || std::exchange(m_isReducing, true))
         return;

@@ -21,6 +21,7 @@
 
 class InfoLabel;
 class MyBitmapWidget;
+class MyHistogram;
 class PanWidget;
 class QGestureEvent;
 class QSwipeGesture;
@@ -171,7 +172,11 @@ public:
     bool usePan() const;
     void setPanSize(const QSize& size);
     QSize panSize() const;
-    void moveHisto();
+    void restoreHistogramState(const QByteArray& state);  // an empty one hides it
+    QByteArray saveHistogramState() const;
+    void setUseHisto(bool use);
+    bool useHisto() const;
+    void moveHisto();  // and the text
 
     // Mouse and keys.
     void setFeature(MouseButton button, ButtonFlags features);
@@ -330,6 +335,7 @@ private:
     GridSettings m_grid;
     QPointer<PanWidget> m_pan;
     QSize m_panSize;
+    QPointer<MyHistogram> m_histogram;  // borrows the picture
 
     ButtonFlags m_buttonFeatures[5] = {ButtonSelects, ButtonZooms, 0, ButtonPans, 0};
     WheelFlags m_wheelFeature = WheelZooms, m_controlWheelFeature = WheelZooms;

@@ -1,5 +1,6 @@
-// What floats over the view's picture: text, grid and navigator.
+// What floats over the view's picture: text, histogram, grid and navigator.
 #include "app/meta/template/template.h"
+#include "app/panels/widgets/myhistogram.h"
 #include "app/view/image/mybitmapview.h"
 #include "app/view/overlays/infolabel.h"
 #include "app/view/overlays/panwidget.h"
@@ -46,8 +47,42 @@ void MyBitmapView::updateText()
     moveHisto();
 }
 
+void MyBitmapView::restoreHistogramState(const QByteArray& state)
+{
+    delete m_histogram;
+    m_histogram = new MyHistogram(this);
+    m_histogram->isClosable = true;
+    m_histogram->resize(2 * m_histogram->spacing() + QSize(256, 128));
+    m_histogram->setPicture(tvkBitmap());
+    if (m_histogram->restoreState(state))
+        return;
+    m_histogram->hide();
+    m_histogram->move(0, 4);
+    m_histogram->setOpacity(128);
+    m_histogram->setIsRounded(true);
+}
+
+QByteArray MyBitmapView::saveHistogramState() const
+{
+    return m_histogram ? m_histogram->saveState() : QByteArray();
+}
+
+void MyBitmapView::setUseHisto(bool use)
+{
+    if (!m_histogram)
+        restoreHistogramState({});
+    m_histogram->setVisible(use);
+}
+
+bool MyBitmapView::useHisto() const
+{
+    return m_histogram && !m_histogram->isHidden();
+}
+
 void MyBitmapView::moveHisto()
 {
+    if (m_histogram)
+        m_histogram->updatePosition();
     if (m_textPosition < 0 || m_textPosition > 8)
         return;
     const auto place = [](int third, int room, int size) { return room * third / 2 - size * third / 2; };

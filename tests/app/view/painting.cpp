@@ -1,6 +1,7 @@
 #include <QPainter>
 #include <QScreen>
 
+#include "app/panels/widgets/myhistogram.h"
 #include "app/view/overlays/infolabel.h"
 #include "app/view/overlays/mytooltip.h"
 #include "tests/app/view/view.h"
@@ -138,6 +139,27 @@ TEST_F(View, TheTextFollowsTheZoomAndKeepsItsCorner)
     view.setTemplateText(QString("word ").repeated(40));
     EXPECT_LE(label->width(), view.width());
     EXPECT_GT(label->height(), 2 * label->fontMetrics().height());
+}
+
+TEST_F(View, TheHistogramFollowsThePictureAndKeepsItsCorner)
+{
+    show(QSize(600, 400), {600, 400});
+    view.setUseHisto(true);
+    const QImage ofBlack = screen().copy(0, 0, 264, 136);
+    show(painted(2, 2), {600, 400});
+    EXPECT_NE(screen().copy(0, 0, 264, 136), ofBlack);
+    dragMouse(view.findChild<MyHistogram*>(), {5, 5}, {900, 900});
+    host.resize(700, 500);
+    view.restoreHistogramState(view.saveHistogramState());
+    EXPECT_TRUE(view.useHisto());
+    EXPECT_EQ(view.findChild<MyHistogram*>()->geometry(), QRect(436, 364, 264, 136));
+
+    // Hidden, it has not counted yet, and must not count a picture that has gone.
+    view.setUseHisto(false);
+    show(painted(9, 9), {600, 400});
+    view.clear(true);
+    view.setUseHisto(true);
+    EXPECT_EQ(screen().pixelColor(590, 390), Qt::black);
 }
 
 TEST_F(View, TellsOfThePixelUnderTheMouse)
