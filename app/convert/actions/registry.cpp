@@ -22,6 +22,7 @@ static void addImageActions(ActionRegistry& actions)
     ACTION(createRotate);
 
     // Colours and transparency
+    ACTION(createExtractChannel);
 
     // Overlays
 
@@ -35,6 +36,19 @@ static void addImageActions(ActionRegistry& actions)
 static void addMapActions(ActionRegistry& actions)
 {
     ROWS(addMapRows);
+    ROWS(addPercentileActions);
+    ACTION(createAdjust);
+    ACTION(createBalance);
+    ACTION(createCurves);
+    ACTION(createHls);
+    ACTION(createLevels);
+    ACTION(createMonoMixer);
+    ACTION(createPoints);
+    ACTION(createPosterize);
+    ACTION(createSaturation);
+    ACTION(createShadowHighlight);
+    ACTION(createSwap);
+    ACTION(createTemperature);
 }
 
 static void addFilterActions(ActionRegistry& actions)

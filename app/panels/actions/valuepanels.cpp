@@ -41,13 +41,13 @@ public:
 
 class DlgConvert3DblValues : public BoundPanel {
 public:
-    explicit DlgConvert3DblValues(const ValueRow<double> (&rows)[3])
+    DlgConvert3DblValues(const ValueRow<double> (&rows)[3], const std::array<const char*, 3>& keys)
     {
         Ui::DlgConvert3DblValuesClass ui;
         ui.setupUi(this);
-        addRow(rows[0], "value1", ui.lVal1, ui.hsVal1, ui.sbVal1, ui.tbReset1);
-        addRow(rows[1], "value2", ui.lVal2, ui.hsVal2, ui.sbVal2, ui.tbReset2);
-        addRow(rows[2], "value3", ui.lVal3, ui.hsVal3, ui.sbVal3, ui.tbReset3);
+        addRow(rows[0], keys[0], ui.lVal1, ui.hsVal1, ui.sbVal1, ui.tbReset1);
+        addRow(rows[1], keys[1], ui.lVal2, ui.hsVal2, ui.sbVal2, ui.tbReset2);
+        addRow(rows[2], keys[2], ui.lVal3, ui.hsVal3, ui.sbVal3, ui.tbReset3);
     }
 
 private:
@@ -76,7 +76,7 @@ QWidget* createValuePanel(const ValueRow<double>& row)
     return new DlgConvertDblValue(row);
 }
 
-QWidget* createValuesPanel(const ValueRow<double> (&rows)[3])
+QWidget* createValuesPanel(const ValueRow<double> (&rows)[3], const std::array<const char*, 3>& keys)
 {
-    return new DlgConvert3DblValues(rows);
+    return new DlgConvert3DblValues(rows, keys);
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <QString>
+#include <array>
 
 class QWidget;
 
@@ -16,5 +17,5 @@ struct ValueRow {
 // "value"; without a label it is "Intensity".
 QWidget* createValuePanel(const ValueRow<int>& row);
 QWidget* createValuePanel(const ValueRow<double>& row);
-// "value1", "value2" and "value3".
-QWidget* createValuesPanel(const ValueRow<double> (&rows)[3]);
+QWidget* createValuesPanel(const ValueRow<double> (&rows)[3],
+                           const std::array<const char*, 3>& keys = {"value1", "value2", "value3"});
