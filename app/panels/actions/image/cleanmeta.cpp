@@ -5,7 +5,7 @@ namespace {
 
 class DlgConvertCleanMeta : public BoundPanel {
 public:
-    DlgConvertCleanMeta() : BoundPanel(nothing)
+    DlgConvertCleanMeta()
     {
         Ui::DlgConvertCleanMetaClass ui;
         ui.setupUi(this);

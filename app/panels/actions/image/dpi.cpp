@@ -5,7 +5,7 @@ namespace {
 
 class DlgConvertDpi : public BoundPanel {
 public:
-    DlgConvertDpi() : BoundPanel(nothing)  // that a preview could show
+    DlgConvertDpi()
     {
         Ui::DlgConvertDpiClass ui;
         ui.setupUi(this);

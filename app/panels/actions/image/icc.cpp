@@ -7,7 +7,7 @@ namespace {
 
 class DlgConvertICC : public BoundPanel {
 public:
-    DlgConvertICC() : BoundPanel(nothing)
+    DlgConvertICC()
     {
         m_ui.setupUi(this);
         bind("input_profile", m_ui.leInput);
