@@ -65,10 +65,11 @@ void DlgConvert::setupSettings()
     connect(ui->pbLoadSettings, &QPushButton::clicked, this, &DlgConvert::onLoadSettings);
 }
 
-// Enough for the whole output page in any font, as far as the screen allows.
+// Enough for a preview beside the actions and for the whole output page in any font, as far as the screen
+// allows.
 QSize DlgConvert::firstSize() const
 {
-    const QSize least(850, 527), tabs = ui->tabWidget->tabBar()->sizeHint();
+    const QSize least(1100, 640), tabs = ui->tabWidget->tabBar()->sizeHint();
     const QSize around = sizeHint() - ui->tabWidget->sizeHint() + QSize(0, tabs.height()) + QSize(8, 8);
     return (ui->outputBoxes->sizeHint() + around)
         .expandedTo(least)
