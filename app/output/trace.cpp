@@ -1,0 +1,3 @@
+#include "app/output/trace.h"
+
+Q_LOGGING_CATEGORY(outputTrace, "ravinex.output", QtWarningMsg)
