@@ -1,0 +1,28 @@
+#include "app/output/reducedcopy.h"
+
+#include "app/core/bridge/fileinfo.h"
+#include "app/core/bridge/loadpicture.h"
+#include "libtvk/api/geometry.h"
+#include "libtvk/api/pixeltype.h"
+
+Bitmap loadUpright(const QString& path, const TVKLoadSettings& settings)
+{
+    TvkLoadParams params(path, settings, false);
+    params.Flags |= tvkLoadMetadata;
+    TVK_BITMAP record;
+    TvkFileInfo info;
+    if (TVK::load(path, record, params, &info))
+        return {};
+    TVK::checkEXIFOrientation(&record, &info, true, false, nullptr, nullptr, nullptr, settings);
+    return Bitmap(&record, &info);
+}
+
+bool reduceToBox(Bitmap& picture, const QSize& box, bool turnsBox)
+{
+    picture.detach();
+    TVK_BITMAP* const record = picture.bitmap();
+    if (record->Type == tvkTypePalette && tvkConvert(record, nullptr, tvkToRgb, 0))
+        return false;
+    const int flags = tvkResizeKeepAspect | (turnsBox ? tvkResizeOrientBox : 0);
+    return !tvkResizeEx(record, nullptr, box.width(), box.height(), flags, tvkFilterAverage);
+}

@@ -1,0 +1,178 @@
+#include "app/output/transfer/curlsession.h"
+
+#include <fcntl.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <QUrl>
+#include <algorithm>
+
+#include "app/output/transfer/task.h"
+
+namespace {
+
+const long connectSeconds = 30, stallSeconds = 120;  // a transfer that moves may take any time
+const int pollMilliseconds = 5;
+const int largestDownload = 64 << 20, longestRefusal = 2000;
+
+QString trustedCertificates;
+
+CURL* newHandle()
+{
+    static const CURLcode started = curl_global_init(CURL_GLOBAL_DEFAULT);
+    return started == CURLE_OK ? curl_easy_init() : nullptr;
+}
+
+CurlSession& asSession(void* pointer)
+{
+    return *static_cast<CurlSession*>(pointer);
+}
+
+}  // namespace
+
+CurlSession::CurlSession(TaskContext* task) : m_task(task), m_handle(newHandle()), m_driver(curl_multi_init())
+{
+    set(CURLOPT_NOSIGNAL, 1L);
+    set(CURLOPT_QUICK_EXIT, 1L);  // does not wait for a name server
+    set(CURLOPT_PROXY, "");
+    set(CURLOPT_NOPROXY, "");
+    set(CURLOPT_CONNECTTIMEOUT, connectSeconds);
+    set(CURLOPT_SERVER_RESPONSE_TIMEOUT, stallSeconds);
+    set(CURLOPT_LOW_SPEED_LIMIT, 1L);
+    set(CURLOPT_LOW_SPEED_TIME, stallSeconds);
+    if (!trustedCertificates.isEmpty())
+        setText(CURLOPT_CAINFO, trustedCertificates);
+
+    set(CURLOPT_ERRORBUFFER, m_error);
+    set(CURLOPT_SOCKOPTFUNCTION, onSocket);
+    set(CURLOPT_CLOSESOCKETFUNCTION, onClose);
+    set(CURLOPT_XFERINFOFUNCTION, onProgress);
+    set(CURLOPT_HEADERFUNCTION, onReply);
+    set(CURLOPT_WRITEFUNCTION, onData);
+    for (const CURLoption data : {CURLOPT_SOCKOPTDATA, CURLOPT_CLOSESOCKETDATA, CURLOPT_XFERINFODATA,
+                                  CURLOPT_HEADERDATA, CURLOPT_WRITEDATA})
+        set(data, this);
+    set(CURLOPT_NOPROGRESS, m_task ? 0L : 1L);
+    if (m_task)
+        m_task->setInterrupt([this] { shutDownSockets(); });
+}
+
+CurlSession::~CurlSession()
+{
+    curl_easy_cleanup(m_handle);
+    curl_multi_cleanup(m_driver);  // says goodbye to the server, which may still be interrupted
+    if (m_task)
+        m_task->setInterrupt({});
+}
+
+void CurlSession::setTrustedCertificates(const QString& path)
+{
+    trustedCertificates = path;
+}
+
+CURLcode CurlSession::perform()
+{
+    m_received.clear();
+    m_refusal.clear();
+    m_error[0] = '\0';
+    m_result = m_task && m_task->isCancelled() ? CURLE_ABORTED_BY_CALLBACK : transfer();
+    return m_result;
+}
+
+// Not curl_easy_perform: that oversleeps the start of an FTP data connection by up to a second for each file.
+CURLcode CurlSession::transfer()
+{
+    if (curl_multi_add_handle(m_driver, m_handle) != CURLM_OK)
+        return CURLE_FAILED_INIT;
+    int running = 0, unread = 0;
+    while (curl_multi_perform(m_driver, &running) == CURLM_OK && running)
+        curl_multi_poll(m_driver, nullptr, 0, pollMilliseconds, nullptr);
+    const CURLMsg* const end = curl_multi_info_read(m_driver, &unread);
+    const CURLcode result = end && end->msg == CURLMSG_DONE ? end->data.result : CURLE_FAILED_INIT;
+    curl_multi_remove_handle(m_driver, m_handle);
+    return result;
+}
+
+QString CurlSession::curlError() const
+{
+    return QString::fromUtf8(m_error[0] ? m_error : curl_easy_strerror(m_result));
+}
+
+QString CurlSession::reason() const
+{
+    return m_refusal.isEmpty() ? curlError() : QString::fromUtf8(m_refusal).trimmed();
+}
+
+// The progress callback alone is not enough: a silent server would hold up the end of the connection.
+void CurlSession::shutDownSockets()
+{
+    const std::lock_guard lock(m_socketLock);
+    for (const curl_socket_t socket : qAsConst(m_sockets))
+        shutdown(socket, SHUT_RDWR);
+}
+
+int CurlSession::onSocket(void* session, curl_socket_t socket, curlsocktype purpose)
+{
+    CurlSession& self = asSession(session);
+    fcntl(socket, F_SETFD, FD_CLOEXEC);
+    const std::lock_guard lock(self.m_socketLock);
+    if (purpose == CURLSOCKTYPE_IPCXN)  // accepted sockets are closed without onClose
+        self.m_sockets.insert(socket);
+    return self.m_task && self.m_task->isCancelled() ? CURL_SOCKOPT_ERROR : CURL_SOCKOPT_OK;
+}
+
+int CurlSession::onClose(void* session, curl_socket_t socket)
+{
+    const std::lock_guard lock(asSession(session).m_socketLock);
+    asSession(session).m_sockets.remove(socket);
+    return close(socket);
+}
+
+int CurlSession::onProgress(void* session, curl_off_t, curl_off_t, curl_off_t total, curl_off_t sent)
+{
+    TaskContext& task = *asSession(session).m_task;
+    task.setProgress(sent, total);
+    return task.isCancelled();
+}
+
+// Replies of FTP and SMTP begin with three digits; 4 and 5 refuse.
+size_t CurlSession::onReply(char* line, size_t, size_t size, void* session)
+{
+    const char goodbye[] = "221";  // follows the refusal that ends a mail
+    QByteArray& refusal = asSession(session).m_refusal;
+    if (size > 3 && (line[0] == '4' || line[0] == '5'))
+        refusal = (refusal + QByteArray(line, int(size)).trimmed() + '\n').right(longestRefusal);
+    else if (size > 3 && line[0] >= '1' && line[0] <= '3' && qstrncmp(line, goodbye, 3) != 0)
+        refusal.clear();
+    return size;
+}
+
+size_t CurlSession::onData(char* data, size_t, size_t size, void* session)
+{
+    QByteArray& received = asSession(session).m_received;
+    received.append(data, int(size));
+    return received.size() <= largestDownload ? size : 0;
+}
+
+CurlList curlList(const QByteArrayList& lines)
+{
+    curl_slist* list = nullptr;
+    for (const QByteArray& line : lines)
+        list = curl_slist_append(list, line.constData());
+    return {list, curl_slist_free_all};
+}
+
+bool hasControlCharacter(const QString& text)
+{
+    return std::any_of(text.begin(), text.end(),
+                       [](QChar c) { return c.category() == QChar::Other_Control; });
+}
+
+QByteArray serverUrl(const QString& scheme, const QString& host, int port)
+{
+    QUrl url;
+    url.setScheme(scheme);
+    url.setHost(host.trimmed());
+    url.setPort(port);
+    return url.host().isEmpty() ? QByteArray() : url.toEncoded();
+}

@@ -1,0 +1,66 @@
+// One handle of libcurl for the work of a task. Certificates are always checked, the environment chooses no
+// proxy, and cancelling the task ends a transfer at once.
+#pragma once
+
+#include <curl/curl.h>
+
+#include <QByteArrayList>
+#include <QSet>
+#include <QString>
+#include <memory>
+#include <mutex>
+
+class TaskContext;
+
+class CurlSession {
+public:
+    // Without a task nothing cancels it, and it tells no progress.
+    explicit CurlSession(TaskContext* task);
+    ~CurlSession();
+    CurlSession(const CurlSession&) = delete;
+    CurlSession& operator=(const CurlSession&) = delete;
+
+    // A file of certificates that stands in for the system's. Not while a session runs.
+    static void setTrustedCertificates(const QString& path);
+
+    CURL* handle() const { return m_handle; }
+    template <class Value>
+    void set(CURLoption option, Value value)
+    {
+        curl_easy_setopt(m_handle, option, value);
+    }
+    void setText(CURLoption option, const QString& text) { set(option, text.toUtf8().constData()); }
+
+    CURLcode perform();
+
+    // Of the last perform.
+    const QByteArray& received() const { return m_received; }
+    QString curlError() const;
+    QString reason() const;  // the server's last refusal, or else libcurl's text
+
+private:
+    static int onSocket(void* session, curl_socket_t socket, curlsocktype purpose);
+    static int onClose(void* session, curl_socket_t socket);
+    static int onProgress(void* session, curl_off_t, curl_off_t, curl_off_t total, curl_off_t sent);
+    static size_t onReply(char* line, size_t, size_t size, void* session);
+    static size_t onData(char* data, size_t, size_t size, void* session);
+    CURLcode transfer();
+    void shutDownSockets();
+
+    TaskContext* const m_task;
+    CURL* const m_handle;
+    CURLM* const m_driver;  // keeps the connection from one perform to the next
+    CURLcode m_result = CURLE_OK;
+    char m_error[CURL_ERROR_SIZE] = {};
+    QByteArray m_received, m_refusal;
+    std::mutex m_socketLock;
+    QSet<curl_socket_t> m_sockets;
+};
+
+typedef std::unique_ptr<curl_slist, void (*)(curl_slist*)> CurlList;
+CurlList curlList(const QByteArrayList& lines);
+
+// libcurl passes line breaks on, where they would begin another command or header.
+bool hasControlCharacter(const QString& text);
+
+QByteArray serverUrl(const QString& scheme, const QString& host, int port);  // empty for a wrong host

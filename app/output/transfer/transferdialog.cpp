@@ -1,0 +1,41 @@
+#include "app/output/transfer/transferdialog.h"
+
+#include <QLabel>
+#include <QProgressBar>
+
+TransferDialog::TransferDialog(const QString& title, const QString& abortText, QWidget* parent)
+    : QProgressDialog({}, abortText, 0, 0, parent), m_bar(new QProgressBar(this))
+{
+    auto* const label = new QLabel(this);
+    label->setTextFormat(Qt::PlainText);
+    setLabel(label);
+    setBar(m_bar);
+    setPercent(-1);
+    setWindowTitle(title);
+    setWindowFlag(Qt::WindowContextHelpButtonHint, false);
+    setWindowModality(Qt::WindowModal);
+    setMinimumWidth(fontMetrics().averageCharWidth() * 50);
+    setMinimumDuration(500);
+    setAutoClose(false);
+}
+
+// Not setValue: that runs the event loop, and shows a dialog again that has just been closed.
+void TransferDialog::setPercent(int percent)
+{
+    m_bar->setRange(0, percent < 0 ? 0 : 100);
+    m_bar->setValue(percent);
+}
+
+void TransferDialog::reject()
+{
+    if (!wasCanceled())
+        emit canceled();
+    QProgressDialog::reject();
+}
+
+void showPlainMessage(QWidget* parent, QMessageBox::Icon icon, const QString& title, const QString& text)
+{
+    QMessageBox box(icon, title, text, QMessageBox::Ok, parent);
+    box.setTextFormat(Qt::PlainText);
+    box.exec();
+}
