@@ -1,0 +1,88 @@
+#include "app/platform/shellverb.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QSaveFile>
+#include <QStandardPaths>
+
+#include "app/platform/desktopprogram.h"
+
+namespace {
+
+const char entryName[] = "ravinex-folder.desktop";
+const char folderType[] = "inode/directory";
+
+QString entryFolder()
+{
+    return QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation);
+}
+
+QString entryPath()
+{
+    return entryFolder() + '/' + entryName;
+}
+
+QString escapedValue(QString text)
+{
+    return text.replace('\\', "\\\\").replace('\n', "\\n").replace('\r', "\\r").replace('\t', "\\t");
+}
+
+QString quotedArgument(QString text)
+{
+    for (const QChar special : {'\\', '"', '`', '$'})
+        text.replace(special, QString('\\') + special);
+    return '"' + text.replace('%', "%%") + '"';
+}
+
+bool writeEntry(const QString& caption)
+{
+    const QStringList lines = {
+        "[Desktop Entry]",
+        "Type=Application",
+        "Name=" + escapedValue(caption),
+        "Icon=ravinex",
+        "Exec=" + escapedValue(quotedArgument(QCoreApplication::applicationFilePath())) + " %F",
+        "NoDisplay=true",
+        QString("MimeType=%1;").arg(folderType),
+    };
+    QSaveFile file(entryPath());
+    return QDir().mkpath(entryFolder()) && file.open(QIODevice::WriteOnly) &&
+           file.write(lines.join('\n').toUtf8() + '\n') > 0 && file.commit();
+}
+
+bool updateDatabase()
+{
+    return runDesktopProgram("update-desktop-database", {"-q", entryFolder()}).has_value();
+}
+
+bool setFolderOpener(const QString& entry)
+{
+    return QDir().mkpath(QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation)) &&
+           runDesktopProgram("xdg-mime", {"default", entry, folderType});
+}
+
+}  // namespace
+
+bool ShellVerbExists()
+{
+    return QFileInfo(entryPath()).size() > 0;
+}
+
+// An entry of the user's comes before the system's, and would take over from the file manager.
+bool RegisterShellVerb(const QString& caption)
+{
+    const QString fileManager = defaultApplication(folderType);
+    const bool hasFileManager = !fileManager.isEmpty() && fileManager != entryName;
+    if (writeEntry(caption) && updateDatabase() && (!hasFileManager || setFolderOpener(fileManager)))
+        return true;
+    UnregisterShellVerb();
+    return false;
+}
+
+bool UnregisterShellVerb()
+{
+    if (QFile::exists(entryPath()) && !QFile::remove(entryPath()))
+        return false;
+    updateDatabase();  // an outdated one only names an entry that nobody finds
+    return true;
+}
