@@ -1,0 +1,108 @@
+#include "app/output/mail/dlgemail.h"
+
+#include "app/core/settings/settingshelper.h"
+#include "app/output/mail/dlgemailsettings.h"
+#include "app/output/mail/email.h"
+#include "app/panels/widgets/comboitems.h"
+#include "ui_dlgemail.h"
+
+DlgEmail::DlgEmail(QWidget* parent) : QDialog(parent), ui(new Ui::DlgEmail)
+{
+    ui->setupUi(this);
+    setWindowFlag(Qt::WindowContextHelpButtonHint, false);
+    connect(ui->cbSize, QOverload<int>::of(&QComboBox::currentIndexChanged), this, &DlgEmail::onSizeChanged);
+    connect(ui->cbConvert, &QCheckBox::toggled, ui->lQuality, &QWidget::setEnabled);
+    connect(ui->cbConvert, &QCheckBox::toggled, ui->sbQuality, &QWidget::setEnabled);
+    connect(ui->pbSMTP, &QPushButton::clicked, this, &DlgEmail::onSMTP);
+    connect(ui->cbUseClient, &QCheckBox::toggled, ui->pbSMTP, &QWidget::setDisabled);
+    connect(ui->buttonBox, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(ui->buttonBox, &QDialogButtonBox::rejected, this, &QDialog::reject);
+}
+
+DlgEmail::~DlgEmail() = default;
+
+Delivery DlgEmail::askAndSend(const QStringList& files, const QString& recipient, bool withResize)
+{
+    restore(recipient, withResize);
+    const bool isAccepted = exec() == Accepted;
+    store(withResize);
+    if (!isAccepted)
+        return {};
+    EmailOptions options;
+    get(options);
+    return sendEmail(parentWidget(), files, {}, options, m_account);
+}
+
+void DlgEmail::get(EmailOptions& options) const
+{
+    options.useClient = ui->cbUseClient->isChecked();
+    options.recipient = ui->cbRecipient->currentText();
+    options.subject = ui->leSubject->text();
+    options.text = ui->teText->toPlainText();
+    options.size = ui->cbSize->currentIndex();
+    options.useJPEG = ui->cbConvert->isChecked();
+    options.delMeta = ui->cbDelMetadata->isChecked();
+    options.width = ui->sbWidth->value();
+    options.height = ui->sbHeight->value();
+    options.quality = ui->sbQuality->value();
+    options.zip = ui->cbZIP->isChecked();
+}
+
+void DlgEmail::restore(const QString& recipient, bool withResize)
+{
+    m_account.load("SMTP");
+    const SettingsHelper group("Email");
+    group.restoreGeometry(this, "geometry");
+    ui->cbRecipient->addItems(group.value("recipient").toStringList());
+    if (!recipient.isEmpty())
+        selectOrInsert(ui->cbRecipient, recipient, 0);
+    ui->leSubject->setText(group.value("subject").toString());
+    group.readText(ui->teText, "text", {});
+    group.readChecked(ui->cbUseClient, "default", false);
+    group.readChecked(ui->cbZIP, "useArchive", false);
+    ui->gbSettings->setVisible(withResize);
+    if (!withResize)
+        return;
+    const EmailOptions defaults;
+    group.readComboIndex(ui->cbSize, "size", defaults.size);
+    group.readSpinValue(ui->sbWidth, "width", defaults.width);
+    group.readSpinValue(ui->sbHeight, "height", defaults.height);
+    group.readChecked(ui->cbConvert, "useJPEG", defaults.useJPEG);
+    group.readSpinValue(ui->sbQuality, "quality", defaults.quality);
+    group.readChecked(ui->cbDelMetadata, "delMeta", defaults.delMeta);
+}
+
+void DlgEmail::store(bool withResize) const
+{
+    m_account.save("SMTP");
+    SettingsHelper group("Email");
+    group.saveGeometry(this, "geometry");
+    group.setValue("recipient", itemsWithEditText(ui->cbRecipient, result() ? ui->cbRecipient->count() : 0));
+    group.writeString(ui->leSubject->text(), "subject");
+    group.writeText(ui->teText, "text");
+    group.writeChecked(ui->cbUseClient, "default");
+    group.writeChecked(ui->cbZIP, "useArchive");
+    if (!withResize)
+        return;
+    group.writeComboIndex(ui->cbSize, "size");
+    group.writeSpinValue(ui->sbWidth, "width");
+    group.writeSpinValue(ui->sbHeight, "height");
+    group.writeChecked(ui->cbConvert, "useJPEG");
+    group.writeSpinValue(ui->sbQuality, "quality");
+    group.writeChecked(ui->cbDelMetadata, "delMeta");
+}
+
+void DlgEmail::onSizeChanged(int index)
+{
+    for (QWidget* const field :
+         std::initializer_list<QWidget*>{ui->lWidth, ui->sbWidth, ui->lHeight, ui->sbHeight})
+        field->setEnabled(index == EmailOptions::Custom);
+}
+
+void DlgEmail::onSMTP()
+{
+    DlgEmailSettings dialog(this);
+    dialog.set(m_account);
+    if (dialog.exec() == Accepted)
+        dialog.get(m_account);
+}

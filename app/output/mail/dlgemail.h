@@ -1,0 +1,34 @@
+// Asks for the recipient, the subject and the text of a mail.
+#pragma once
+
+#include <QDialog>
+#include <memory>
+
+#include "app/output/delivery.h"
+#include "app/output/mail/emailoptions.h"
+#include "app/output/mail/smtpsettings.h"
+
+namespace Ui {
+class DlgEmail;
+}
+
+class DlgEmail : public QDialog {
+    Q_OBJECT
+
+public:
+    explicit DlgEmail(QWidget* parent);
+    ~DlgEmail() override;
+
+    // Runs the dialog, and sends when it is accepted. Either way its fields and the account are stored.
+    Delivery askAndSend(const QStringList& files, const QString& recipient, bool withResize);
+    void get(EmailOptions& options) const;
+
+private:
+    void restore(const QString& recipient, bool withResize);
+    void store(bool withResize) const;
+    void onSizeChanged(int index);
+    void onSMTP();
+
+    const std::unique_ptr<Ui::DlgEmail> ui;
+    SmtpSettings m_account;
+};

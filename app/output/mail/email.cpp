@@ -1,0 +1,64 @@
+#include "app/output/mail/email.h"
+
+#include <QCoreApplication>
+#include <QTemporaryDir>
+
+#include "app/output/mail/attachments.h"
+#include "app/output/mail/clientmail.h"
+#include "app/output/transfer/task.h"
+#include "app/output/transfer/transferdialog.h"
+
+namespace {
+
+// One sending, with copies of all that its thread needs.
+struct Email {
+    Q_DECLARE_TR_FUNCTIONS(Email)
+
+public:
+    Delivery send(TaskContext& task) const;
+
+    QStringList files;
+    QString footer;
+    EmailOptions options;
+    SmtpSettings account;
+    TVKSettings settings;
+};
+
+Delivery Email::send(TaskContext& task) const
+{
+    const QTemporaryDir folder(QDir::tempPath() + "/Pexolt_mail_XXXXXX");
+    if (!folder.isValid())
+        return Delivery::failed(tr("Sending of email failed: ") + folder.errorString());
+    const Attachments attachments = prepareAttachments(files, folder.path() + '/', options, settings, task);
+    if (!attachments.failure.isEmpty())
+        return Delivery::failed(attachments.failure);
+
+    const MailMessage message = {options.recipient, options.subject,
+                                 options.text + "\n----------------\n" + footer + '\n', attachments.files};
+    if (options.useClient)
+        return SendMailMapi(message, task);
+    const QString failure = sendBySmtp(message, account, task);
+    return failure.isEmpty() ? Delivery::delivered() : Delivery::failed(failure);
+}
+
+}  // namespace
+
+Delivery sendEmail(QWidget* parent, const QStringList& files, const QString& footer,
+                   const EmailOptions& options, const SmtpSettings& account)
+{
+    const Email email = {files, footer, options, account, MySingleton<TVKSettings>::instance()};
+    Task task;
+    TransferDialog dialog(Email::tr("Email"), Email::tr("Abort"), parent);
+    dialog.setLabelText(Email::tr("Sending..."));
+    QObject::connect(&task, &Task::progress, &dialog, &TransferDialog::setPercent);
+    QObject::connect(&dialog, &QProgressDialog::canceled, &task, &Task::cancel);
+    dialog.show();
+    const Delivery delivery = task.run([email](TaskContext& context) { return email.send(context); });
+    dialog.hide();
+
+    if (task.isCancelled())
+        return {};
+    if (delivery.state == Delivery::Failed)
+        showPlainMessage(parent, QMessageBox::Warning, Email::tr("Email"), delivery.reason);
+    return delivery;
+}

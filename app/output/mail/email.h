@@ -1,0 +1,13 @@
+// Sends files as one mail, behind a progress dialog. A failure is shown to the user.
+#pragma once
+
+#include <QStringList>
+
+#include "app/output/delivery.h"
+#include "app/output/mail/emailoptions.h"
+#include "app/output/mail/smtpsettings.h"
+
+class QWidget;
+
+Delivery sendEmail(QWidget* parent, const QStringList& files, const QString& footer,
+                   const EmailOptions& options, const SmtpSettings& account);

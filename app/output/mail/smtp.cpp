@@ -1,0 +1,202 @@
+#include "app/output/mail/smtp.h"
+
+#include <QCoreApplication>
+#include <QDateTime>
+#include <QFile>
+#include <QUrl>
+#include <QUuid>
+
+#include "app/output/trace.h"
+#include "app/output/transfer/curlsession.h"
+
+namespace {
+
+const char* const authenticationFailed = QT_TRANSLATE_NOOP("Email", "Authentication failed: ");
+const char* const connectionFailed = QT_TRANSLATE_NOOP("Email", "Connection failed: ");
+const char* const sendingFailed = QT_TRANSLATE_NOOP("Email", "Sending of email failed: ");
+const char* const recipientRejected = QT_TRANSLATE_NOOP("Email", "Recipient rejected: ");
+const char* const senderRejected = QT_TRANSLATE_NOOP("Email", "Sender rejected: ");
+
+QString failure(const char* kind, const QString& reason)
+{
+    qCDebug(outputTrace, "## %s%s", kind, qPrintable(reason));
+    return QCoreApplication::translate("Email", kind) + reason;
+}
+
+bool isPrintableAscii(const QString& text)
+{
+    return std::all_of(text.begin(), text.end(), [](QChar c) { return c >= ' ' && c <= '~'; });
+}
+
+// RFC 2047. Words are short enough for a line, and cut no character.
+QByteArray encodedWords(const QString& text)
+{
+    const int charactersPerWord = 10;
+    const QVector<uint> characters = text.toUcs4();
+    QByteArrayList words;
+    for (int at = 0; at < characters.size(); at += charactersPerWord) {
+        const QString part =
+            QString::fromUcs4(&characters[at], qMin(charactersPerWord, characters.size() - at));
+        words += "=?UTF-8?B?" + part.toUtf8().toBase64() + "?=";
+    }
+    return words.join("\r\n ");
+}
+
+QByteArray subjectField(const QString& subject)
+{
+    const int longestPlain = 900;
+    const bool isPlain =
+        isPrintableAscii(subject) && !subject.contains("=?") && subject.size() < longestPlain;
+    return isPlain ? subject.toLatin1() : encodedWords(subject);
+}
+
+struct Mailbox {
+    explicit Mailbox(const QString& text) : address(text.trimmed())
+    {
+        if (const int open = address.indexOf('<'); open >= 0 && address.endsWith('>')) {
+            name = address.left(open).remove('"').trimmed();
+            address = address.mid(open + 1).chopped(1);
+        }
+    }
+
+    // Exactly one address, and nothing that a command or a header would read as more.
+    bool isValid() const
+    {
+        const QString separators = " ,;:<>()\"\\";
+        return !address.isEmpty() && !hasControlCharacter(name + address) && address.count('@') <= 1 &&
+               std::none_of(address.begin(), address.end(), [&](QChar c) { return separators.contains(c); });
+    }
+
+    QByteArray path() const { return '<' + address.toUtf8() + '>'; }
+    QByteArray field() const { return name.isEmpty() ? address.toUtf8() : encodedWords(name) + ' ' + path(); }
+
+    QString name, address;
+};
+
+// RFC 2231 where the name needs it.
+QByteArray dispositionField(const QString& name)
+{
+    if (isPrintableAscii(name) && !name.contains('"') && !name.contains('\\') && !name.contains("=?"))
+        return "attachment; filename=\"" + name.toLatin1() + '"';
+    return "attachment; filename*=UTF-8''" + QUrl::toPercentEncoding(name);
+}
+
+const char* contentType(const QString& name)
+{
+    if (name.endsWith(".jpg"))
+        return "image/jpeg";
+    if (name.endsWith(".png"))
+        return "image/png";
+    return name.endsWith(".gif") ? "image/gif" : "application/octet-stream";
+}
+
+void addBody(curl_mime* mime, const QString& body)
+{
+    const QByteArray text = body.toUtf8().replace("\r\n", "\n").replace('\n', "\r\n");
+    curl_mimepart* const part = curl_mime_addpart(mime);
+    curl_mime_data(part, text.constData(), size_t(text.size()));
+    curl_mime_type(part, "text/plain; charset=UTF-8");
+    curl_mime_encoder(part, "base64");  // the only coding whose length, and so the progress, is known ahead
+}
+
+bool addAttachment(curl_mime* mime, const NamedFile& file)
+{
+    curl_mimepart* const part = curl_mime_addpart(mime);
+    const int takesOwnership = 1;
+    CurlList headers = curlList({"Content-Disposition: " + dispositionField(file.name)});
+    return !curl_mime_headers(part, headers.release(), takesOwnership) &&
+           !curl_mime_filedata(part, QFile::encodeName(file.path)) && !curl_mime_filename(part, nullptr) &&
+           !curl_mime_type(part, contentType(file.name)) && !curl_mime_encoder(part, "base64");
+}
+
+bool setAccount(CurlSession& session, const SmtpSettings& account)
+{
+    const QByteArray url = serverUrl(account.secure ? "smtps" : "smtp", account.server, account.port);
+    session.set(CURLOPT_URL, url.constData());
+    if (account.auth == SmtpSettings::Login) {
+        session.setText(CURLOPT_USERNAME, account.user);
+        session.setText(CURLOPT_PASSWORD, account.password);
+        if (!account.secure)  // the password travels enciphered where the server can do that
+            session.set(CURLOPT_USE_SSL, long(CURLUSESSL_TRY));
+    }
+    if (account.proxy == SmtpSettings::NoProxy)
+        return !url.isEmpty();
+
+    const QByteArray proxy = serverUrl(account.proxy == SmtpSettings::Socks5Proxy ? "socks5h" : "http",
+                                       account.proxyServer, account.proxyPort);
+    session.set(CURLOPT_PROXY, proxy.constData());
+    session.set(CURLOPT_HTTPPROXYTUNNEL, 1L);
+    if (!account.proxyUser.isEmpty()) {
+        // libcurl takes percent escapes out of these two.
+        session.set(CURLOPT_PROXYUSERNAME, QUrl::toPercentEncoding(account.proxyUser).constData());
+        session.set(CURLOPT_PROXYPASSWORD, QUrl::toPercentEncoding(account.proxyPassword).constData());
+    }
+    return !url.isEmpty() && !proxy.isEmpty();
+}
+
+const char* kindOfFailure(CURLcode result, const QString& curlError)
+{
+    switch (result) {
+        case CURLE_LOGIN_DENIED:
+            return authenticationFailed;
+        case CURLE_SEND_ERROR:
+            if (curlError.startsWith("MAIL failed"))
+                return senderRejected;
+            return curlError.startsWith("RCPT failed") ? recipientRejected : sendingFailed;
+        case CURLE_COULDNT_RESOLVE_PROXY:
+        case CURLE_COULDNT_RESOLVE_HOST:
+        case CURLE_COULDNT_CONNECT:
+        case CURLE_OPERATION_TIMEDOUT:
+        case CURLE_SSL_CONNECT_ERROR:
+        case CURLE_RECV_ERROR:
+        case CURLE_PEER_FAILED_VERIFICATION:
+        case CURLE_PROXY:
+            return connectionFailed;
+        default:
+            return sendingFailed;
+    }
+}
+
+}  // namespace
+
+QString sendBySmtp(const MailMessage& message, const SmtpSettings& account, TaskContext& task)
+{
+    const Mailbox sender(account.address), recipient(message.recipient);
+    const QString noAddress = QCoreApplication::translate("Email", "\"%1\" is not an e-mail address.");
+    if (!sender.isValid())
+        return failure(senderRejected, noAddress.arg(account.address.simplified()));
+    if (!recipient.isValid())
+        return failure(recipientRejected, noAddress.arg(message.recipient.simplified()));
+    if (hasControlCharacter(account.user + account.password + account.proxyUser + account.proxyPassword))
+        return failure(authenticationFailed,
+                       QCoreApplication::translate("Email", "The login holds a control character."));
+
+    const QByteArray id = QUuid::createUuid().toByteArray(QUuid::Id128);
+    const CurlList recipients = curlList({recipient.path()});
+    const CurlList headers = curlList({
+        "Date: " + QDateTime::currentDateTime().toString(Qt::RFC2822Date).toLatin1(),
+        "From: " + sender.field(),
+        "To: " + recipient.field(),
+        "Message-ID: <" + id + '@' + sender.address.section('@', -1).toUtf8() + '>',
+        "Subject: " + subjectField(message.subject),
+    });
+    std::unique_ptr<curl_mime, void (*)(curl_mime*)> mime(nullptr, curl_mime_free);
+    CurlSession session(&task);
+    if (!setAccount(session, account))
+        return failure(connectionFailed,
+                       QCoreApplication::translate("Email", "The server's name is missing or wrong."));
+
+    mime.reset(curl_mime_init(session.handle()));
+    addBody(mime.get(), message.body);
+    for (const NamedFile& file : message.attachments) {
+        if (!addAttachment(mime.get(), file))
+            return QCoreApplication::translate("Email", "%1 could not be attached.").arg(file.path);
+    }
+    session.set(CURLOPT_MAIL_FROM, sender.path().constData());
+    session.set(CURLOPT_MAIL_RCPT, recipients.get());
+    session.set(CURLOPT_HTTPHEADER, headers.get());
+    session.set(CURLOPT_MIMEPOST, mime.get());
+    const CURLcode result = session.perform();
+    return result == CURLE_OK ? QString()
+                              : failure(kindOfFailure(result, session.curlError()), session.reason());
+}

@@ -1,0 +1,23 @@
+// The account at the mail server.
+#pragma once
+
+#include <QString>
+
+struct SmtpSettings {
+    enum Auth { NoAuth, Login };
+    enum Proxy { NoProxy, Socks5Proxy, HttpProxy };
+    static constexpr int defaultPort = 25;
+
+    void load(const QString& group);
+    void save(const QString& group) const;
+
+    QString address;  // of the sender
+    QString server;
+    int port = defaultPort;
+    int auth = NoAuth;
+    QString user, password;
+    bool secure = false;  // TLS from the first byte
+    int proxy = NoProxy;
+    QString proxyServer, proxyUser, proxyPassword;
+    int proxyPort = defaultPort;
+};
