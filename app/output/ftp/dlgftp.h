@@ -1,0 +1,44 @@
+// Edits the list of FTP sites, and can upload files to the one that it shows.
+#pragma once
+
+#include <QDialog>
+#include <memory>
+
+#include "app/output/ftp/ftpsite.h"
+
+class FtpUploader;
+class ItemSelection;
+
+namespace Ui {
+class DlgFtpClass;
+}
+
+class DlgFtp : public QDialog {
+    Q_OBJECT
+
+public:
+    explicit DlgFtp(QWidget* parent);
+    ~DlgFtp() override;
+
+    // True when accepted. The list is stored either way.
+    bool showDialog();  // only the editor
+    bool showDialog(const ItemSelection& selection);
+    bool showDialog(const QStringList& files);
+
+private:
+    bool run();
+    FtpSite shownSite() const;
+    void onComboChanged(int index);
+    bool onSave();
+    void onDel();
+    void onEditorAccepted();
+
+    void connectOrDisconnect();
+    void cancelUpload();
+    void showUploading(bool isUploading);
+
+    const std::unique_ptr<Ui::DlgFtpClass> ui;
+    QVector<FtpSite> m_sites;  // in the order of the box
+    QStringList m_files;
+    FtpUploader* m_uploader = nullptr;  // during an upload
+};

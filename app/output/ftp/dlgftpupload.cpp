@@ -1,0 +1,39 @@
+#include "app/output/ftp/dlgftpupload.h"
+
+#include "app/output/ftp/ftpuploader.h"
+
+DlgFtpUpload::DlgFtpUpload(QWidget* parent) : TransferDialog(tr("FTP"), tr("Abort"), parent) {}
+
+Delivery DlgFtpUpload::upload(const QStringList& files, const QString& base, const QString& siteName)
+{
+    show();
+    const Delivery delivery = uploadTo(siteName, files, base);
+    hide();
+    if (!delivery.reason.isEmpty())
+        showPlainMessage(parentWidget(), QMessageBox::Information, tr("FTP"), delivery.reason);
+    if (delivery.state != Delivery::Delivered)
+        emit stateChanged(tr("Aborted..."));
+    return delivery;
+}
+
+Delivery DlgFtpUpload::uploadTo(const QString& siteName, const QStringList& files, const QString& base)
+{
+    const QVector<FtpSite> sites = readFtpSites();
+    const auto found =
+        std::find_if(sites.begin(), sites.end(), [&](const FtpSite& site) { return site.name == siteName; });
+    if (found == sites.end())
+        return Delivery::failed(tr("There is no FTP site called %1.").arg(siteName));
+    FtpSite site = *found;
+    site.resize = false;  // the run has given the pictures their size
+
+    setLabelText(QCoreApplication::translate("DlgFtp", "Connecting to FTP server %1...").arg(ftpHost(site)));
+    FtpUploader uploader;
+    connect(this, &QProgressDialog::canceled, &uploader, &Task::cancel);
+    connect(&uploader, &Task::progress, this, &TransferDialog::setPercent);
+    connect(&uploader, &FtpUploader::uploaded, this, &DlgFtpUpload::uploaded);
+    connect(&uploader, &FtpUploader::loggedOn, this,
+            [&] { emit stateChanged(tr("Logged onto %1.").arg(ftpHost(site))); });
+    connect(&uploader, &FtpUploader::uploading, this,
+            [this](const QString& name) { setLabelText(tr("Uploading: ") + name); });
+    return uploader.upload(site, files, base);
+}

@@ -1,0 +1,140 @@
+#include "app/output/ftp/ftpconnection.h"
+
+#include <QFile>
+#include <QUrl>
+
+namespace {
+
+// In an address, paths begin in the login folder unless their first slash is escaped.
+QByteArray encodedFolder(const QString& folder)
+{
+    QByteArray encoded = folder.startsWith('/') ? "%2F/" : "";
+    for (const QString& part : folder.split('/', Qt::SkipEmptyParts))
+        encoded += QUrl::toPercentEncoding(part) + '/';
+    return encoded;
+}
+
+}  // namespace
+
+FtpConnection::FtpConnection(const FtpSite& site, TaskContext* task)
+    : m_session(task),
+      m_serverUrl(serverUrl("ftp", ftpHost(site), site.port)),
+      m_siteFolder(encodedFolder(site.path))
+{
+    const QString user = QUrl::fromPercentEncoding(site.user.toUtf8());
+    m_isLoginValid = !hasControlCharacter(user + site.password);
+    if (!user.isEmpty()) {
+        m_session.setText(CURLOPT_USERNAME, user);
+        m_session.setText(CURLOPT_PASSWORD, site.password);
+    }
+    if (!site.passive)
+        m_session.set(CURLOPT_FTPPORT, "-");  // the address of the control connection
+    m_session.set(CURLOPT_PATH_AS_IS, 1L);
+    m_session.set(CURLOPT_READFUNCTION, onRead);
+    m_session.set(CURLOPT_READDATA, this);
+}
+
+// A request that goes to the folder and transfers nothing.
+void FtpConnection::prepare(const QString& folder, const QString& name)
+{
+    const QByteArray url =
+        m_serverUrl + '/' + m_siteFolder + encodedFolder(folder) + QUrl::toPercentEncoding(name);
+    m_session.set(CURLOPT_URL, url.constData());
+    m_session.set(CURLOPT_UPLOAD, 0L);
+    m_session.set(CURLOPT_NOBODY, 1L);
+    m_session.set(CURLOPT_DIRLISTONLY, 0L);
+    m_session.set(CURLOPT_FTP_CREATE_MISSING_DIRS, long(CURLFTP_CREATE_DIR_RETRY));
+}
+
+// libcurl itself refuses control characters in a path.
+FtpConnection::Result FtpConnection::perform()
+{
+    if (m_serverUrl.isEmpty())
+        return NoConnection;
+    if (!m_isLoginValid)
+        return LoginRefused;
+    switch (m_session.perform()) {
+        case CURLE_OK:
+            return Done;
+        case CURLE_LOGIN_DENIED:
+            return LoginRefused;
+        case CURLE_REMOTE_ACCESS_DENIED:
+        case CURLE_URL_MALFORMAT:
+            return FolderRefused;
+        default:
+            return Failed;
+    }
+}
+
+FtpConnection::Result FtpConnection::logIn()
+{
+    prepare({}, {});
+    m_session.set(CURLOPT_URL, m_serverUrl.constData());
+    const Result result = perform();
+    if (result == FolderRefused)  // the code of a refused user name too
+        return LoginRefused;
+    return result == Failed ? NoConnection : result;
+}
+
+FtpConnection::Result FtpConnection::list(const QString& folder, QStringList& names)
+{
+    prepare(folder, {});
+    m_session.set(CURLOPT_NOBODY, 0L);
+    m_session.set(CURLOPT_DIRLISTONLY, 1L);
+    const Result result = perform();
+    for (const QString& line : QString::fromUtf8(m_session.received()).split('\n', Qt::SkipEmptyParts))
+        names += line.section('/', -1).remove('\r');
+    return result;
+}
+
+size_t FtpConnection::onRead(char* data, size_t, size_t size, void* connection)
+{
+    auto* const self = static_cast<FtpConnection*>(connection);
+    self->m_hasPutBegun = true;
+    const qint64 count = self->m_file->read(data, qint64(size));
+    return count < 0 ? CURL_READFUNC_ABORT : size_t(count);
+}
+
+FtpConnection::Result FtpConnection::put(QFile& file, const QString& folder, const QString& name)
+{
+    m_file = &file;
+    m_hasPutBegun = false;
+    prepare(folder, name);
+    m_session.set(CURLOPT_NOBODY, 0L);
+    m_session.set(CURLOPT_UPLOAD, 1L);
+    m_session.set(CURLOPT_INFILESIZE_LARGE, curl_off_t(file.size()));
+    return perform();
+}
+
+std::optional<bool> FtpConnection::exists(const QString& folder, const QString& name)
+{
+    prepare(folder, name);
+    const CURLcode result = m_session.perform();
+    if (result == CURLE_REMOTE_FILE_NOT_FOUND)
+        return false;
+    curl_off_t size = -1;
+    curl_easy_getinfo(m_session.handle(), CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &size);
+    return result == CURLE_OK && size >= 0 ? std::optional(true) : std::nullopt;
+}
+
+bool FtpConnection::command(const QString& folder, const QByteArrayList& lines)
+{
+    if (hasControlCharacter(QString::fromUtf8(lines.join())))
+        return false;
+    const CurlList list = curlList(lines);
+    prepare(folder, {});
+    m_session.set(CURLOPT_POSTQUOTE, list.get());  // after the change of folder
+    const Result result = perform();
+    m_session.set(CURLOPT_POSTQUOTE, static_cast<curl_slist*>(nullptr));
+    return result == Done;
+}
+
+bool FtpConnection::rename(const QString& folder, const QString& from, const QString& to)
+{
+    return command(folder, {"RNFR " + from.toUtf8(), "RNTO " + to.toUtf8()});
+}
+
+bool FtpConnection::remove(const QString& folder, const QString& name)
+{
+    return command(folder, {"DELE " + name.toUtf8()});
+}

@@ -1,0 +1,44 @@
+// The commands of an upload, on one connection to a site. Each blocks until the server has answered.
+//
+// Folders lie below the site's own; they are empty or end with "/".
+#pragma once
+
+#include <optional>
+
+#include "app/output/ftp/ftpsite.h"
+#include "app/output/transfer/curlsession.h"
+
+class QFile;
+
+class FtpConnection {
+public:
+    enum Result { Done, NoConnection, LoginRefused, FolderRefused, Failed };
+
+    FtpConnection(const FtpSite& site, TaskContext* task);
+
+    void limitTime(long milliseconds) { m_session.set(CURLOPT_TIMEOUT_MS, milliseconds); }
+
+    Result logIn();
+    // These two make the folder when it is missing.
+    Result list(const QString& folder, QStringList& names);
+    Result put(QFile& file, const QString& folder, const QString& name);
+    bool hasPutBegun() const { return m_hasPutBegun; }  // the server has opened the last put's file
+
+    std::optional<bool> exists(const QString& folder, const QString& name);  // empty when it does not tell
+    bool rename(const QString& folder, const QString& from, const QString& to);
+    bool remove(const QString& folder, const QString& name);
+
+    QString reason() const { return m_session.reason(); }  // of the last failure
+
+private:
+    static size_t onRead(char* data, size_t, size_t size, void* connection);
+    void prepare(const QString& folder, const QString& name);
+    Result perform();
+    bool command(const QString& folder, const QByteArrayList& lines);
+
+    CurlSession m_session;
+    QByteArray m_serverUrl, m_siteFolder;
+    bool m_isLoginValid;
+    QFile* m_file = nullptr;
+    bool m_hasPutBegun = false;
+};

@@ -1,0 +1,209 @@
+#include "app/output/ftp/ftpuploader.h"
+
+#include <QCoreApplication>
+#include <QTemporaryDir>
+#include <QUuid>
+
+#include "app/core/bridge/savepicture.h"
+#include "app/meta/path.h"
+#include "app/output/ftp/ftpconnection.h"
+#include "app/output/reducedcopy.h"
+#include "libtvk/api/formats.h"
+
+namespace {
+
+const long cleanUpMilliseconds = 2000;  // the user may be waiting after "Abort"
+
+// No leading dot: many servers refuse such names.
+QString temporaryName()
+{
+    return "upload-" + QUuid::createUuid().toString(QUuid::Id128) + ".part";
+}
+
+// The work of the thread.
+class Upload {
+    Q_DECLARE_TR_FUNCTIONS(DlgFtpUpload)
+
+public:
+    Upload(const FtpSite& site, const TVKSettings& settings, FtpUploader* uploader, TaskContext& task)
+        : m_site(site), m_settings(settings), m_uploader(uploader), m_task(task), m_connection(site, &task)
+    {
+    }
+
+    Delivery run(const QStringList& files, const QString& base);
+
+private:
+    struct Listing {
+        bool isComplete = false;
+        QSet<QString> names, foldedNames;
+    };
+
+    bool fail(const QString& problem);
+    bool logIn();
+    bool enter(const QString& folder);
+    std::optional<bool> exists(const QString& folder, const QString& name);
+    QString resizedCopy(const QString& path, const QTemporaryDir& folder) const;
+    bool uploadFile(const QString& path, const QString& remoteName);
+    bool put(QFile& file, const QString& folder, const QString& name, bool replaces);
+    bool replace(const QString& folder, const QString& newFile, const QString& name);
+
+    const FtpSite& m_site;
+    const TVKSettings& m_settings;
+    FtpUploader* const m_uploader;  // only for what is posted
+    TaskContext& m_task;
+    FtpConnection m_connection;
+    QHash<QString, Listing> m_listings;
+    QStringList m_problems;
+};
+
+bool Upload::fail(const QString& problem)
+{
+    m_problems += problem;
+    return false;
+}
+
+Delivery Upload::run(const QStringList& files, const QString& base)
+{
+    bool goesOn = logIn() && enter({});
+    for (int i = 0; goesOn && i < files.size(); ++i) {
+        const QString& path = files[i];
+        const bool isBelowBase = !base.isEmpty() && path.startsWith(base);
+        const QString remoteName = isBelowBase ? path.mid(base.size()) : path.section('/', -1);
+        m_task.post([uploader = m_uploader, remoteName, i] { emit uploader->uploading(remoteName, i + 1); });
+        m_task.setProgress(0, 1);
+        goesOn = uploadFile(path, remoteName);
+    }
+    return m_problems.isEmpty() ? Delivery::delivered() : Delivery::failed(m_problems.join('\n'));
+}
+
+bool Upload::logIn()
+{
+    const FtpConnection::Result result = m_connection.logIn();
+    if (result == FtpConnection::NoConnection)
+        return fail(
+            tr("Unable to connect to the FTP server at %1. Please check that the host name is correct.")
+                .arg(ftpHost(m_site)));
+    if (result != FtpConnection::Done)
+        return fail(tr("Unable to connect to the FTP server at %1. Please check if the username and password "
+                       "is correct.")
+                        .arg(ftpHost(m_site)));
+    m_task.post([uploader = m_uploader] { emit uploader->loggedOn(); });
+    return true;
+}
+
+bool Upload::enter(const QString& folder)
+{
+    if (m_listings.contains(folder))
+        return true;
+    QStringList names;
+    const FtpConnection::Result result = m_connection.list(folder, names);
+    if (result == FtpConnection::FolderRefused)
+        return fail(tr("Unable to go to folder %1").arg(QDir::cleanPath(QDir(m_site.path).filePath(folder))));
+    Listing& listing = m_listings[folder];
+    listing.isComplete = result == FtpConnection::Done;
+    for (const QString& name : qAsConst(names)) {
+        listing.names += name;
+        listing.foldedNames += name.toCaseFolded();
+    }
+    return true;
+}
+
+// Servers hide names that begin with a dot, and some know no case.
+std::optional<bool> Upload::exists(const QString& folder, const QString& name)
+{
+    const Listing& listing = m_listings[folder];
+    if (listing.names.contains(name))
+        return true;
+    const bool hasTwin = listing.foldedNames.contains(name.toCaseFolded());
+    if (listing.isComplete && !hasTwin && !name.startsWith('.'))
+        return false;
+    const std::optional<bool> answer = m_connection.exists(folder, name);
+    return answer || !listing.isComplete || hasTwin ? answer : false;
+}
+
+// The file itself when no copy can be made.
+QString Upload::resizedCopy(const QString& path, const QTemporaryDir& folder) const
+{
+    Bitmap picture = loadUpright(path, m_settings.load);
+    if (!folder.isValid() || picture.isNull() || !reduceToBox(picture, {m_site.width, m_site.height}, false))
+        return path;
+    const int format = tvkFormatIsWritable(picture.format()) ? picture.format() : tvkFormatGetIndex("png");
+    const QString copy = folder.filePath(QString("resized.") + tvkFormatGetDefaultSuffix(format));
+    return TVK::save(copy, *picture.bitmap(), format, m_settings.save) ? path : copy;
+}
+
+// False ends the upload.
+bool Upload::uploadFile(const QString& path, const QString& remoteName)
+{
+    if (hasControlCharacter(remoteName))
+        return fail(tr("The name of the file %1 holds a control character.").arg(remoteName.simplified()));
+    QString folder, name;
+    splitPath(remoteName, &folder, &name);
+    if (!enter(folder))
+        return false;
+    const std::optional<bool> isThere = exists(folder, name);
+    if (!m_site.overwrite && !isThere)
+        return fail(tr("The server does not tell whether the file called %1 exists.").arg(remoteName));
+    if (!m_site.overwrite && *isThere)
+        return fail(tr("The file called %1 already exists.").arg(remoteName));
+
+    std::optional<QTemporaryDir> scratch;
+    QFile file(m_site.resize ? resizedCopy(path, scratch.emplace()) : path);
+    if (!file.open(QIODevice::ReadOnly)) {
+        m_problems += file.exists()
+                          ? tr("Unable to load the file %1: %2.").arg(remoteName, file.errorString())
+                          : tr("The file called %1 doesn't exist.").arg(path);
+        return true;
+    }
+    if (!put(file, folder, name, isThere.value_or(true)))
+        return false;
+    m_listings[folder].names += name;
+    m_listings[folder].foldedNames += name.toCaseFolded();
+    m_task.post([uploader = m_uploader, path] { emit uploader->uploaded(path); });
+    return true;
+}
+
+bool Upload::put(QFile& file, const QString& folder, const QString& name, bool replaces)
+{
+    const QString firstName = replaces ? temporaryName() : name;
+    const bool isPut = m_connection.put(file, folder, firstName) == FtpConnection::Done;
+    if (isPut && (!replaces || replace(folder, firstName, name)))
+        return true;
+    fail(tr("Unable to upload the file %1: %2").arg(folder + name, m_connection.reason()));
+    if (replaces || m_connection.hasPutBegun()) {
+        FtpConnection cleaner(m_site, nullptr);  // the first may be cancelled or broken
+        cleaner.limitTime(cleanUpMilliseconds);
+        cleaner.remove(folder, firstName);
+    }
+    return false;
+}
+
+bool Upload::replace(const QString& folder, const QString& newFile, const QString& name)
+{
+    if (m_connection.rename(folder, newFile, name))
+        return true;
+    // Some servers rename only onto a free name. No "Abort" may come between these steps.
+    if (!m_connection.exists(folder, name).value_or(false))
+        return false;
+    FtpConnection connection(m_site, nullptr);
+    const QString oldFile = name + '.' + temporaryName();
+    if (!connection.rename(folder, name, oldFile))
+        return false;
+    if (connection.rename(folder, newFile, name)) {
+        connection.remove(folder, oldFile);
+        return true;
+    }
+    connection.rename(folder, oldFile, name);
+    return false;
+}
+
+}  // namespace
+
+Delivery FtpUploader::upload(const FtpSite& site, const QStringList& files, const QString& base)
+{
+    const Delivery delivery =
+        run([this, site, files, base, settings = MySingleton<TVKSettings>::instance()](TaskContext& task) {
+            return Upload(site, settings, this, task).run(files, base);
+        });
+    return isCancelled() ? Delivery() : delivery;
+}

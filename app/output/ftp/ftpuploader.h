@@ -1,0 +1,22 @@
+// Uploads files to a site, on a thread of its own. A file on the server is replaced only by a complete one.
+#pragma once
+
+#include <QStringList>
+
+#include "app/output/delivery.h"
+#include "app/output/ftp/ftpsite.h"
+#include "app/output/transfer/task.h"
+
+class FtpUploader : public Task {
+    Q_OBJECT
+
+public:
+    // Files below the base folder keep their path from there, others only their name. One that cannot be
+    // read is skipped; every other failure ends the upload. Returns at the end.
+    Delivery upload(const FtpSite& site, const QStringList& files, const QString& base);
+
+signals:
+    void loggedOn();
+    void uploading(const QString& remoteName, int number);  // from 1
+    void uploaded(const QString& path);
+};
