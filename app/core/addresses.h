@@ -13,4 +13,13 @@ constexpr char email[] = "";  // without "mailto:"
 constexpr char twitter[] = "";
 constexpr char facebook[] = "";
 
+// Defaults of the settings of the two photo services. A service is offered only when all of its own are set.
+constexpr char picasaAccountHost[] = "";  // such as "accounts.example.org"
+constexpr char picasaAlbumHost[] = "";
+constexpr char flickrRestHost[] = "";
+constexpr char flickrAuthHost[] = "";
+constexpr char flickrUploadHost[] = "";
+constexpr char flickrApiKey[] = "";
+constexpr char flickrSecret[] = "";
+
 }  // namespace Address

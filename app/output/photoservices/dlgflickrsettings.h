@@ -1,0 +1,33 @@
+// Lists the accounts at the photo-sharing service, and adds or removes them.
+#pragma once
+
+#include <QDialog>
+#include <memory>
+
+#include "app/output/photoservices/flickr.h"
+
+namespace Ui {
+class DlgFlickrSettings;
+}
+
+class DlgFlickrSettings : public QDialog {
+    Q_OBJECT
+
+public:
+    explicit DlgFlickrSettings(QWidget* parent);
+    ~DlgFlickrSettings() override;
+
+    // Runs the dialog. When it is cancelled, the accounts stay as they are and the answer is empty.
+    QString chooseAccount(FlickrAccounts& accounts, const QString& current);
+
+private:
+    void onNewUser();
+    void onDelUser();
+    void onAuthorisationNeeded(const QString& frob);
+    void onLogged(const QString& userName, const QString& fullName, const QString& token);
+    void onError(int code, const QString& message);
+    void showSigningIn(bool isSigningIn);
+
+    const std::unique_ptr<Ui::DlgFlickrSettings> ui;
+    Flickr m_client;
+};

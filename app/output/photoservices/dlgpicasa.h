@@ -1,0 +1,23 @@
+// Signs in at the photo-album service, then fetches the albums' titles or uploads. Good for one use.
+#pragma once
+
+#include "app/output/photoservices/picasa.h"
+#include "app/output/photoservices/servicedialog.h"
+
+class DlgPicasa : public ServiceDialog {
+    Q_OBJECT
+
+public:
+    DlgPicasa(const PicasaSettings& account, QWidget* parent);
+
+    QStringList albumList();
+    Delivery upload(const QStringList& files, const QString& album);  // makes the album when it is missing
+
+private:
+    void onCommandFinished(int command, bool error);
+    void startUpload(const QString& path) override;
+
+    const PicasaSettings m_account;
+    QString m_album;
+    Picasa m_client;
+};

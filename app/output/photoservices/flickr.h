@@ -1,0 +1,48 @@
+// The client of the photo-sharing service: signed REST requests, the sign-in through a browser, and uploads.
+#pragma once
+
+#include <QMap>
+
+#include "app/output/photoservices/serviceaddresses.h"
+#include "app/output/photoservices/webclient.h"
+
+typedef QMap<QString, QString> FlickrAccounts;  // tokens by user name
+
+void loadFlickrAccounts(FlickrAccounts& accounts, const QString& group);
+void saveFlickrAccounts(const FlickrAccounts& accounts, const QString& group);
+
+class Flickr : public WebClient {
+    Q_OBJECT
+
+public:
+    typedef QMap<QString, QString> Parameters;
+
+    void setToken(const QString& token) { m_token = token; }
+    QUrl buildUrl(QUrl base, const Parameters& parameters) const;  // signed
+    QUrl authenticationUrl(const QString& frob, const QString& permissions) const;
+
+    // Each ends with its signal or with error, never before it has returned.
+    void login();                                               // authorisationNeeded
+    void getToken(const QString& frob);                         // logged
+    void upload(const QString& fileName, const QString& path);  // uploaded
+
+signals:
+    void authorisationNeeded(const QString& frob);  // the user has to open its authenticationUrl
+    void logged(const QString& userName, const QString& fullName, const QString& token);
+    void uploaded();
+    void error(int code, const QString& message);  // the service's own, or -1
+
+private:
+    // The texts of a reply's elements by their names, and their attributes as "element/attribute".
+    typedef QMap<QString, QString> Results;
+    typedef std::function<void(const Results&)> Handler;
+
+    Parameters withIdentity(Parameters parameters) const;
+    Fields signedFields(const Parameters& parameters) const;
+    QNetworkReply* get(const QString& method, Parameters arguments);
+    void await(QNetworkReply* reply, const QString& element, const Handler& handle);
+    void failLater(const QString& message);
+
+    const FlickrService m_service = FlickrService::load();
+    QString m_token;
+};

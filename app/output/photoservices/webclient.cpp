@@ -1,0 +1,59 @@
+#include "app/output/photoservices/webclient.h"
+
+#include <QMimeDatabase>
+
+#include "app/output/trace.h"
+
+namespace {
+
+const int stallMilliseconds = 120000;
+
+}  // namespace
+
+WebClient::WebClient(QObject* parent) : QObject(parent)
+{
+    m_network.setRedirectPolicy(QNetworkRequest::ManualRedirectPolicy);
+    m_network.setTransferTimeout(stallMilliseconds);
+}
+
+QByteArray WebClient::encodeFields(const Fields& fields)
+{
+    QByteArrayList items;
+    for (const auto& [key, value] : fields)
+        items += QUrl::toPercentEncoding(key) + '=' + QUrl::toPercentEncoding(value);
+    return items.join('&');
+}
+
+QByteArray WebClient::contentType(const QString& fileName, QIODevice* content)
+{
+    // By content first: an output may have kept the extension of its source.
+    const QMimeDatabase types;
+    const QMimeType type = types.mimeTypeForData(content);
+    const bool isPicture = type.name().startsWith("image/");
+    return (isPicture ? type : types.mimeTypeForFile(fileName, QMimeDatabase::MatchExtension))
+        .name()
+        .toLatin1();
+}
+
+// Queued, and through the manager: a reply also finishes when the client is destroyed.
+void WebClient::whenFinished(QNetworkReply* reply, const std::function<void(const Body&)>& handle)
+{
+    const auto finish = [reply, handle] {
+        const int status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+        const bool isSuccess = reply->error() == QNetworkReply::NoError && status / 100 == 2;
+        if (!isSuccess)
+            qCDebug(outputTrace, "ERROR ReplyFinished : %d, status %d", int(reply->error()), status);
+        const Body body = isSuccess ? Body(reply->readAll()) : std::nullopt;
+        reply->deleteLater();
+        handle(body);
+    };
+    connect(reply, &QNetworkReply::finished, &m_network, finish, Qt::QueuedConnection);
+}
+
+void WebClient::followUpload(QNetworkReply* reply)
+{
+    connect(reply, &QNetworkReply::uploadProgress, this, [this](qint64 sent, qint64 total) {
+        if (total != 0)
+            emit uploadProgress(total < 0 ? -1 : qRound(100.0 * double(sent) / double(total)));
+    });
+}

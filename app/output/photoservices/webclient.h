@@ -1,0 +1,30 @@
+// What the clients of the two photo services share. They follow no redirect and pass over no certificate
+// error. A reply's own error text is never used: it quotes the address, with its token.
+#pragma once
+
+#include <QNetworkAccessManager>
+#include <QNetworkReply>
+#include <functional>
+#include <optional>
+
+class WebClient : public QObject {
+    Q_OBJECT
+
+public:
+    explicit WebClient(QObject* parent = nullptr);
+
+signals:
+    void uploadProgress(int percent);  // -1 for unknown
+
+protected:
+    typedef QList<QPair<QString, QString>> Fields;
+    typedef std::optional<QByteArray> Body;  // of a reply that tells of success
+
+    static QByteArray encodeFields(const Fields& fields);  // as a query or a form
+    static QByteArray contentType(const QString& fileName, QIODevice* content);
+
+    void whenFinished(QNetworkReply* reply, const std::function<void(const Body&)>& handle);
+    void followUpload(QNetworkReply* reply);
+
+    QNetworkAccessManager m_network;
+};
