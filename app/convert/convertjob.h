@@ -35,6 +35,8 @@ struct ConvertJob {
     int overwriteMode = overwriteReplace;
     bool keepDate = false, keepMetadata = true, keepColorProfile = true;
     bool deleteSource = false, useRecycleBin = true;
+    bool defersDeletion =
+        false;               // the outputs are still to be packed or sent: the run only lists the sources
     bool multipage = false;  // pages of one file stay together where the format can
     bool allPages = false;
     bool keepFolders = false, keepParentFolder = false;

@@ -337,9 +337,10 @@ void ConvertThread::commitOutput(ConvertSource& source, OutputName name, SafeWri
         source.file.attributes().copyTo(output.path(), MyFileAttribute::AllTimes);
     if (name.isSource && !prepareReplacement(source, output))
         moveToFreeName(name, output);
-    short result = output.commit(ifExists(name), m_job.deleteSource);
+    const bool toDisk = m_job.deleteSource && !m_job.defersDeletion;
+    short result = output.commit(ifExists(name), toDisk);
     while (result == outputExists && moveToFreeName(name, output))
-        result = output.commit(ifExists(name), m_job.deleteSource);
+        result = output.commit(ifExists(name), toDisk);
     if (result) {
         source.isFullyConverted = false;
         emit saved(signalIndex(source), name.path, {}, result);
@@ -419,6 +420,11 @@ void ConvertThread::disposeOfSource(const ConvertSource& source)
     }
     if (!m_job.deleteSource || m_plan.isListedAgain(source.index))
         return;
+    if (m_job.defersDeletion) {
+        const QMutexLocker lock(&m_countLock);
+        m_counts.sourcesToDelete += source.file;
+        return;
+    }
     const QString obstacle = source.file.remove(m_job.useRecycleBin);
     if (!obstacle.isEmpty())
         logInfo(source, obstacle);

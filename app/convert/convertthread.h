@@ -31,9 +31,8 @@ public:
         int skipped = 0;
         qint64 inputSize = 0, outputSize = 0;  // of the sources that gave outputs, and of those
         QString firstFolder;                   // of the first output, ends with "/"
-        // Nothing in these files is missing in the outputs. The run deletes them when the job says so; when
-        // its outputs are still to be packed or sent, delete them afterwards.
-        QStringList convertedSources;
+        QStringList convertedSources;          // nothing in these files is missing in the outputs
+        QVector<SourceFile> sourcesToDelete;   // of a job that defers the deletion
     };
 
     explicit ConvertThread(const ConvertJob& job, QObject* parent = nullptr);

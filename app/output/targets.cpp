@@ -1,0 +1,164 @@
+#include "app/output/targets.h"
+
+#include <QCoreApplication>
+#include <QDir>
+
+#include "app/output/ftp/dlgftpupload.h"
+#include "app/output/mail/dlgemail.h"
+#include "app/output/packfiles.h"
+#include "app/output/photoservices/dlgflickr.h"
+#include "app/output/photoservices/dlgpicasa.h"
+#include "app/output/transfer/task.h"
+
+namespace {
+
+class ZipTarget : public OutputTarget {
+    Q_DECLARE_TR_FUNCTIONS(DlgConvert)
+
+public:
+    explicit ZipTarget(const QString& path)
+        : m_path(path.endsWith(".zip", Qt::CaseInsensitive) ? path : path + ".zip")
+    {
+        connect(&m_task, &Task::progress, this, &OutputTarget::progress);
+    }
+
+    const char* folderPrefix() const override { return "Pexolt_zip_"; }
+    void abort() override { m_task.cancel(); }
+
+    Delivery deliver(const Outputs& outputs, QWidget* window) override
+    {
+        const bool exists = m_task.run([path = m_path](TaskContext&) { return QFile::exists(path); });
+        if (m_task.isCancelled() || (exists && !mayOverwrite(window)))
+            return {};
+        emit message(tr("Saving ZIP file..."));
+        const Delivery delivery = m_task.run(
+            [path = m_path, outputs](TaskContext& task) { return createZipFromFolder(path, outputs, task); });
+        if (delivery.state == Delivery::Delivered)
+            emit message(m_path + tr(": saved"));
+        return delivery;
+    }
+
+private:
+    static bool mayOverwrite(QWidget* window)
+    {
+        return QMessageBox::question(window, tr("Overwrite"),
+                                     tr("Output file exists already, do you want to overwrite it?"),
+                                     QMessageBox::Yes | QMessageBox::No, QMessageBox::No) == QMessageBox::Yes;
+    }
+
+    static Delivery createZipFromFolder(const QString& path, const Outputs& outputs, TaskContext& task)
+    {
+        QVector<NamedFile> entries;
+        for (const QString& file : outputs.files)
+            entries += {file, file.mid(outputs.folder.size())};
+        const QString folder = QFileInfo(path).path();
+        QDir().mkpath(folder);
+        const QString failure = packFiles(path, entries, outputs.replaceSources, task);
+        if (failure.isEmpty())
+            return Delivery::delivered(folder);
+        return task.isCancelled() ? Delivery() : Delivery::failed(failure);
+    }
+
+    const QString m_path;
+    Task m_task;
+};
+
+class EmailTarget : public OutputTarget {
+public:
+    explicit EmailTarget(const QString& recipient) : m_recipient(recipient) {}
+
+    const char* folderPrefix() const override { return "Pexolt_email_"; }
+
+    Delivery deliver(const Outputs& outputs, QWidget* window) override
+    {
+        const bool withResize = false;  // the run has given the pictures their size
+        return DlgEmail(window).askAndSend(outputs.files, m_recipient, withResize);
+    }
+
+private:
+    const QString m_recipient;
+};
+
+// The name is that of a site, an album or an account.
+class UploadTarget : public OutputTarget {
+public:
+    explicit UploadTarget(const QString& name) : m_name(name) {}
+
+protected:
+    template <class Dialog>
+    void beginUpload(const Dialog& dialog)
+    {
+        emit message(QCoreApplication::translate("DlgConvert", "Uploading image(s) to server..."));
+        connect(&dialog, &Dialog::uploaded, this, &OutputTarget::uploaded);
+    }
+
+    const QString m_name;
+};
+
+class FtpTarget : public UploadTarget {
+public:
+    using UploadTarget::UploadTarget;
+
+    Delivery deliver(const Outputs& outputs, QWidget* window) override
+    {
+        DlgFtpUpload dialog(window);
+        beginUpload(dialog);
+        connect(&dialog, &DlgFtpUpload::stateChanged, this, &OutputTarget::message);
+        return dialog.upload(outputs.files, outputs.folder, m_name);
+    }
+};
+
+class PicasaTarget : public UploadTarget {
+public:
+    using UploadTarget::UploadTarget;
+
+    Delivery deliver(const Outputs& outputs, QWidget* window) override
+    {
+        PicasaSettings account;
+        account.load("Picasa");
+        DlgPicasa dialog(account, window);
+        beginUpload(dialog);
+        return dialog.upload(outputs.files, m_name);
+    }
+};
+
+class FlickrTarget : public UploadTarget {
+public:
+    using UploadTarget::UploadTarget;
+
+    Delivery deliver(const Outputs& outputs, QWidget* window) override
+    {
+        FlickrAccounts accounts;
+        loadFlickrAccounts(accounts, "Flickr");
+        DlgFlickr dialog(accounts.value(m_name), window);
+        beginUpload(dialog);
+        return dialog.upload(outputs.files);
+    }
+};
+
+}  // namespace
+
+std::unique_ptr<OutputTarget> createEmailTarget(const QString& recipient)
+{
+    return std::make_unique<EmailTarget>(recipient);
+}
+
+std::unique_ptr<OutputTarget> createZipTarget(const QString& path)
+{
+    return std::make_unique<ZipTarget>(path);
+}
+
+std::unique_ptr<OutputTarget> createFtpTarget(const QString& siteName)
+{
+    return std::make_unique<FtpTarget>(siteName);
+}
+
+std::unique_ptr<OutputTarget> createPicasaTarget(const QString& album)
+{
+    return std::make_unique<PicasaTarget>(album);
+}
+
+std::unique_ptr<OutputTarget> createFlickrTarget(const QString& accountName)
+{
+    return std::make_unique<FlickrTarget>(accountName);
+}
