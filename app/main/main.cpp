@@ -6,6 +6,7 @@
 #include "app/main/startup.h"
 #include "app/main/window/convertdialog.h"
 #include "app/main/window/dlgconvert.h"
+#include "app/output/mail/clientmail.h"
 
 int main(int argc, char** argv)
 {
@@ -21,6 +22,7 @@ int main(int argc, char** argv)
     ConvertDialog dialog;
     dialog.showDialog();
     dialog.mainWindow()->argMessage(withoutStartOptions(application.arguments().mid(1)));
+    startDiskThread(removeOldMailFolders);
     application.exec();
     dialog.saveSettings();
     // The threads of a run that was left behind may never end, and use all that would be destroyed now.

@@ -8,6 +8,8 @@
 #include "app/core/settings/settingshelper.h"
 #include "app/filelist/model/itemmodel.h"
 #include "app/main/hotfolders/hotfolders.h"
+#include "app/main/window/targetchooser.h"
+#include "app/output/transfer/transferdialog.h"
 #include "app/panels/widgets/combolabel.h"
 #include "ui_dlgconvert.h"
 
@@ -151,14 +153,9 @@ void DlgConvert::onItemCountChanged()
 void DlgConvert::setupOutput()
 {
     makeScrollable(ui->outputBoxes);
-    connect(ui->cbOutput, QOverload<int>::of(&QComboBox::currentIndexChanged), ui->stackedWidget,
-            &QStackedWidget::setCurrentIndex);
-    connect(ui->rbDstFolder, &QRadioButton::toggled, this, &DlgConvert::updateFolderOptions);
-    connect(ui->cbKeepFolder, &QCheckBox::toggled, this, &DlgConvert::updateFolderOptions);
-    updateFolderOptions();
+    m_targets = new TargetChooser(*ui, this);
     ui->cbFilename->menuFlags |= menuWithSavedImage;
-    for (QComboBox* const box : std::initializer_list<QComboBox*>{ui->cbOutput, ui->cbFormat})
-        labelForScreenReaders(box, box);
+    labelForScreenReaders(ui->cbFormat, ui->cbFormat);
 
     ui->hsCore->setMaximum(QThreadPool::globalInstance()->maxThreadCount());
     connect(ui->cbCore, &QCheckBox::toggled, ui->hsCore, &QSlider::setEnabled);
@@ -181,14 +178,6 @@ void DlgConvert::fillFormatCombo()
     ui->cbFormat->selectFormatByName(chosen);
 }
 
-void DlgConvert::updateFolderOptions()
-{
-    const bool hasFolder = ui->rbDstFolder->isChecked();
-    ui->wDstFolder->setEnabled(hasFolder);
-    ui->cbKeepFolder->setEnabled(hasFolder);
-    ui->cbKeepParent->setEnabled(hasFolder && ui->cbKeepFolder->isChecked());
-}
-
 void DlgConvert::onTabIndexChanged()
 {
     if (std::exchange(m_isTitleFinished, false))
@@ -197,7 +186,5 @@ void DlgConvert::onTabIndexChanged()
 
 void DlgConvert::warn(const QString& title, const QString& text)
 {
-    QMessageBox box(QMessageBox::Warning, title, text, QMessageBox::Ok, this);
-    box.setTextFormat(Qt::PlainText);  // it may hold the name of a file
-    box.exec();
+    showPlainMessage(this, QMessageBox::Warning, title, text);
 }

@@ -11,10 +11,13 @@
 #include "app/convert/actions/registry.h"
 #include "app/convert/convertthread.h"
 #include "app/main/scripts/scriptfile.h"
+#include "app/output/delivery.h"
 
+class HandOver;
 class HotFolders;
 class ItemModel;
 class QCheckBox;
+class TargetChooser;
 
 namespace Ui {
 class DlgConvertClass;
@@ -54,8 +57,10 @@ private:
     struct Run {
         bool isFromList = false;  // not from a hot folder
         bool waitsForList = false, isStopped = false, closesWindow = false, isLeftBehind = false;
+        bool isHandingOver = false;
         int files = 0, errors = 0;
         QStringList outputs;
+        std::shared_ptr<HandOver> handOver;  // when the outputs go to no folder
         QElapsedTimer time;
     };
 
@@ -71,7 +76,6 @@ private:
     void setupPreview();
     void setupOutput();
     void fillFormatCombo();
-    void updateFolderOptions();
     void onAdd();
     void onItemCountChanged();
     void onTabIndexChanged();
@@ -94,17 +98,19 @@ private:
     void onConvert();
     bool beginRun(bool isFromList);
     bool confirmRun();
-    QString outputFolder() const;
     ConvertJob makeJob(const QStringList& files) const;
     void onAddingFinished();
     void startJob(const QStringList& files);
+    bool prepareHandOver(ConvertJob& job);
     void startWorker(bool isConcurrent);
     void onStop();
     void offerToLeaveRun();
     void onThreadOverwrite(const QString& path);
     void onThreadFinished();
+    Delivery handOver(const ConvertThread::Counts& counts);
     void endRun();
     void showRunning(bool isRunning);
+    void showEstimates(bool areShown);
 
     void setupStatus();
     void log(const QString& text);
@@ -142,6 +148,7 @@ private:
     void loadDefaults();
     void saveDefaults() const;
     void onExtraSettingsChanged();
+    void onContextConvert(bool isWanted);
     void onLoadSettings();
     void onLanguageChanged();
 
@@ -153,6 +160,7 @@ private:
     const ActionRegistry m_actions;
     TVKSaveSettings m_save;  // the window's own; every job gets a copy
     HotFolders* const m_hotFolders;
+    TargetChooser* m_targets = nullptr;
     QString m_scriptFolder, m_inputFolder;
     bool m_isTitleFinished = false;
 

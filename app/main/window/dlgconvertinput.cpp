@@ -14,6 +14,7 @@
 #include "app/main/hotfolders/dlghotfolder.h"
 #include "app/main/hotfolders/hotfolders.h"
 #include "app/main/window/dlgconvert.h"
+#include "app/main/window/targetchooser.h"
 #include "ui_dlgconvert.h"
 
 void DlgConvert::setupInput()
@@ -53,6 +54,7 @@ void DlgConvert::argMessage(const QStringList& arguments)
         });
     ui->tabWidget->setCurrentIndex(ActionsPage);
     if (const QString folder = outputArgument(arguments); !folder.isEmpty()) {
+        m_targets->choose(TargetChooser::Folder);
         ui->rbDstFolder->setChecked(true);
         ui->wDstFolder->setFolder(folder);
     }

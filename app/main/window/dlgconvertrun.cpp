@@ -1,7 +1,6 @@
 // The main window's runs: from the questions before one to what follows its end. The interface thread waits
 // for none of the steps.
 #include <QDesktopServices>
-#include <QDir>
 #include <QFutureWatcher>
 #include <QMessageBox>
 #include <QUrl>
@@ -10,21 +9,12 @@
 #include "app/filelist/model/itemmodel.h"
 #include "app/main/hotfolders/hotfolders.h"
 #include "app/main/window/dlgconvert.h"
+#include "app/main/window/targetchooser.h"
+#include "app/output/handover.h"
 #include "app/panels/widgets/dlgask.h"
 #include "ui_dlgconvert.h"
 
 namespace {
-
-// The first "%NAME%" is replaced wherever it stands, if the environment has a value for it.
-QString withVariable(QString folder)
-{
-    const int start = folder.indexOf('%'), end = folder.indexOf('%', start + 1);
-    if (end < 0)
-        return folder;
-    const QString name = folder.mid(start + 1, end - start - 1);
-    const QString value = qEnvironmentVariable(name.toLocal8Bit());
-    return value.isEmpty() ? folder : folder.replace('%' + name + '%', value);
-}
 
 bool isPdf(const QString& path)
 {
@@ -86,11 +76,10 @@ bool DlgConvert::beginRun(bool isFromList)
 
 bool DlgConvert::confirmRun()
 {
-    // No folder means beside the sources, where outputs may replace them.
-    if (ui->rbDstFolder->isChecked() && outputFolder().trimmed().isEmpty()) {
+    if (const auto missing = m_targets->missingField()) {
         ui->tabWidget->setCurrentIndex(OutputPage);
-        ui->wDstFolder->setFocus();
-        warn(tr("Output folder"), tr("The output folder is missing. Please choose one."));
+        missing->widget->setFocus();
+        warn(missing->title, missing->text);
         return false;
     }
     if (!ui->cbDelOrg->isChecked())
@@ -106,14 +95,6 @@ bool DlgConvert::confirmRun()
                QMessageBox::Yes | QMessageBox::Cancel) == QMessageBox::Yes;
 }
 
-QString DlgConvert::outputFolder() const
-{
-    if (!ui->rbDstFolder->isChecked())
-        return {};
-    const QString folder = withVariable(ui->wDstFolder->folder());
-    return folder == "~" || folder.startsWith("~/") ? QDir::homePath() + folder.mid(1) : folder;
-}
-
 ConvertJob DlgConvert::makeJob(const QStringList& files) const
 {
     ConvertJob job;
@@ -122,7 +103,7 @@ ConvertJob DlgConvert::makeJob(const QStringList& files) const
     job.save = m_save;
     job.actions = ui->apActionList->getProcessList();
     job.format = ui->cbFormat->currentFormatIndex();
-    job.folder = outputFolder();
+    job.folder = m_targets->outputFolder();
     job.nameTemplate = ui->cbFilename->currentTemplate();
     job.caseMode = ui->cbCase->currentIndex();
     job.startIndex = ui->sbStartIndex->value();
@@ -146,7 +127,10 @@ void DlgConvert::startJob(const QStringList& files)
     showFilesDone(0);
     inputModel()->stopThread(false);
 
-    m_worker = std::make_unique<ConvertThread>(makeJob(files));
+    ConvertJob job = makeJob(files);
+    if (!prepareHandOver(job))
+        return onThreadFinished();
+    m_worker = std::make_unique<ConvertThread>(job);
     ConvertThread* const worker = m_worker.get();
     connect(worker, &ConvertThread::load, this, &DlgConvert::onThreadLoad);
     connect(worker, &ConvertThread::loaded, this, &DlgConvert::onThreadLoaded);
@@ -162,6 +146,27 @@ void DlgConvert::startJob(const QStringList& files)
     auto* const scan = new QFutureWatcher<bool>(worker);
     connect(scan, &QFutureWatcherBase::finished, this, [this, scan] { startWorker(scan->result()); });
     scan->setFuture(worker->concurrentInitialize());
+}
+
+bool DlgConvert::prepareHandOver(ConvertJob& job)
+{
+    std::unique_ptr<OutputTarget> target = m_targets->createTarget(job.inputs.value(0));
+    if (!target)
+        return true;
+    m_run->handOver = std::make_shared<HandOver>(std::move(target));
+    HandOver* const handOver = m_run->handOver.get();
+    if (!handOver->hasFolder()) {
+        log(tr("The temporary folder could not be created."));
+        showErrors(++m_run->errors);
+        return false;
+    }
+    handOver->redirect(job);
+    connect(handOver, &HandOver::message, this, &DlgConvert::log);
+    connect(handOver, &HandOver::progress, ui->pbLog, [this](int percent) {
+        ui->pbLog->setRange(0, 100);
+        ui->pbLog->setValue(percent);
+    });
+    return true;
 }
 
 void DlgConvert::startWorker(bool isConcurrent)
@@ -183,6 +188,9 @@ void DlgConvert::onStop()
     // "Close" comes back in the same place, in time for the second half of a double click.
     ui->pbClose->setEnabled(false);
     QTimer::singleShot(QApplication::doubleClickInterval(), this, [this] { ui->pbClose->setEnabled(true); });
+    // A stopped run still hands over what it has, unless the window is to close.
+    if (m_run->handOver && (m_run->isHandingOver || m_run->closesWindow))
+        m_run->handOver->abort();
     if (m_worker)
         m_worker->stop();
     else if (std::exchange(m_run->waitsForList, false))
@@ -249,6 +257,9 @@ void DlgConvert::onThreadFinished()
     const ConvertThread::Counts counts = m_worker ? m_worker->counts() : ConvertThread::Counts();
     if (m_worker)
         log(summary(counts));
+    const Delivery delivery = handOver(counts);
+    const bool isDone = delivery.state != Delivery::Failed;
+    const QString folder = delivery.state == Delivery::Delivered ? delivery.folder : QString();
     log(tr("Finished at: ") + now() + '\n');
     flushLog();
     showRunning(false);
@@ -258,15 +269,33 @@ void DlgConvert::onThreadFinished()
 
     if (ui->cbBeep->isChecked())
         QApplication::beep();
-    if (!counts.firstFolder.isEmpty() && ui->cbOpenExplorer->isChecked())
-        QDesktopServices::openUrl(QUrl::fromLocalFile(counts.firstFolder));
-    if (!counts.firstFolder.isEmpty() && ui->cbOpenBrowser->isChecked())
-        emit browseRequested(counts.firstFolder);
-    if (m_run->isFromList && m_worker && ui->cbClear->isChecked())
+    if (!folder.isEmpty() && ui->cbOpenExplorer->isChecked())
+        QDesktopServices::openUrl(QUrl::fromLocalFile(folder));
+    if (!folder.isEmpty() && ui->cbOpenBrowser->isChecked())
+        emit browseRequested(folder);
+    if (isDone && m_run->isFromList && m_worker && ui->cbClear->isChecked())
         ui->wFilelist->clear();
     inputModel()->startThread();
-    m_run->closesWindow |= ui->cbClose->isChecked();
+    m_run->closesWindow |= isDone && ui->cbClose->isChecked();
     endRun();
+}
+
+// Outputs in a folder have arrived already.
+Delivery DlgConvert::handOver(const ConvertThread::Counts& counts)
+{
+    if (m_run->handOver && !m_run->handOver->hasFolder())
+        return {};
+    if (!m_run->handOver || !counts.saves)
+        return Delivery::delivered(counts.firstFolder);
+    m_run->isHandingOver = true;
+    ui->pbStop->setEnabled(!m_run->closesWindow);
+    showEstimates(false);
+    const int filesDone = ui->pbLog->value();
+    const Delivery delivery = m_run->handOver->run(m_run->outputs, counts.sourcesToDelete, this);
+    showFilesDone(filesDone);
+    if (!delivery.reason.isEmpty())
+        showErrors(++m_run->errors);
+    return delivery;
 }
 
 // Also of one that was refused.
@@ -295,6 +324,11 @@ void DlgConvert::showRunning(bool isRunning)
     ui->pbStop->setVisible(isRunning);
     ui->pbConvert->setVisible(!isRunning);
     ui->pbClose->setVisible(!isRunning);
+    showEstimates(isRunning);
+}
+
+void DlgConvert::showEstimates(bool areShown)
+{
     for (QLabel* const label : {ui->label_10, ui->lEndTime, ui->label_12, ui->lRemaining})
-        label->setVisible(isRunning);
+        label->setVisible(areShown);
 }

@@ -6,6 +6,7 @@
 #include "app/main/diskwait.h"
 #include "app/main/savename.h"
 #include "app/main/window/dlgconvert.h"
+#include "app/main/window/targetchooser.h"
 #include "app/meta/path.h"
 #include "ui_dlgconvert.h"
 
@@ -24,14 +25,6 @@ void choose(QComboBox* box, const QVariant& value)
     int index;
     if (takeValue(value, {0, box->count() - 1.0}, index))
         box->setCurrentIndex(index);
-}
-
-// One that is no folder, and that the window does not offer.
-bool hasOtherTarget(const Script& script)
-{
-    const auto targets = {"archive", "email", "ftp", "picasa", "flickr"};
-    return std::any_of(targets.begin(), targets.end(),
-                       [&](const char* name) { return script.output.find(name); });
 }
 
 }  // namespace
@@ -157,7 +150,7 @@ Script DlgConvert::currentScript() const
     const int format = ui->cbFormat->currentFormatIndex();
     script.formats = format < 0 ? m_save.exportAll() : NamedParams{m_save.exportFormat(format)};
 
-    script.output["folder"] = ui->rbSrcFolder->isChecked() ? QString() : ui->wDstFolder->folder();
+    m_targets->exportTo(script.output);
     script.output["filename"] = ui->cbFilename->currentTemplate();
     script.output["case"] = ui->cbCase->currentIndex();
     script.output["startIndex"] = ui->sbStartIndex->value();
@@ -188,12 +181,10 @@ void DlgConvert::importWriteSettings(const Script& script)
     for (const auto& [name, options] : script.formats)
         m_save.importFormat(name.toLower(), options);
 
+    const bool isTargetOffered = m_targets->importFrom(script.output);
     for (const auto& [name, value] : script.output) {
         const QString text = value.toString();
-        if (name == "folder") {
-            (text.isEmpty() ? ui->rbSrcFolder : ui->rbDstFolder)->setChecked(true);
-            ui->wDstFolder->setFolder(text);
-        } else if (name == "filename") {
+        if (name == "filename") {
             ui->cbFilename->setTemplate(text);
         } else if (name == "case") {
             choose(ui->cbCase, value);
@@ -208,8 +199,8 @@ void DlgConvert::importWriteSettings(const Script& script)
 
     if (const QVariant* const mode = script.options.find("overwrite"))
         choose(ui->cbOverwrite, *mode);
-    // Its names were meant for an archive, a mail or a server. In a folder they may be those of the sources.
-    if (hasOtherTarget(script) && ui->cbOverwrite->currentIndex() == overwriteReplace)
+    // Its names were meant for a photo service. In a folder they may be those of the sources.
+    if (!isTargetOffered && ui->cbOverwrite->currentIndex() == overwriteReplace)
         ui->cbOverwrite->setCurrentIndex(overwriteRename);
     for (const OptionBox& option : optionBoxes()) {
         const QVariant* const value = option.scriptName ? script.options.find(option.scriptName) : nullptr;

@@ -3,12 +3,15 @@
 #include <QMessageBox>
 #include <QScreen>
 
+#include "app/core/background.h"
 #include "app/core/settings/colorsetting.h"
 #include "app/core/settings/settingshelper.h"
 #include "app/filelist/model/itemmodel.h"
 #include "app/filelist/settings/mythumbsettings.h"
 #include "app/formatdlg/formatsettings.h"
 #include "app/main/window/dlgconvert.h"
+#include "app/main/window/targetchooser.h"
+#include "app/platform/shellverb.h"
 #include "ui_dlgconvert.h"
 
 namespace {
@@ -58,7 +61,9 @@ void DlgConvert::setupSettings()
     ui->cbLanguage->init(start.value("language").toString());
     ui->cbExifRotate->setChecked(MySingleton<TVKSettings>::instance().load.useEXIFRotation);
     ui->cbFormatColor->setChecked(MySingleton<MyThumbSettings>::instance().appearance.useFormatColor);
+    ui->cbConvert->setChecked(ShellVerbExists());
 
+    connect(ui->cbConvert, &QCheckBox::clicked, this, &DlgConvert::onContextConvert);
     connect(ui->cbLanguage, &LanguageComboBox::languageChanged, this, &DlgConvert::onLanguageChanged);
     connect(ui->cbExifRotate, &QCheckBox::toggled, this, &DlgConvert::onExtraSettingsChanged);
     connect(ui->cbFormatColor, &QCheckBox::toggled, this, &DlgConvert::onExtraSettingsChanged);
@@ -90,6 +95,7 @@ void DlgConvert::loadDefaults()
     ui->wDstFolder->addHistory(group.value("History").toStringList());
     group.readChecked(ui->rbDstFolder, "UseFolder", false);
     ui->rbSrcFolder->setChecked(!ui->rbDstFolder->isChecked());
+    m_targets->load(group);
     ui->cbFilename->setHistory(group.value("Filename", defaultTemplates()).toStringList());
     group.readComboIndex(ui->cbCase, "Case", caseUnchanged);
     group.readSpinValue(ui->sbStartIndex, "StartIndex", 1);
@@ -128,6 +134,7 @@ void DlgConvert::saveDefaults() const
 
     group.setValue("History", ui->wDstFolder->history(foldersKept));
     group.writeChecked(ui->rbDstFolder, "UseFolder");
+    m_targets->save(group);
     group.setValue("Filename", ui->cbFilename->history());
     group.writeComboIndex(ui->cbCase, "Case");
     group.writeSpinValue(ui->sbStartIndex, "StartIndex");
@@ -168,6 +175,21 @@ void DlgConvert::onExtraSettingsChanged()
     MySingleton<TVKSettings>::instance().load.useEXIFRotation = ui->cbExifRotate->isChecked();
     SettingsHelper("Load").writeChecked(ui->cbExifRotate, "useEXIFRotation");
     SettingsHelper("Appearance").writeChecked(ui->cbFormatColor, "useFormatColor");
+}
+
+// The box then shows what has come of it.
+void DlgConvert::onContextConvert(bool isWanted)
+{
+    ui->cbConvert->setEnabled(false);
+    const auto change = [isWanted, caption = tr("Convert with Ravinex")] {
+        return isWanted ? RegisterShellVerb(caption) : UnregisterShellVerb();
+    };
+    inBackground(this, change, [this](bool isDone) {
+        ui->cbConvert->setChecked(ShellVerbExists());
+        ui->cbConvert->setEnabled(true);
+        if (!isDone)
+            warn(tr("Context menu"), tr("The context menu could not be changed."));
+    });
 }
 
 // The dialog edits the program's options, but jobs take the window's.

@@ -160,10 +160,10 @@ TEST_F(Settings, StayWhenAScriptMakesNoSense)
     expectJob();
 }
 
-TEST_F(Settings, AScriptForAnArchiveReplacesNoSource)
+TEST_F(Settings, AScriptForATargetThatIsNotOfferedReplacesNoSource)
 {
     Script script;
-    script.output["archive"] = "photos.zip";
+    script.output["flickr"] = "true";
     script.output["filename"] = "{Filename}";
     script.options["overwrite"] = overwriteReplace;
     ASSERT_TRUE(saveScript(folder.path("zip.xbs"), script));
