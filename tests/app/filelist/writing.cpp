@@ -1,13 +1,11 @@
 // What an entry writes into its file, and what it shows afterwards.
 #include <fcntl.h>
-#include <sys/resource.h>
 #include <sys/stat.h>
 
 #include <QCryptographicHash>
 #include <QImage>
 #include <QProcess>
 #include <QScopedValueRollback>
-#include <csignal>
 
 #include "app/core/bridge/fileinfo.h"
 #include "app/meta/codepages.h"
@@ -16,6 +14,7 @@
 #include "app/meta/options.h"
 #include "libtvk/edit/edit.h"
 #include "tests/app/filelist/files.h"
+#include "tests/app/support/fulldisk.h"
 #include "tests/support/exifcamera.h"
 #include "tests/support/picture.h"
 
@@ -340,17 +339,12 @@ TEST_F(Writing, ShowsOnlyWhatGotIntoTheFile)
     IPTC_DATA record = {};
     IPTCSetText(&record, 90, "Rio");
 
-    rlimit usual;
-    getrlimit(RLIMIT_FSIZE, &usual);
-    const rlimit full = {50, usual.rlim_max};
-    const auto usualHandler = signal(SIGXFSZ, SIG_IGN);
-    setrlimit(RLIMIT_FSIZE, &full);
+    std::optional<FullDisk> fullDisk(50);
     const bool anyDone = item.cleanMetadata(tvkRemoveGps) || item.setKeywords({"new"}) ||
                          item.setComment({}, "new", utf8CodePage, descriptions, false) ||
                          item.saveIPTC(record, owner.Metadata, ItemData::UpdateXmp, true) ||
                          item.rotateExifThumbnail(90);
-    setrlimit(RLIMIT_FSIZE, &usual);
-    signal(SIGXFSZ, usualHandler);
+    fullDisk.reset();
     IPTCFree(&record);
 
     EXPECT_FALSE(anyDone);

@@ -31,5 +31,5 @@ class ApplicationEnvironment : public testing::Environment {
     std::unique_ptr<QApplication> m_application;
 };
 
-static testing::Environment* const applicationEnvironment =
+inline testing::Environment* const applicationEnvironment =
     testing::AddGlobalTestEnvironment(new ApplicationEnvironment);

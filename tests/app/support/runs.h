@@ -1,0 +1,12 @@
+// Whether another program ends with success.
+#pragma once
+
+#include <QProcess>
+
+inline bool runs(const QString& program, const QStringList& arguments)
+{
+    QProcess process;
+    process.start(program, arguments);
+    return process.waitForFinished(60000) && process.exitStatus() == QProcess::NormalExit &&
+           process.exitCode() == 0;
+}

@@ -1,0 +1,158 @@
+// Real FTP and mail servers on 127.0.0.1, which keep what they get in a folder.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <QProcess>
+#include <QTemporaryDir>
+
+#include "app/output/ftp/ftpsite.h"
+#include "app/output/mail/smtpsettings.h"
+#include "tests/app/support/picturefolder.h"
+
+const char serverUser[] = "ann";
+const char serverPassword[] = "pä ss+%41";
+
+class PythonServer {
+public:
+    ~PythonServer()
+    {
+        m_process.kill();
+        m_process.waitForFinished();
+    }
+
+    // Whether it has reached the point where it answers no more.
+    bool hasFallenSilent()
+    {
+        m_isSilent |= m_process.readAllStandardOutput().contains("silent");
+        return m_isSilent;
+    }
+
+    PictureFolder folder;
+    int port = 0;
+
+protected:
+    // The script prints its port.
+    PythonServer(const char* script, const QStringList& arguments)
+    {
+        const QStringList first = {"-u", "-c", script, folder.path(), serverUser, serverPassword};
+        m_process.start("/usr/bin/python3", first + arguments);
+        while (!m_process.canReadLine() && m_process.waitForReadyRead(60000)) {
+        }
+        port = m_process.readLine().trimmed().toInt();
+        EXPECT_GT(port, 0) << m_process.readAllStandardError().constData();
+    }
+
+private:
+    QProcess m_process;
+    bool m_isSilent = false;
+};
+
+// Quirks: the second file is "cut" off or meets a "silent" server; "nolist" refuses listings, "nosize" sizes;
+// "strict" renames only onto free names.
+class FtpServer : public PythonServer {
+public:
+    explicit FtpServer(const QString& quirks = {}) : PythonServer(script, quirks.split(' ')) {}
+
+    FtpSite site() const { return {"home", "127.0.0.1", serverUser, serverPassword, port, {}}; }
+
+private:
+    static constexpr const char* script = R"(
+import logging, os, sys, time
+from pyftpdlib.authorizers import DummyAuthorizer
+from pyftpdlib.handlers import FTPHandler
+from pyftpdlib.servers import ThreadedFTPServer
+folder, user, password, *quirks = sys.argv[1:]
+puts = 0
+class Handler(FTPHandler):
+    authorizer = DummyAuthorizer()
+    auth_failed_timeout = 0.001
+    def ftp_STOR(self, file, mode='w'):
+        global puts
+        puts += 1
+        if puts != 2 or not {'cut', 'silent'} & set(quirks):
+            return super().ftp_STOR(file, mode)
+        with open(file, 'w') as piece:
+            piece.write('piece')
+        self.respond('150 Go on.')
+        if 'cut' in quirks:
+            return self.respond('452 <b>Disk</b> full.')
+        print('silent')
+        time.sleep(600)
+    def ftp_NLST(self, path):
+        return self.respond('550 No.') if 'nolist' in quirks else super().ftp_NLST(path)
+    def ftp_SIZE(self, path):
+        return self.respond('502 No.') if 'nosize' in quirks else super().ftp_SIZE(path)
+    def ftp_RNTO(self, path):
+        return self.respond('550 No.') if 'strict' in quirks and os.path.exists(path) else super().ftp_RNTO(path)
+logging.basicConfig(level=logging.CRITICAL)
+Handler.authorizer.add_user(user, password, folder, perm='elradfmw')
+server = ThreadedFTPServer(('127.0.0.1', 0), Handler)
+print(server.address[1])
+server.serve_forever()
+)";
+};
+
+// Leaves the attachments, and in "mail.txt" the envelope, the headers' names, the subject and the body.
+// Quirks: "login"; "tls" or "starttls", with a folder that holds cert.pem and key.pem; "full" refuses the
+// mail's data, "silent" does not answer them. Addresses that begin with "nobody" are refused.
+class MailServer : public PythonServer {
+public:
+    explicit MailServer(const QString& quirks = {}, const QString& certificates = {})
+        : PythonServer(script, QStringList(certificates) + quirks.split(' '))
+    {
+    }
+
+    SmtpSettings account() const
+    {
+        SmtpSettings account;
+        account.address = "me@example.org";
+        account.server = "127.0.0.1";
+        account.port = port;
+        return account;
+    }
+
+private:
+    static constexpr const char* script = R"(
+import asyncio, email, email.policy, logging, ssl, sys
+from aiosmtpd.smtp import SMTP, AuthResult
+folder, user, password, certificates, *quirks = sys.argv[1:]
+class Handler:
+    async def handle_MAIL(self, server, session, envelope, address, options):
+        envelope.mail_from = address
+        return '550 Unknown sender' if address.startswith('nobody') else '250 OK'
+    async def handle_RCPT(self, server, session, envelope, address, options):
+        envelope.rcpt_tos.append(address)
+        return '550 Unknown recipient' if address.startswith('nobody') else '250 OK'
+    async def handle_DATA(self, server, session, envelope):
+        if 'silent' in quirks:
+            print('silent')
+            await asyncio.sleep(600)
+        if 'full' in quirks:
+            return '552 Too much'
+        mail = email.message_from_bytes(envelope.content, policy=email.policy.default)
+        lines = [envelope.mail_from, *envelope.rcpt_tos, ' '.join(sorted(mail.keys())), mail['subject']]
+        with open(folder + '/mail.txt', 'w') as out:
+            out.write('\n'.join(lines + [mail.get_body().get_content().replace('\r\n', '\n')]))
+        for part in mail.iter_attachments():
+            with open(folder + '/' + part.get_filename(), 'xb') as out:
+                out.write(part.get_payload(decode=True))
+        return '250 OK'
+def check(server, session, envelope, mechanism, login):
+    return AuthResult(success=(login.login, login.password) == (user.encode(), password.encode()), handled=False)
+tls = None
+if certificates:
+    tls = ssl.SSLContext(ssl.PROTOCOL_TLS_SERVER)
+    tls.load_cert_chain(certificates + '/cert.pem', certificates + '/key.pem')
+def session():
+    return SMTP(Handler(), hostname='test', tls_context=tls if 'starttls' in quirks else None, authenticator=check,
+                auth_required='login' in quirks, auth_require_tls='starttls' in quirks)
+async def serve():
+    server = await asyncio.get_running_loop().create_server(session, '127.0.0.1', 0,
+                                                            ssl=tls if 'tls' in quirks else None)
+    print(server.sockets[0].getsockname()[1])
+    await server.serve_forever()
+logging.disable()
+asyncio.run(serve())
+)";
+};

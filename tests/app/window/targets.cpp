@@ -1,0 +1,301 @@
+// Runs whose outputs go to a zip archive, a mail or a server.
+#include <QStandardPaths>
+
+#include "app/main/window/targetchooser.h"
+#include "app/platform/desktopprogram.h"
+#include "tests/app/support/application.h"
+#include "tests/app/support/fulldisk.h"
+#include "tests/app/support/photoserver.h"
+#include "tests/app/support/runs.h"
+#include "tests/app/support/servers.h"
+#include "tests/app/window/window.h"
+
+namespace {
+
+class Targets : public Window {
+protected:
+    Targets() : m_usualTemporary(qgetenv("TMPDIR"))
+    {
+        qputenv("TMPDIR", QFile::encodeName(temporary.path()));
+    }
+    ~Targets() override { qputenv("TMPDIR", m_usualTemporary); }
+
+    void choose(TargetChooser::Kind kind) const
+    {
+        ui->cbOutput->setCurrentIndex(ui->cbOutput->findData(kind));
+    }
+
+    // The folder that an undelivered run has left.
+    QString keptFolder() const
+    {
+        return QDir(temporary.path()).entryList({"Pexolt_*"}, QDir::Dirs).join(' ');
+    }
+
+    const PictureFolder temporary;
+
+private:
+    const QByteArray m_usualTemporary;
+};
+
+enum Course { Success, Refusal, SecondFails, Abort, DiskIsFull, WindowCloses };
+typedef std::pair<TargetChooser::Kind, Course> Case;
+
+class HandOvers : public Targets, public testing::WithParamInterface<Case> {
+protected:
+    void prepareZip(Course course);
+    void prepareMail(Course course);
+    void prepareFtp(Course course);
+    void prepareService(Course course, int firstUpload);
+    std::string arrived() const;
+
+    void abortWhen(const std::function<bool()>& isSilent)
+    {
+        whileWaiting = [isSilent](QProgressDialog* dialog) {
+            if (isSilent())
+                click(dialog->findChild<QPushButton*>());
+        };
+    }
+
+    // Once the outputs are complete, and before they go.
+    void whenAsked(const QString& button, const std::function<void()>& act)
+    {
+        answer([act](QWidget*) { act(); });
+        answerWith(button);
+    }
+
+    void loseSecondOutput() const { EXPECT_TRUE(QFile::remove(temporary.path(keptFolder() + "/b.png"))); }
+
+    const PictureFolder archives;
+    std::optional<FullDisk> fullDisk;
+    std::optional<MailServer> mail;
+    std::optional<FtpServer> ftp;
+    std::optional<PhotoServer> service;
+};
+
+void HandOvers::prepareZip(Course course)
+{
+    archives.add("all.zip=9");
+    ui->leZIPFile->setText(archives.path("all"));
+    whenAsked(course == Refusal ? "No" : "Yes", [this, course] {
+        if (course == SecondFails)
+            loseSecondOutput();
+        else if (course == Abort)
+            ui->pbStop->click();
+        else if (course == WindowCloses)
+            window->window()->close();
+        else if (course == DiskIsFull)
+            fullDisk.emplace(400);
+    });
+}
+
+void HandOvers::prepareMail(Course course)
+{
+    mail.emplace(course == Refusal ? "full" : course == Abort ? "silent" : "");
+    mail->account().save("SMTP");
+    ui->cbRecipient->setEditText("you@example.org");
+    whenAsked("OK", [this, course] {
+        if (course == SecondFails)
+            loseSecondOutput();
+    });
+    abortWhen([this] { return mail->hasFallenSilent(); });
+}
+
+void HandOvers::prepareFtp(Course course)
+{
+    ftp.emplace(course == SecondFails ? "cut" : course == Abort ? "silent" : "");
+    FtpSite site = ftp->site();
+    if (course == Refusal)
+        site.password = "wrong";
+    writeFtpSites({site}, site.name);
+    restart();
+    abortWhen([this] { return ftp->hasFallenSilent(); });
+}
+
+void HandOvers::prepareService(Course course, int firstUpload)
+{
+    service.emplace();
+    restart();
+    if (course == Refusal)
+        service->otherReplies[0] = PhotoServer::reply({}, "403 Forbidden");
+    else if (course != Success)
+        service->otherReplies[firstUpload + 1] = course == Abort ? "" : PhotoServer::reply({}, "500 Error");
+    abortWhen([=] { return course == Abort && service->requests.size() > firstUpload + 1; });
+}
+
+std::string HandOvers::arrived() const
+{
+    if (ftp || service)
+        return ftp ? ftp->folder.pictures() : service->folder.pictures();
+    if (mail) {
+        QFile::remove(mail->folder.path("mail.txt"));
+        return mail->folder.pictures();
+    }
+    if (runs("unzip", {archives.path("all.zip"), "-d", archives.path()}))
+        QFile::remove(archives.path("all.zip"));
+    return archives.pictures();
+}
+
+TEST_P(HandOvers, DeleteSourcesOnlyWhenEveryOutputHasArrived)
+{
+    const auto [kind, course] = GetParam();
+    answerWith("OK");  // to "Delete original"
+    if (kind == TargetChooser::Zip)
+        prepareZip(course);
+    else if (kind == TargetChooser::Email)
+        prepareMail(course);
+    else if (kind == TargetChooser::Ftp)
+        prepareFtp(course);
+    else
+        prepareService(course, kind == TargetChooser::PhotoAlbum ? 2 : 0);
+    if (kind != TargetChooser::Zip && (course == Refusal || course == SecondFails))
+        answerWith("OK");  // to the reason
+
+    // A hidden file, two of one name, and one with pages that the run leaves out.
+    drop(".a.png=3 b.png=5 sub/b.png=7 pages.png=11(3)");
+    choose(kind);
+    ui->cbFilename->setTemplate("{Filename}");
+    ui->cbDelOrg->setChecked(true);
+    ui->cbClear->setChecked(true);
+    convert();
+    fullDisk.reset();
+
+    SCOPED_TRACE(ui->teLog->toPlainText().toStdString());
+    if (course == Success) {
+        EXPECT_EQ(arrived(), ".a.png=3 b.png=5 b_1.png=7 pages.png=11");
+        EXPECT_EQ(folder.pictures(), "pages.png=11*3");
+        EXPECT_EQ(keptFolder(), "");
+        EXPECT_EQ(listed(), "");
+        return;
+    }
+    const bool isUpload = kind != TargetChooser::Zip && kind != TargetChooser::Email;
+    EXPECT_EQ(arrived(), kind == TargetChooser::Zip      ? "all.zip=9"
+                         : isUpload && course != Refusal ? ".a.png=3"
+                                                         : "");
+    EXPECT_EQ(folder.pictures(), ".a.png=3 b.png=5 pages.png=11*3 sub/b.png=7");
+    EXPECT_NE(listed(), "");
+    EXPECT_TRUE(QFile::exists(temporary.path(keptFolder() + "/b_1.png")));
+    EXPECT_TRUE(logs("They are kept in " + temporary.path(keptFolder())));
+    EXPECT_FALSE(logs(serverPassword) || logs("to=ken"));
+}
+
+std::vector<Case> allCases()
+{
+    std::vector<Case> cases = {{TargetChooser::Zip, DiskIsFull}, {TargetChooser::Zip, WindowCloses}};
+    for (int kind = TargetChooser::Email; kind <= TargetChooser::PhotoSharing; ++kind) {
+        for (const Course course : {Success, Refusal, SecondFails, Abort})
+            cases.push_back({TargetChooser::Kind(kind), course});
+    }
+    return cases;
+}
+
+INSTANTIATE_TEST_SUITE_P(, HandOvers, testing::ValuesIn(allCases()));
+
+TEST_F(Targets, AnArchiveKeepsFoldersAndSparesASourceThatChanged)
+{
+    drop("a.png=3 sub/b.png=5");
+    folder.add("all.ZIP=9");
+    choose(TargetChooser::Zip);
+    answerWith("OK");  // the name is missing
+    convert();
+    EXPECT_EQ(ui->teLog->toPlainText(), "");
+
+    ui->leZIPFile->setText("all.ZIP");
+    ui->cbKeepFolder->setChecked(true);
+    ui->cbDelOrg->setChecked(true);
+    ui->cbCore->setChecked(true);
+    answerWith("OK");
+    answer([this](QWidget*) { folder.add("a.png=30"); });
+    answerWith("Yes");
+    convert();
+    EXPECT_TRUE(logs("Saving ZIP file...\nall.ZIP: saved\na.png\nThe file has changed"));
+    ASSERT_TRUE(runs("unzip", {folder.path("all.ZIP"), "-d", folder.path("x")}));
+    QFile::remove(folder.path("all.ZIP"));
+    EXPECT_EQ(folder.pictures(), "a.png=30 x/a_result.png=3 x/sub/b_result.png=5");
+}
+
+TEST_F(Targets, OnlyAFailedDeliveryLeavesAFolderAndKeepsTheWindowOpen)
+{
+    drop("a.png=3");
+    choose(TargetChooser::Zip);
+    ui->leZIPFile->setText("all");
+    QFile::rename(folder.path("a.png"), folder.path("b.png"));
+    convert();
+    EXPECT_EQ(keptFolder(), "");
+    EXPECT_EQ(folder.pictures(), "b.png=3");
+
+    QFile::rename(folder.path("b.png"), folder.path("a.png"));
+    ui->leZIPFile->setText("a.png/all");
+    ui->cbClose->setChecked(true);
+    convert();
+    EXPECT_TRUE(logs("a.png/all.zip could not be written."));
+    EXPECT_TRUE(window->isVisible());
+    EXPECT_EQ(folder.pictures(), "a.png=3");
+}
+
+TEST_F(Targets, ScriptsAndSettingsBringBackTheChosenOneAndNoOther)
+{
+    EXPECT_EQ(ui->cbOutput->count(), 4);
+    writeFtpSites({{"one", "1", {}, {}, 21, {}}, {"two", "2", {}, {}, 21, {}}}, "one");
+    restart();
+    const auto chosen = [this] {
+        const QComboBox* const box = ui->stackedWidget->currentWidget()->findChild<QComboBox*>();
+        return ui->cbOutput->currentText() + ' ' + (box ? box->currentText() : ui->leZIPFile->text());
+    };
+    const auto load = [this](const char* target, const QString& value) {
+        Script script;
+        script.output[target] = value;
+        ASSERT_TRUE(saveScript(folder.path("in.xbs"), script));
+        window->loadScript(folder.path("in.xbs"));
+    };
+    const struct {
+        const char *target, *value, *shown;
+    } cases[] = {
+        {"email", "a@x", "E-Mail a@x"}, {"email", "b@x", "E-Mail b@x"}, {"email", "a@x", "E-Mail a@x"},
+        {"archive", "~/a", "ZIP ~/a"},  {"ftp", "two", "FTP two"},
+    };
+    for (const auto& c : cases) {
+        load(c.target, c.value);
+        restart();
+        EXPECT_EQ(chosen(), c.shown);
+        const QString saved = folder.path("out.xbs");
+        answerWithFile(saved);
+        click(ui->tbScriptSave);
+        EXPECT_EQ(loadScript(saved).value().output.value(c.target).toString(), c.value);
+        QFile::remove(saved);
+    }
+
+    load("ftp", "unknown");
+    drop("a.png=3");
+    answerWith("OK");
+    convert();
+    EXPECT_EQ(ui->teLog->toPlainText(), "");
+    window->argMessage({"-output=" + folder.path()});
+    EXPECT_EQ(ui->cbOutput->currentText(), "Folder");
+}
+
+TEST_F(Targets, TheContextMenuEntryLeavesFoldersToTheFileManager)
+{
+    const QByteArray usualFolders = qgetenv("XDG_DATA_DIRS");
+    QDir().mkpath(folder.path("applications"));
+    QFile manager(folder.path("applications/manager.desktop"));
+    manager.open(QIODevice::WriteOnly);
+    manager.write("[Desktop Entry]\nType=Application\nName=Files\nExec=true %U\nMimeType=inode/directory;\n");
+    manager.close();
+    ASSERT_TRUE(runs("update-desktop-database", {folder.path("applications")}));
+    qputenv("XDG_DATA_DIRS", QFile::encodeName(folder.path()));
+
+    const QString entry =
+        QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation) + "/ravinex-folder.desktop";
+    for (const bool isWanted : {true, false}) {
+        open(DlgConvert::SettingsPage);
+        click(ui->cbConvert);
+        ASSERT_TRUE(comesTrue([this] { return ui->cbConvert->isEnabled(); }));
+        restart();
+        EXPECT_EQ(ui->cbConvert->isChecked(), isWanted);
+        EXPECT_EQ(runs("desktop-file-validate", {entry}), isWanted);
+        EXPECT_EQ(defaultApplication("inode/directory"), "manager.desktop");
+    }
+    qputenv("XDG_DATA_DIRS", usualFolders);
+}
+
+}  // namespace
