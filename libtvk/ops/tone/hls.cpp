@@ -56,16 +56,27 @@ short changePalette(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4],
     });
 }
 
+// A choice without a branch. Around a division a branch keeps the compiler from doing several pixels at once.
+int either(bool condition, int yes, int no)
+{
+    return no + ((yes - no) & -int(condition));
+}
+
+// The share of a whole that may be 0, when the part is 0 too.
+int shareOf(int part, int whole)
+{
+    return tvkQuotient(part, whole + (whole == 0));
+}
+
 // In whole degrees from 0 to 359, for channels of any scale.
 int hueOf(const Rgb& colour)
 {
-    const int most = colour.most(), range = std::max(most - colour.least(), 1);
+    const int most = colour.most();
     const bool isRed = colour.red == most, isGreen = colour.green == most;
-    const int lean = isRed     ? colour.green - colour.blue
-                     : isGreen ? colour.blue - colour.red
-                               : colour.red - colour.green;
-    const int hue = tvkQuotient(lean * 60, range) + (isRed ? 0 : isGreen ? 120 : 240);
-    return hue < 0 ? hue + 360 : hue;
+    const int lean = either(isRed, colour.green - colour.blue,
+                            either(isGreen, colour.blue - colour.red, colour.red - colour.green));
+    const int hue = shareOf(lean * 60, most - colour.least()) + either(isRed, 0, either(isGreen, 120, 240));
+    return hue + either(hue < 0, 360, 0);
 }
 
 const int oneBits = 12, one = 1 << oneBits;  // of fixed-point numbers
@@ -77,7 +88,7 @@ int toFixed(int level)
 
 int limitedToOne(int value)
 {
-    return std::min(std::max(value, 0), one);
+    return either(value < 0, 0, either(value > one, one, value));
 }
 
 // The turn in degrees from 0 to 359, the others in fixed point.
@@ -85,12 +96,12 @@ Rgb shifted(const Rgb& old, int turn, int moreLightness, int moreSaturation)
 {
     const Rgb colour = {toFixed(old.red), toFixed(old.green), toFixed(old.blue)};
     const int sum = colour.most() + colour.least(), range = colour.most() - colour.least();
-    const int widest = std::max(sum < one + 2 ? sum : 2 * one - sum, 1);
-    const int saturation = limitedToOne(tvkQuotient(range * one, widest) + (range ? moreSaturation : 0));
+    const int hue = hueOf(colour) + turn;
+    const int widest = either(sum < one + 2, sum, 2 * one - sum);
+    const int saturation = limitedToOne(shareOf(range * one, widest) + either(range > 0, moreSaturation, 0));
     const int lightness = limitedToOne(sum / 2 + moreLightness);
     const int product = saturation * lightness >> oneBits;
     const int most = lightness + (lightness > one / 2 ? saturation - product : product);
-    const int hue = hueOf(colour) + turn;
     return colourOfHue(hue >= 360 ? hue - 360 : hue, 2 * lightness - most, most,
                        [](int value) { return limitedToOne(value) * 255 >> oneBits; });
 }
@@ -102,14 +113,14 @@ Rgb withGain(const Rgb& old, const std::array<int, hueRanges>& gains)
 {
     const int sum = old.most() + old.least(), lightness = sum >> 1, hue = hueOf(old);
     const bool isDark = sum < 258;
-    const int before = tvkQuotient((old.most() - old.least()) * 255, std::max(isDark ? sum : 511 - sum, 1));
+    const int before = shareOf((old.most() - old.least()) * 255, either(isDark, sum, 511 - sum));
     const int range = hue / 60, nextShare = std::min(std::max(hue - 60 * range - 15, 0), 30);
     int gain = 0, nextGain = 0;
 #pragma GCC unroll 6
     for (int i = 0; i < hueRanges;
          ++i) {  // an index would keep the compiler from doing several pixels at once
-        gain |= gains[size_t(i)] & -int(i == range);
-        nextGain |= gains[size_t((i + 1) % hueRanges)] & -int(i == range);
+        gain += either(i == range, gains[size_t(i)], 0);
+        nextGain += either(i == range, gains[size_t((i + 1) % hueRanges)], 0);
     }
     const auto scaled = [&](int by) { return std::min(before * by / 255, 255); };
     const int saturation = (scaled(gain) * (30 - nextShare) + scaled(nextGain) * nextShare) / 30;
