@@ -12,6 +12,16 @@ HuffmanTable::HuffmanTable(int width, std::vector<uint16_t> entries)
     }
 }
 
+HuffmanTable HuffmanTable::ofCodes(int width, const std::vector<uint16_t>& codes)
+{
+    const size_t size = size_t(1) << width;
+    std::vector<uint16_t> entries;
+    entries.reserve(size);
+    for (const uint16_t code : codes)
+        entries.resize(std::min(entries.size() + (size >> (code >> 8)), size), code);
+    return HuffmanTable(width, std::move(entries));
+}
+
 HuffmanTable make_decoder_ref(ByteReader& definition)
 {
     uint8_t counts[17] = {};
@@ -20,15 +30,12 @@ HuffmanTable make_decoder_ref(ByteReader& definition)
     while (width > 0 && counts[width] == 0)
         --width;
 
-    const size_t size = size_t(1) << width;
-    std::vector<uint16_t> entries;
-    entries.reserve(size);
+    std::vector<uint16_t> codes;
     for (int length = 1; length <= width; ++length)
         for (int n = 0; n < counts[length]; ++n)
-            entries.resize(std::min(entries.size() + (size >> length), size),
-                           uint16_t(length << 8 | definition.u8()));
+            codes.push_back(uint16_t(length << 8 | definition.u8()));
     RAW::require(!definition.cut(), "A code table of the sensor data is damaged");
-    return HuffmanTable(width, std::move(entries));
+    return HuffmanTable::ofCodes(width, codes);
 }
 
 HuffmanTable make_decoder(const uint8_t* definition, size_t size)

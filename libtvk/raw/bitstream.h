@@ -11,6 +11,8 @@ public:
     // An entry for each value of the next `width` bits, at most 16: length of the code << 8 | symbol, or 0
     // where no code begins like that.
     HuffmanTable(int width, std::vector<uint16_t> entries);
+    // From one such entry for each code, in the order of the codes.
+    static HuffmanTable ofCodes(int width, const std::vector<uint16_t>& codes);
 
     int width() const { return m_width; }
     uint16_t entry(uint32_t nextBits) const { return m_entries[nextBits]; }
@@ -60,21 +62,21 @@ public:
     }
     int difference(int length) { return signedDifference(getbithuff(length), length); }
     // A code for the length, and the difference.
-    int ljpeg_diff(const HuffmanTable& table)
+    int ljpeg_diff(const HuffmanTable& table, int longest = 16)
     {
         const uint32_t next = m_bits.peek(32);
         const int quick = table.m_quick[next >> (32 - HuffmanTable::quickWidth)];
         if (__builtin_expect(quick == 0, 0))
-            return rareDifference(getbithuff(table));
+            return rareDifference(getbithuff(table), longest);
         const int both = quick & 0xFF;
         m_bits.skip(both);
         return signedDifference(next >> (32 - both), quick >> 8);
     }
 
 private:
-    int rareDifference(int length)
+    int rareDifference(int length, int longest)
     {
-        RAW::require(length <= 16, "The sensor data are damaged");
+        RAW::require(length <= longest, "The sensor data are damaged");
         const bool firstDng = m_raw->dng_version != 0 && m_raw->dng_version < 0x01010000;
         return length == 16 && !firstDng ? -32768 : difference(length);
     }

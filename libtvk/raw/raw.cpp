@@ -88,6 +88,14 @@ void RAW::release_cells()
     raw_image = mosaic = nullptr;
 }
 
+void RAW::count_errors(const uint16_t* cells, int count, uint16_t largest)
+{
+    int errors = 0;
+    for (int i = 0; i < count; ++i)
+        errors += cells[i] > largest;
+    data_errors += errors;
+}
+
 void RAW::poll()
 {
     if (tvkCheck(load_context))

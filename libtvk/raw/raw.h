@@ -167,6 +167,7 @@ struct RAW {
     bool ran_out = false;  // something was read behind the end of the data
 
     void derror() { ++data_errors; }
+    void count_errors(const uint16_t* cells, int count, uint16_t largest);  // one for each that is larger
     // What a decoder needs of the numbers that the file has given.
     static void require(bool condition, const char* reason = "The description of the sensor data is damaged")
     {
@@ -238,6 +239,18 @@ struct RAW {
     void adobe_copy_pixel(int row, int col, const uint16_t* samples, int count = 1);
     void lossless_dng_load_raw();
     void packed_dng_load_raw();
+
+    void packed_load_raw();
+    void unpacked_load_raw();
+    void eight_bit_load_raw();
+    void nokia_load_raw();
+    void canon_rmf_load_raw();
+
+    void sony_load_raw();
+    void sony_arw_load_raw();
+    void sony_arw2_load_raw();
+    void olympus_load_raw();
+    void panasonic_load_raw();
 
     void canon_sraw_load_raw();
     void canon_load_raw();
