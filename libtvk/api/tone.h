@@ -85,6 +85,7 @@ short tvkDesaturate(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4]);
 short tvkColorize(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int hue, int lightness,
                   int saturation);
 short tvkSepia(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strength);
+short tvkOldMovies(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strength);  // a magenta tint
 // A grey that is mixed of percents of the channels, with percents of white or of a colour (may be null)
 // added.
 short tvkChannelMixer(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int red, int green, int blue,

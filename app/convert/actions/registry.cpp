@@ -67,6 +67,10 @@ static void addMiscActions(ActionRegistry& actions)
     // Frames
 
     // Distortions and textures
+    ACTION(createCrystallize);
+    ACTION(createDeinterlace);
+    ACTION(createOffset);
+    ACTION(createWaves);
 
     // Looks
 }

@@ -50,6 +50,15 @@ short tvkSepia(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strength
     return tvkRecolour(from, to, rect, Pixels::Rgb, [=](Rgb old) { return tinted(old.luminance(), tint); });
 }
 
+short tvkOldMovies(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strength)
+{
+    strength = std::max(limitedPercent(strength), 0);
+    const Rgb tint = {64 * strength / 100, 32 * strength / 100, 64 * strength / 100};
+    return tvkRecolour(from, to, rect, Pixels::Rgb, [=](Rgb old) {
+        return tinted((222 * old.red + 707 * old.green + 71 * old.blue) / 1000, tint);
+    });
+}
+
 short tvkChannelMixer(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int red, int green, int blue,
                       int constant)
 {
