@@ -1,6 +1,7 @@
 #include "libtvk/core/bitmap/memory.h"
 
 #include <malloc.h>
+#include <sys/mman.h>
 
 #include <cstdlib>
 #include <utility>
@@ -65,6 +66,15 @@ struct KeptBlocks {
 
 thread_local KeptBlocks kept;
 
+// The system hands out fresh memory page by page. With pages of 2 MB that takes a fraction of the time.
+unsigned char* withLargePages(unsigned char* block, size_t size)
+{
+    const size_t page = 2 << 20, before = -reinterpret_cast<uintptr_t>(block) % page;
+    if (block && size >= 4 * page)
+        madvise(block + before, (size - before) / page * page, MADV_HUGEPAGE);
+    return block;
+}
+
 }  // namespace
 
 unsigned char* tvkPixelsAllock(int64_t size)
@@ -74,7 +84,7 @@ unsigned char* tvkPixelsAllock(int64_t size)
     if (size_t(size) >= smallestKept)
         if (unsigned char* block = kept.take(size_t(size)))
             return block;
-    return static_cast<unsigned char*>(malloc(size ? size_t(size) : 1));
+    return withLargePages(static_cast<unsigned char*>(malloc(size ? size_t(size) : 1)), size_t(size));
 }
 
 void tvkPixelsFree(unsigned char* pixels)
