@@ -1,11 +1,10 @@
 // Rawzor packs camera raw files. They are unpacked to a temporary file, which the reader of such files takes.
 #include "libtvk/formats-outside/rawzor.h"
 
-#include "libtvk/api/formats.h"
 #include "libtvk/core/bitmap/memory.h"
-#include "libtvk/core/formattable.h"
 #include "libtvk/core/process/program.h"
 #include "libtvk/core/process/runtimelibrary.h"
+#include "libtvk/raw/cameraraw.h"
 
 namespace {
 
@@ -38,6 +37,15 @@ short unpack(const Functions& library, const ByteReader& packed, bool previewOnl
     return tvkStreamClose(stream.release()) ? tvkReadError : tvkOk;
 }
 
+short loadUnpacked(const Functions& library, const ByteReader& packed, bool previewOnly, _ld_fileio* context)
+{
+    const ExchangeFolder folder;
+    if (const short refusal = unpack(library, packed, previewOnly, folder.file("picture")))
+        return refusal;
+    const OwnedStream raw = folder.open("picture");
+    return raw ? LoadCrw2(raw.get(), context) : short(tvkNotRecognised);
+}
+
 int InitRawzor()
 {
     return tvkHasPlugin("rwz_sdk");
@@ -53,16 +61,19 @@ void ExitRawzor()
 short LoadRawzor(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const Functions* const library = codec.get();
-    const _tvk_format* const cameraRaw = tvkFormatAt(tvkFormatGetIndex("kdc2"));
-    if (!library || !cameraRaw)
+    if (!library)
         return tvkNotRecognised;
-    const ExchangeFolder folder;
     const ByteReader packed(stream);
-    if (const short refusal =
-            unpack(*library, packed, context->Params.Flags & tvkLoadReduced, folder.file("picture")))
-        return refusal;
-    const OwnedStream raw = folder.open("picture");
-    return raw ? cameraRaw->Load(raw.get(), context) : short(tvkNotRecognised);
+    if (context->Params.Flags & tvkLoadReduced && context->Params.UseEmbeddedThumbnail) {
+        const short result = loadUnpacked(*library, packed, true, context);
+        if (context->PictureFlags & tvkPicturePreview || context->Stopped)
+            return result;
+        // No preview would do, and the sensor data were not there.
+        tvkFreeMetadata(&context->Metadata);
+        context->PictureFlags = 0;
+        *context->ErrorText = 0;
+    }
+    return loadUnpacked(*library, packed, false, context);
 }
 
 extern const FormatRows rawzorFormats = {
