@@ -2,10 +2,12 @@
 
 #include <omp.h>
 
+#include <atomic>
 #include <thread>
 
 #include "libtvk/api/library.h"
 #include "libtvk/core/exif/walk.h"
+#include "libtvk/raw/abandon.h"
 #include "libtvk/raw/decoders/table.h"
 #include "libtvk/raw/librawsource.h"
 #include "libtvk/raw/options.h"
@@ -130,9 +132,9 @@ time_t clockOf(time_t localTime)
 
 // ---- Metadata ----
 
-// For every field that LibRaw meets; the file stands at its value. The high half of the tag tells the
-// directory.
-void LibRawExifCallback(void* data, int tag, int type, int count, unsigned order, void* file, INT64)
+// The high half of the tag tells the directory.
+void takeField(RawMetadata& metadata, int tag, int type, int count, unsigned order,
+               LibRaw_abstract_datastream& file)
 {
     const int photoDirectory = 0, gpsDirectory = 5, firstDirectory = 0x10;
     const int directory = tag >> 16;
@@ -141,18 +143,33 @@ void LibRawExifCallback(void* data, int tag, int type, int count, unsigned order
                                                   : tvkExifIfd0;
     if (group == tvkExifIfd0 && directory != firstDirectory)
         return;
-    RawMetadata& metadata = *static_cast<RawMetadata*>(data);
     const int64_t size = type <= ExifDouble ? int64_t(count) * exifTypeSize(type) : 0;
     if (size <= 0 || size > 0xFFFFF || !metadata.wants(group, tag & 0xFFFF))
         return;
-    LibRaw_abstract_datastream& source = *static_cast<LibRaw_abstract_datastream*>(file);
-    const INT64 place = source.tell();
-    if (size > source.size() - place)
+    const INT64 place = file.tell();
+    if (size > file.size() - place)
         return;
     std::string bytes(size_t(size), '\0');
-    if (source.read(bytes.data(), 1, bytes.size()) == size)
+    if (file.read(bytes.data(), 1, bytes.size()) == size)
         metadata.add(group, tag & 0xFFFF, type, std::move(bytes), order != RAW::littleEndian);
-    source.seek(place, SEEK_SET);
+    file.seek(place, SEEK_SET);
+}
+
+struct FieldReader {
+    LibRawSource& source;
+    RawMetadata* metadata;  // null when the load wants none
+};
+
+// For every field that LibRaw meets; the file stands at its value.
+void LibRawExifCallback(void* data, int tag, int type, int count, unsigned order, void* file, INT64)
+{
+    const FieldReader& reader = *static_cast<FieldReader*>(data);
+    if (reader.metadata)
+        takeField(*reader.metadata, tag, type, count, order, *static_cast<LibRaw_abstract_datastream*>(file));
+    const int model = 272, uniqueModel = 50708, localModel = 50709;
+    for (const int name : {model, uniqueModel, localModel})
+        if ((tag & 0xFFFF) == name)
+            reader.source.expectName();
 }
 
 // For formats that keep it outside of the directories above.
@@ -169,15 +186,6 @@ void addPosition(const libraw_gps_info_t& gps, RawMetadata& metadata)
 }
 
 // ---- Developing ----
-
-// LibRaw may ask from any of its threads; only the load's own asks the caller.
-struct StopQuestion {
-    _ld_fileio* context;
-    std::thread::id thread = std::this_thread::get_id();
-
-    bool operator()() const { return std::this_thread::get_id() == thread && tvkCheck(context); }
-    static int ask(void* self, LibRaw_progress, int, int) { return (*static_cast<StopQuestion*>(self))(); }
-};
 
 void setOptions(libraw_output_params_t& library, const TVK_LOAD_PARAMS& params)
 {
@@ -228,15 +236,30 @@ void scaleChannel(libraw_processed_image_t& picture, int channel, float factor)
 }  // namespace
 
 struct LibRawFile::Parts {
-    explicit Parts(_tvk_iostream_* stream, _ld_fileio* context) : source(stream), stops{context} {}
+    explicit Parts(_tvk_iostream_* stream) : source(stream) {}
 
     LibRawSource source;
-    StopQuestion stops;
     LibRaw library{LIBRAW_OPIONS_NO_MEMERR_CALLBACK | LIBRAW_OPIONS_NO_DATAERR_CALLBACK};
+    std::atomic<bool> cancelled{false};
+    int answer = LIBRAW_SUCCESS;
+    std::shared_ptr<libraw_processed_image_t> picture;
+
+    // From the unpacked sensor data to `picture`.
+    void process()
+    {
+        omp_set_num_threads(tvkGetOmpMaxThread());
+        library.set_progress_handler(
+            [](void* self, LibRaw_progress, int, int) { return int(static_cast<Parts*>(self)->cancelled); },
+            this);
+        answer = library.dcraw_process();
+        if (answer == LIBRAW_SUCCESS && !cancelled)
+            picture.reset(library.dcraw_make_mem_image(), LibRaw::dcraw_clear_mem);
+        library.recycle();
+    }
 };
 
 LibRawFile::LibRawFile(_tvk_iostream_* stream, _ld_fileio* context)
-    : m_parts(std::make_unique<Parts>(stream, context)), m_context(context)
+    : m_parts(std::make_shared<Parts>(stream)), m_context(context)
 {
 }
 
@@ -248,10 +271,11 @@ bool LibRawFile::open()
     setOptions(library.imgdata.params,
                m_context->Params);         // they also decide which matrix identification takes
     library.imgdata.params.half_size = 0;  // which would change the sizes that it tells
-    if (m_context->Params.Flags & tvkLoadMetadata)
-        library.set_exifparser_handler(LibRawExifCallback, &m_metadata);
+    FieldReader fields = {m_parts->source, m_context->Params.Flags & tvkLoadMetadata ? &m_metadata : nullptr};
+    library.set_exifparser_handler(LibRawExifCallback, &fields);
     m_parts->source.seek(0, SEEK_SET);
     const int answer = library.open_datastream(&m_parts->source);
+    library.set_exifparser_handler(nullptr, nullptr);
     if (answer == LIBRAW_UNSUFFICIENT_MEMORY)
         throw std::bad_alloc();
     m_isOpen = answer == LIBRAW_SUCCESS;
@@ -300,49 +324,71 @@ RawPreview LibRawFile::preview()
     return preview;
 }
 
-short LibRawFile::LoadRawWithLibRaw(const RAW& identified)
+// False when the data are cut short.
+bool LibRawFile::unpack(int64_t pixels)
 {
-    if (int64_t(identified.width) * identified.height * int64_t(sizeof(RawPixel)) > tvkMemoryLimit)
-        return tvkNoMemory;
     // After a preview that it could not read, LibRaw may have closed the file.
     LibRaw& library = m_parts->library;
     RAW::require(library.imgdata.idata.raw_count > 0 || open());
     setOptions(library.imgdata.params, m_context->Params);
     omp_set_num_threads(tvkGetOmpMaxThread());
-    library.set_progress_handler(StopQuestion::ask, &m_parts->stops);
-    m_parts->source.watch([&] {
-        if (m_parts->stops())
-            library.setCancelFlag();
+    // It may read from any of its threads; only the load's own asks the caller.
+    m_parts->source.watch([this, thread = std::this_thread::get_id()] {
+        if (std::this_thread::get_id() == thread && tvkCheck(m_context)) {
+            m_parts->cancelled = true;
+            m_parts->library.setCancelFlag();
+        }
+        return !m_parts->cancelled;
     });
-
     check(library.unpack(), *m_context);
+
     // A decoder that gives up at a header reports success too, and leaves whatever the memory held.
     const int mostPixelsInByte = 200;
     RAW::require(
-        m_parts->source.bytesAsked() > int64_t(identified.width) * identified.height / mostPixelsInByte,
+        m_parts->source.bytesAsked() > pixels / mostPixelsInByte && hasSensorData(library.imgdata.rawdata),
         unreadable);
-    const char* const cut = "The sensor data are cut short";
-    const bool isCut = m_parts->source.hasRunOut();
-    RAW::require(
-        hasSensorData(library.imgdata.rawdata) && (!isCut || m_context->Params.Flags & tvkLoadDamaged), cut);
     if (library.error_count() > 0)
         m_context->PictureFlags |= tvkPictureIncomplete;
-    check(library.dcraw_process(), *m_context);
+    return !m_parts->source.hasRunOut();
+}
 
-    int answer = LIBRAW_SUCCESS;
-    const std::shared_ptr<libraw_processed_image_t> picture(library.dcraw_make_mem_image(&answer),
-                                                            LibRaw::dcraw_clear_mem);
-    if (!picture)
+// LibRaw goes on for seconds without looking whether it should stop. So it is left behind, unless it still
+// needs the file: the corrections of Phase One's backs are read only now.
+void LibRawFile::process()
+{
+    if (strstr(m_parts->library.unpack_function_name(), "phase_one")) {
+        m_parts->process();
+    } else {
+        m_parts->library.recycle_datastream();
+        if (!runUnlessStopped(m_context, [parts = m_parts] { parts->process(); })) {
+            m_parts->cancelled = true;
+            throw RawStop();
+        }
+    }
+    check(m_parts->answer, *m_context);
+    if (!m_parts->picture)
+        throw std::bad_alloc();
+}
+
+short LibRawFile::LoadRawWithLibRaw(const RAW& identified)
+{
+    const int64_t pixels = int64_t(identified.width) * identified.height;
+    if (pixels * int64_t(sizeof(RawPixel)) > tvkMemoryLimit)
         return tvkNoMemory;
-    library.recycle();
-    RAW::require(picture->type == LIBRAW_IMAGE_BITMAP && (picture->colors == 1 || picture->colors == 3),
+    const char* const cut = "The sensor data are cut short";
+    const bool isWhole = unpack(pixels);
+    RAW::require(isWhole || m_context->Params.Flags & tvkLoadDamaged, cut);
+    process();
+
+    libraw_processed_image_t& picture = *m_parts->picture;
+    RAW::require(picture.type == LIBRAW_IMAGE_BITMAP && (picture.colors == 1 || picture.colors == 3),
                  "Only monochrome and 3-color images supported");
     const RawOptions options(m_context->Params);
-    scaleChannel(*picture, 0, options.redScaling);
-    scaleChannel(*picture, 2, options.blueScaling);
-    const BytePicture upright = {picture->width, picture->height, picture->colors, picture->data, picture};
+    scaleChannel(picture, 0, options.redScaling);
+    scaleChannel(picture, 2, options.blueScaling);
+    const BytePicture upright = {picture.width, picture.height, picture.colors, picture.data, {}};
     if (const short stop = deliverBytes(identified, identified.developed_size(), upright, 0))
         return stop;
-    RAW::require(!isCut, cut);
+    RAW::require(isWhole, cut);
     return tvkOk;
 }

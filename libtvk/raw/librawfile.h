@@ -29,7 +29,11 @@ public:
 
 private:
     struct Parts;
-    const std::unique_ptr<Parts> m_parts;
+
+    bool unpack(int64_t pixels);
+    void process();
+
+    const std::shared_ptr<Parts> m_parts;
     _ld_fileio* const m_context;
     RawMetadata m_metadata;
     bool m_isOpen = false;

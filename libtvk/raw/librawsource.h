@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <utility>
 
 #include "libtvk/core/io/stream.h"
 
@@ -12,27 +13,34 @@ class LibRawSource : public LibRaw_abstract_datastream {
 public:
     explicit LibRawSource(_tvk_iostream_* stream) : m_file(stream->File), m_size(stream->Size) {}
 
-    // From now on `step` is called every now and then, as LibRaw tells of no progress while it decodes, and
-    // reads are counted anew.
-    void watch(std::function<void()> step)
+    // From now on `step` is called every now and then, as LibRaw tells of no progress while it decodes. When
+    // it answers false the file ends, which hurries the decoders that do not stop. Bytes are counted anew.
+    void watch(std::function<bool()> step)
     {
         m_step = std::move(step);
-        m_readsBehindEnd = m_bytesAsked = 0;
+        m_bytesBehindEnd = m_bytesAsked = 0;
     }
     int64_t bytesAsked() const { return m_bytesAsked; }
     // Decoders look a few bytes ahead.
-    bool hasRunOut() const { return m_readsBehindEnd > 8; }
+    bool hasRunOut() const { return m_bytesBehindEnd > 16; }
+
+    // LibRaw adds to the camera's name without looking for room, and aborts the program when there is none.
+    // So a name that begins here is given to it shortened.
+    void expectName() { m_namePlace = tell(); }
 
     int valid() override { return 1; }
     int read(void* to, size_t size, size_t count) override
     {
-        const size_t there = fread(to, size, count, m_file);
+        const bool isName = isAtName();
+        const size_t there = m_isOver ? 0 : fread(to, size, count, m_file);
+        if (isName && size * there > longestName)
+            static_cast<char*>(to)[longestName] = 0;
         note(size * count, there > 0 || size * count == 0);
         return int(there);
     }
     int get_char() override
     {
-        const int byte = getc_unlocked(m_file);
+        const int byte = m_isOver ? EOF : getc_unlocked(m_file);
         note(1, byte != EOF);
         return byte;
     }
@@ -43,26 +51,34 @@ public:
     }
     INT64 tell() override { return ftello(m_file); }
     INT64 size() override { return m_size; }
-    char* gets(char* text, int room) override { return fgets(text, room, m_file); }
+    char* gets(char* text, int room) override
+    {
+        return fgets(text, isAtName() ? std::min(room, longestName + 1) : room, m_file);
+    }
     int scanf_one(const char* format, void* value) override { return fscanf(m_file, format, value); }
     int eof() override { return tell() >= m_size; }
     void* make_jas_stream() override { return nullptr; }
 
 private:
+    static constexpr int longestName = 40;
+
+    bool isAtName() { return m_namePlace >= 0 && std::exchange(m_namePlace, -1) == tell(); }
     void note(size_t bytes, bool found)
     {
         const size_t bytesPerStep = 32 << 10;
-        m_readsBehindEnd += !found;
+        m_bytesBehindEnd += found ? 0 : int64_t(bytes);
         m_bytesAsked += int64_t(bytes);
         if ((m_sinceStep += bytes) >= bytesPerStep && m_step) {
             m_sinceStep = 0;
-            m_step();
+            m_isOver |= !m_step();
         }
     }
 
     FILE* const m_file;
     const INT64 m_size;
-    std::function<void()> m_step;
+    std::function<bool()> m_step;
+    INT64 m_namePlace = -1;
+    bool m_isOver = false;
     size_t m_sinceStep = 0;
-    int64_t m_bytesAsked = 0, m_readsBehindEnd = 0;
+    int64_t m_bytesAsked = 0, m_bytesBehindEnd = 0;
 };

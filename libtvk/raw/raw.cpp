@@ -2,7 +2,6 @@
 
 #include <strings.h>
 
-#include <atomic>
 #include <numeric>
 #include <utility>
 
@@ -27,6 +26,17 @@ PixelBlock allocate(int64_t bytes)
     if (!block)
         throw std::bad_alloc();
     return block;
+}
+
+// Fresh memory takes so long that the caller is asked in between.
+uint16_t* clear(RAW& raw, const PixelBlock& block, int64_t bytes)
+{
+    const int64_t piece = 4 << 20;
+    for (int64_t done = 0; done < bytes; done += piece) {
+        memset(block.get() + done, 0, size_t(std::min(piece, bytes - done)));
+        raw.poll();
+    }
+    return reinterpret_cast<uint16_t*>(block.get());
 }
 
 }  // namespace
@@ -56,14 +66,14 @@ void RAW::allocate_raw_image()
 {
     const int64_t bytes = int64_t(raw_height + spareRows) * raw_width * 2;
     m_rawImage = allocate(bytes);
-    raw_image = static_cast<uint16_t*>(memset(m_rawImage.get(), 0, size_t(bytes)));
+    raw_image = clear(*this, m_rawImage, bytes);
 }
 
 void RAW::allocate_mosaic()
 {
     const int64_t bytes = int64_t(height) * width * 2;
     m_mosaic = allocate(bytes);
-    mosaic = static_cast<uint16_t*>(memset(m_mosaic.get(), 0, size_t(bytes)));
+    mosaic = clear(*this, m_mosaic, bytes);
     mosaic_step = width;
 }
 
@@ -78,7 +88,7 @@ PixelBlock RAW::allocate_image(int rows, int columns)
 
 void RAW::clear_image()
 {
-    memset(m_image.get(), 0, size_t(image_height) * image_width * sizeof(RawPixel));
+    clear(*this, m_image, int64_t(image_height) * image_width * int64_t(sizeof(RawPixel)));
 }
 
 void RAW::release_cells()
@@ -98,7 +108,10 @@ void RAW::count_errors(const uint16_t* cells, int count, uint16_t largest)
 
 void RAW::poll()
 {
-    if (tvkCheck(load_context))
+    // Only the load's own thread asks the caller.
+    if (std::this_thread::get_id() == m_thread && tvkCheck(load_context))
+        stopped = true;
+    if (stopped)
         throw RawStop();
     require(!ran_out, "The sensor data are cut short");
 }
@@ -109,17 +122,15 @@ void RAW::poll(const BitStream& bits)
     poll();
 }
 
-// Only the calling thread asks the caller's function.
 void RAW::share_work(int pieces, const std::function<void(int)>& work)
 {
     std::atomic<int> next{0};
     const int threads = std::min(tvkPartsFor(int64_t(height) * width * int64_t(sizeof(RawPixel))), pieces);
-    tvkInParallel(std::max(threads, 1), [&](int thread) {
+    tvkInParallel(std::max(threads, 1), [&](int) {
         try {
             for (int piece; (piece = next++) < pieces;) {
                 work(piece);
-                if (thread == 0)
-                    poll();
+                poll();
             }
         } catch (...) {
             next = pieces;

@@ -8,11 +8,13 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cstdint>
 #include <ctime>
 #include <functional>
 #include <optional>
 #include <string>
+#include <thread>
 
 #include "libtvk/core/bitmap/memory.h"
 #include "libtvk/core/io/bytereader.h"
@@ -163,6 +165,7 @@ struct RAW {
     // ---- Errors and the caller's stop ----
 
     _ld_fileio* load_context;
+    std::atomic<bool> stopped{false};
     uint64_t data_errors = 0;
     bool ran_out = false;  // something was read behind the end of the data
 
@@ -321,6 +324,7 @@ struct RAW {
     Size developed_size() const;
 
 private:
+    const std::thread::id m_thread = std::this_thread::get_id();
     PixelBlock m_rawImage, m_mosaic, m_image, m_unstuffed;
     size_t m_unstuffedRoom = 0;
 };

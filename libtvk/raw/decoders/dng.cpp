@@ -22,9 +22,11 @@ void decodeLosslessTile(RAW& raw, jhead& frame, int top, int left)
 {
     const int linePixels = frame.lineSamples() / int(raw.samples_per_pixel);
     const int rows = rowsInTile(raw, top);
-    // A tile that is wider than the sensor may be stored with either width.
+    // Of a single tile, which may be wider than the sensor, only the JPEG tells the width.
+    const bool isWideSingle =
+        raw.tile_length >= RAW::notTiled && frame.rows >= rows && linePixels > raw.raw_width;
     const int columns =
-        linePixels == raw.raw_width ? std::min(storedTileWidth(raw), linePixels) : storedTileWidth(raw);
+        isWideSingle ? linePixels : std::min(storedTileWidth(raw), std::max(linePixels, raw.raw_width));
     int row = 0, col = 0;
     for (int line = 0; line < frame.rows && row < rows; ++line) {
         const uint16_t* const samples = raw.ljpeg_row(line, frame);

@@ -69,11 +69,11 @@ void lin_interpolate_loop(RAW& raw, const Recipe& recipe, int row, int first, in
 
 void RAW::border_interpolate(int border)
 {
-    for (int row = 0; row < height; ++row) {
+    share_rows(0, height, [&](int row) {
         const bool wholeRow = row < border || row >= height - border || width <= 2 * border;
         for (int col = 0; col < width; col = !wholeRow && col + 1 == border ? width - border : col + 1)
             image_row(row)[col] = meanOfNeighbours(*this, row, col);
-    }
+    });
 }
 
 void RAW::lin_interpolate()

@@ -181,6 +181,7 @@ public:
         copyCells();
         interpolateGreen();
         for (int pass = 0; pass < passes; ++pass) {
+            m_raw.poll();
             if (pass == 1)
                 candidates = std::copy_n(candidates, 4, candidates + 4) - 4;
             if (pass > 0)
@@ -189,6 +190,7 @@ public:
             fillPairs(candidates);
             fillGreenBlocks(candidates, count / 2);
         }
+        m_raw.poll();
         measureHomogeneity(count, converter);
         storeResult(count);
     }
