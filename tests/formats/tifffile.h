@@ -48,7 +48,8 @@ public:
             Bytes value = field.text;
             for (const uint32_t n : field.numbers)
                 value += number(n, width);
-            const size_t count = field.text.size() + field.numbers.size() / (field.type == Rational ? 2 : 1);
+            const bool inPairs = field.type == Rational || field.type == SignedRational;
+            const size_t count = field.text.size() + field.numbers.size() / (inPairs ? 2 : 1);
             entries += number(uint32_t(field.tag), 2) + number(field.type, 2) + number(uint32_t(count), 4);
             if (value.size() > 4)
                 value = number(add(value), 4);

@@ -7,6 +7,7 @@
 
 #include "libtvk/formats-outside/flif.h"
 #include "libtvk/formats-outside/packjpg.h"
+#include "libtvk/formats-outside/rawzor.h"
 
 struct FLIF_IMAGE {
     uint32_t width, height;
@@ -130,4 +131,19 @@ bool convert_packJPG(const char* source, const char* target, char*)
 {
     const std::string file = readFile(source);
     return !file.compare(0, 3, "PJG") && writeFile(target, file.substr(3));
+}
+
+int m_rwz_check(const void* data, int size, int* rawSize)
+{
+    *rawSize = size - 3;
+    return size < 3 || memcmp(data, "RWZ", 3);
+}
+int m_rwz_decompress(const void* data, int, void* raw, int rawSize)
+{
+    memcpy(raw, static_cast<const char*>(data) + 3, size_t(rawSize));
+    return 0;
+}
+int m_rwz_get_meta_and_thumbnail(const void* data, int size, void* raw, int rawSize)
+{
+    return m_rwz_decompress(data, size, raw, rawSize / 4);
 }

@@ -1,0 +1,134 @@
+// Cut and changed camera raw files: the load ends, and what lacks sensor data does not pass as whole.
+#include <filesystem>
+#include <random>
+
+#include "tests/raw/made.h"
+#include "tests/raw/support.h"
+#include "tests/support/samples.h"
+
+namespace {
+
+// Large files take seconds to develop under the sanitizers; their decoders still run to the end of the data.
+void withoutRows(TVK_LOAD_PARAMS& params)
+{
+    params.Flags &= ~tvkLoadDamaged;
+    params.CRAWHighResolution = 0;
+}
+
+void changeHeader(const Bytes& file, size_t headerSize, int times)
+{
+    std::mt19937 random;
+    const int64_t limit = std::exchange(tvkMemoryLimit, 8 << 20);  // a changed size must not take minutes
+    for (int n = 0; n < times; ++n) {
+        Bytes changed = file;
+        for (int bytes = 0; bytes < 2; ++bytes)
+            changed[random() % headerSize] = char(random() % 3 ? random() : random() % 3 - 1);
+        const RawLoad load(changed, [&](TVK_LOAD_PARAMS& params) {
+            params.CRAWHighResolution = n & 1;
+            params.CameraRawHighlight = n % 6;
+            params.UseEmbeddedThumbnail = n % 5 == 0;
+            params.Flags |= n % 5 == 0 ? tvkLoadReduced : 0u;
+        });
+        EXPECT_TRUE(load.result == tvkOk || load.result == tvkNoMemory || load.result == tvkNotRecognised ||
+                    (load.result == tvkCorrupt && *load.info.ErrorText))
+            << "change " << n << ": " << load.result;
+    }
+    tvkMemoryLimit = limit;
+}
+
+TEST(RawDamage, ACutFileGivesWhatItHas)
+{
+    const Bytes file = Dng{photograph(90, 60)}.file(), cut = file.substr(0, file.size() - 90 * 2 * 20);
+    for (const bool withLibRaw : {false, true}) {
+        const RawLoad kept(cut, [&](TVK_LOAD_PARAMS& params) { params.CameraRawUseLibRaw = withLibRaw; });
+        EXPECT_FALSE(kept.isWhole());
+    }
+    const RawLoad kept(cut), refused(cut, withoutRows);
+    ASSERT_EQ(kept.result, tvkOk);
+    EXPECT_GT(colourAt(kept.picture, 45, 20)[1], 50);
+    EXPECT_EQ(refused.result, tvkCorrupt);
+    EXPECT_STREQ(refused.info.ErrorText, "The sensor data are cut short");
+    EXPECT_FALSE(RawLoad(file.substr(0, file.size() - 1)).isWhole());
+    EXPECT_EQ(RawLoad(file.substr(0, file.size() - 90 * 2 * 60)).result, tvkCorrupt);
+}
+
+TEST(RawDamage, ChangedHeadersOfMadeFiles)
+{
+    for (const Sensor& sensor : {photograph(48, 36), photograph(48, 36, xtransPattern),
+                                 photograph(48, 36, fourColourPattern), photograph(48, 36, {}, 3)}) {
+        const Bytes file =
+            Dng{sensor, {{50714, Short, {100}}, {50718, Rational, {1, 1, 1, 1}}}, 6, Bytes(48, 'x'), 4, 4}
+                .file();
+        changeHeader(file, file.size() - 2 * sensor.values.size(), 120);
+    }
+}
+
+// LibRaw would abort.
+TEST(RawDamage, ALongCameraName)
+{
+    const uint32_t mosaic = 32803;
+    const Bytes sensor(320 * 96 * 2, 1);
+    EXPECT_NE(
+        RawLoad(file({320, 96, 16, 1, mosaic}, sensor, {{TiffMake, "Hasselblad"}, {272, Bytes(63, 'x')}}))
+            .result,
+        tvkNotRecognised);
+}
+
+std::vector<std::string> samplesIn(const std::string& folder)
+{
+    std::vector<std::string> names;
+    for (const auto& entry : std::filesystem::directory_iterator(samplePath("raw/" + folder)))
+        if (entry.is_regular_file() && entry.path().extension() != ".md")
+            names.push_back(folder + entry.path().filename().string());
+    std::sort(names.begin(), names.end());
+    return names;
+}
+
+TEST(RawDamage, RealHeadersWithoutTheirData)
+{
+    SKIP_WITHOUT_SAMPLES();
+    for (const std::string& name : samplesIn("cut/")) {
+        const Bytes file = rawSample(name);
+        EXPECT_FALSE(RawLoad(file, withoutRows).isWhole()) << name;
+        changeHeader(file, std::min<size_t>(file.size(), 2000), 10);
+    }
+    for (const char* const name :
+         {"gopro-vc5.gpr", "made/deflate.dng", "made/jxl.dng", "made/sony-lossless.arw"})
+        EXPECT_NE(RawLoad(rawSample(name), [](TVK_LOAD_PARAMS& params) { params.Format = -1; }).result, tvkOk)
+            << name;
+}
+
+TEST(RawDamage, CutRealFiles)
+{
+    SKIP_WITHOUT_SAMPLES();
+    for (const std::string& name : samplesIn("")) {
+        const Bytes file = rawSample(name);
+        RawBench whole(file);
+        if (!whole.identify() || !whole.raw->raw_decoder)
+            continue;
+        // Previews may follow the sensor data.
+        for (const size_t percent : {1, 2, 5, 10, 50})
+            EXPECT_FALSE(RawLoad(file.substr(0, file.size() * percent / 100), withoutRows).isWhole())
+                << name << percent;
+    }
+}
+
+TEST(RawDamage, CutAndChangedSmallFiles)
+{
+    SKIP_WITHOUT_SAMPLES();
+    for (const std::string& name : samplesIn("made/")) {
+        SCOPED_TRACE(name);
+        const Bytes file = rawSample(name);
+        if (file.size() > 200000)
+            continue;
+        // Most have more random bytes than their decoder needs.
+        const RawLoad whole(file, withoutRows);
+        for (size_t tenths = 1; tenths < 10; ++tenths) {
+            const RawLoad cut(file.substr(0, file.size() * tenths / 10), withoutRows);
+            EXPECT_TRUE(!cut.isWhole() || meanDifference(cut.picture, whole.picture) == 0) << tenths;
+        }
+        changeHeader(file, 300, 10);
+    }
+}
+
+}  // namespace

@@ -1,0 +1,288 @@
+// Sound data for the decoders of which there is no whole real file: small encoders pack a picture, and both
+// we and LibRaw must give it back.
+#include <cmath>
+
+#include "libtvk/core/io/bitwriter.h"
+#include "libtvk/raw/decoders/ljpeg.h"
+#include "libtvk/raw/decoders/table.h"
+#include "tests/raw/made.h"
+#include "tests/raw/support.h"
+#include "tests/support/samples.h"
+
+namespace {
+
+// Codes for the lengths of differences: how many of each length from 1 bit on, and what they stand for.
+class Encoder {
+public:
+    Encoder(const std::vector<int>& counts, const std::vector<int>& symbols) : definition(16, '\0')
+    {
+        uint32_t code = 0;
+        for (size_t length = 1, next = 0; length <= counts.size(); ++length, code *= 2) {
+            definition[length - 1] = char(counts[length - 1]);
+            for (int n = 0; n < counts[length - 1]; ++n)
+                codes[symbols[next++]] = {code++, int(length)};
+        }
+        definition.append(symbols.begin(), symbols.end());
+    }
+
+    void put(int difference, int zerosBefore = 0)
+    {
+        const int length = difference ? 32 - __builtin_clz(uint32_t(abs(difference))) : 0;
+        const auto [code, codeLength] = codes.at(zerosBefore << 4 | length);
+        m_bits->put(code, codeLength);
+        if (length < 16)
+            m_bits->put(uint32_t(difference < 0 ? difference - 1 : difference) & ((1u << length) - 1),
+                        length);
+    }
+    Bytes finish(bool stuffed)
+    {
+        m_bits->finish();
+        Bytes bytes;
+        for (size_t i = 0; i < m_bits->bytes().size(); ++i) {
+            bytes += char(m_bits->bytes().data()[i]);
+            bytes.append(stuffed && bytes.back() == '\xFF', '\0');
+        }
+        m_bits.emplace();
+        return bytes;
+    }
+
+    Bytes definition;
+    std::map<int, std::pair<uint32_t, int>> codes;
+
+private:
+    std::optional<BitWriter> m_bits{std::in_place};
+};
+
+// With codes too long for the decoder's quick table.
+Encoder jpegEncoder()
+{
+    return {{0, 2, 2, 2, 2, 1, 1, 1, 1, 1, 1, 1, 1, 1},
+            {5, 6, 4, 7, 3, 8, 2, 1, 0, 10, 11, 12, 13, 14, 9, 15, 16}};
+}
+
+Bytes word(int value)
+{
+    return {char(value >> 8), char(value)};
+}
+
+Bytes segment(int marker, const Bytes& content)
+{
+    return word(0xFF00 | marker) + word(int(content.size()) + 2) + content;
+}
+
+Bytes jpegHeader(const jhead& frame, const Bytes& tables)
+{
+    const int components = frame.components - frame.sraw_extra;
+    Bytes head = char(frame.bits) + word(frame.rows) + word(frame.columns) + char(components),
+          scan(1, char(components));
+    for (int c = 0; c < components; ++c) {
+        head += {char(c), char(c == 0 && frame.sraw_extra ? 0x21 + frame.sraw_extra / 2 : 0x11), 0};
+        scan += {char(c), 0};
+    }
+    return word(0xFFD8) + tables + segment(frame.process, head) +
+           (frame.restart ? segment(0xDD, word(frame.restart)) : "") +
+           segment(0xDA, scan + Bytes{char(frame.predictor), 0, 0});
+}
+
+jhead frameOf(int rows, int columns, int components, int predictor = 1, int bits = 16)
+{
+    jhead frame;
+    frame.process = jhead::losslessProcess;
+    frame.bits = bits;
+    frame.rows = rows;
+    frame.columns = columns;
+    frame.components = components;
+    frame.predictor = predictor;
+    return frame;
+}
+
+Bytes losslessJpeg(const jhead& frame, const std::function<int(int row, int index)>& sample)
+{
+    Encoder encoder = jpegEncoder();
+    Bytes bytes = jpegHeader(frame, segment(0xC4, '\0' + encoder.definition));
+    const int step = frame.components, extra = frame.sraw_extra,
+              samples = frame.lineSamples() / (extra ? 2 : 1);
+    for (int row = 0; row < frame.rows; ++row) {
+        const bool restarts = row == 0 || (frame.restart && row * frame.columns % frame.restart == 0);
+        if (restarts && row > 0)
+            bytes += encoder.finish(true) + word(0xFFD0);
+        for (int i = 0; i < samples; ++i) {
+            int expected;
+            if (extra && i > 0 && i % step <= extra) {
+                expected = sample(row, i % step ? i - 1 : i - 3);
+            } else if (i < step) {
+                expected = restarts ? 1 << (frame.bits - 1) : sample(row - 1, i);
+            } else {
+                const int a = sample(row, i - step), b = row ? sample(row - 1, i) : 0,
+                          c = row ? sample(row - 1, i - step) : 0;
+                const int guesses[] = {a,           b, c, a + b - c, a + ((b - c) >> 1), b + ((a - c) >> 1),
+                                       (a + b) >> 1};
+                expected = guesses[row ? frame.predictor - 1 : 0];
+            }
+            encoder.put(int16_t(sample(row, i) - expected));
+        }
+    }
+    return bytes + encoder.finish(true) + word(0xFFD9);
+}
+
+Bytes pairRows(Encoder& encoder, const Sensor& sensor, const std::array<int, 4>& starts)
+{
+    for (int row = 0; row < sensor.height; ++row)
+        for (int col = 0; col < sensor.width; ++col)
+            encoder.put(sensor.at(row, col) - (col > 1   ? sensor.at(row, col - 2)
+                                               : row > 1 ? sensor.at(row - 2, col)
+                                                         : starts[2 * row + col]));
+    return encoder.finish(false);
+}
+
+// A part of a real picture, where there are samples.
+Sensor mosaic(int width, int height, int bits)
+{
+    Sensor sensor = photograph(width, height);
+    if (!getenv("RAVINEX_SAMPLES"))
+        return sensor;
+    RawBench real(rawSample("canon-550d-packed.dng"));
+    EXPECT_TRUE(real.identify() && !real.decode());
+    for (size_t i = 0; i < sensor.values.size(); ++i)
+        sensor.values[i] =
+            real.raw->raw(unsigned(500 + i / width), unsigned(300 + i % width % 1400)) >> (14 - bits);
+    return sensor;
+}
+
+void expectBack(const Bytes& file, const char* decoder, const Sensor* sensor, bool asLibRaw = true)
+{
+    RawBench bench(file);
+    ASSERT_TRUE(bench.identify());
+    ASSERT_TRUE(bench.raw->raw_decoder && bench.raw->raw_decoder == decoderNamed(decoder));
+    std::fill_n(bench.raw->small_raw_mul, 4, 1024);
+    ASSERT_STREQ(bench.decode(), nullptr);
+    EXPECT_EQ(bench.raw->data_errors, 0u);
+    const uint16_t* const cells = bench.raw->raw_image;
+    EXPECT_TRUE(!sensor || std::equal(sensor->values.begin(), sensor->values.end(), cells));
+    EXPECT_EQ(asLibRaw ? differenceFromLibRaw(bench) : "", "");
+    EXPECT_FALSE(RawLoad(file.substr(0, file.size() - 8)).isWhole());
+}
+
+Bytes nikonFile(const Page& page, const Bytes& note, const Bytes& data)
+{
+    TiffFile tiff(true);
+    const uint32_t photo = tiff.addDirectory({{37500, note, Undefined}}), dataPlace = 1000;
+    Bytes file = tiff.with(fieldsOf(page, {{TiffMake, "NIKON CORPORATION"},
+                                           {272, "NIKON D300"},
+                                           {TiffStripOffsets, Long, {dataPlace}},
+                                           {TiffStripByteCounts, Long, {uint32_t(data.size())}},
+                                           {34665, Long, {photo}}}));
+    file.resize(dataPlace);
+    return file + data;
+}
+
+const uint32_t mosaicKind = 32803;
+
+TEST(RawEncoded, Nikon)
+{
+    struct {
+        int bits;
+        Encoder encoder;
+    } codings[] = {{12, {{0, 1, 4, 2, 3, 1, 2}, {5, 4, 6, 3, 7, 2, 8, 1, 9, 0, 10, 11, 12}}},
+                   {14, {{0, 1, 4, 2, 2, 3, 1, 2}, {7, 6, 8, 5, 9, 4, 10, 3, 11, 12, 2, 0, 1, 13, 14}}}};
+    for (auto& coding : codings) {
+        const Sensor sensor = mosaic(320, 96, coding.bits);
+        const Bytes table = "F0" + word(500) + word(510) + word(520) + word(530) + word(0);
+        const Bytes note = Bytes("Nikon\0\2\x10\0\0", 10) + TiffFile(true).with({{0x96, table, Undefined}});
+        const Bytes data = pairRows(coding.encoder, sensor, {500, 510, 520, 530});
+        expectBack(nikonFile({320, 96, uint32_t(coding.bits), 1, mosaicKind, 34713}, note, data),
+                   "nikon_load_raw", &sensor);
+    }
+}
+
+// A real header with its codes, for fewer rows.
+TEST(RawEncoded, Pentax)
+{
+    SKIP_WITHOUT_SAMPLES();
+    Bytes header = rawSample("cut/pentax-k3ii.pef");
+    header.replace(header.find(Bytes("\1\1\4\0\1\0\0\0", 8)) + 8, 2, Bytes{64, 0});
+    RawBench described(header);
+    ASSERT_TRUE(described.identify());
+    header.resize(size_t(described.raw->data_offset));
+    Encoder encoder({0, 2, 3, 1, 1, 1, 1, 1, 1, 1, 1, 2}, {8, 9, 7, 5, 6, 4, 3, 2, 1, 0, 10, 11, 12, 13, 14});
+    const Sensor sensor = mosaic(described.raw->raw_width, 64, 14);
+    expectBack(header + pairRows(encoder, sensor, {}), "pentax_load_raw", &sensor);
+}
+
+TEST(RawEncoded, SmallCanon)
+{
+    SKIP_WITHOUT_SAMPLES();
+    const Bytes header = rawSample("made/canon-sraw.cr2").substr(0, 4096);
+    const Sensor sensor = mosaic(320, 96, 14);
+    jhead frame = frameOf(96, 320, 4, 1, 15);
+    frame.sraw_extra = 1;
+    const Bytes data = losslessJpeg(frame, [&](int row, int i) {
+        const int value = sensor.at(row, i / 4 * 2 + i % 2);
+        return i % 4 < 2 ? value : 16384 + (value - 3000) / 8;
+    });
+    expectBack(header + data, "canon_sraw_load_raw", nullptr);
+}
+
+TEST(RawEncoded, LosslessDngOfEveryPredictor)
+{
+    Dng dng = {mosaic(80, 64, 12)};
+    dng.sensor.values[1000] = dng.sensor.values[998] + 32768;  // the difference without bits
+    dng.tileSide = 32;
+    for (int predictor = 1; predictor <= 7; ++predictor) {
+        SCOPED_TRACE(predictor);
+        const int components = 1 << predictor % 3;
+        jhead frame = frameOf(32, 32 / components, components, predictor);
+        frame.restart = predictor == 1 ? 5 * frame.columns : 0;
+        dng.jpegTiles.clear();
+        for (int tile = 0; tile < 6; ++tile)
+            dng.jpegTiles.push_back(losslessJpeg(frame, [&](int row, int col) {
+                return dng.sensor.at(tile / 3 * 32 + row, std::min(tile % 3 * 32 + col, 79));
+            }));
+        expectBack(dng.file(), "lossless_dng_load_raw", &dng.sensor);
+    }
+}
+
+TEST(RawEncoded, DngOfOneTile)
+{
+    Dng dng = {mosaic(48, 40, 12)};
+    for (const int side : {0, 48, 64}) {
+        SCOPED_TRACE(side);
+        dng.tileSide = side;
+        dng.jpegTiles = {losslessJpeg(frameOf(40, std::max(side, 48) / 2, 2), [&](int row, int col) {
+            return dng.sensor.at(row, std::min(col, 47));
+        })};
+        expectBack(dng.file(), "lossless_dng_load_raw", &dng.sensor, side < 64);
+    }
+}
+
+// Each block is level 1000 and one wave from left to right.
+TEST(RawEncoded, DngOfDctBlocks)
+{
+    Encoder encoder = jpegEncoder();
+    jhead frame = frameOf(16, 64, 1, 0, 12);
+    frame.process = jhead::dctProcess;
+    for (int block = 0; block < 16; ++block)
+        for (const int coefficient : {block ? 0 : (8000 - 16384) / 2, 400, 0})
+            encoder.put(coefficient);
+    Bytes quantisers(1, 0x10);
+    for (int i = 0; i < 64; ++i)
+        quantisers += word(2);
+    Dng dng = {photograph(64, 32)};
+    dng.tileSide = 32;
+    dng.jpegTiles = {jpegHeader(frame, segment(0xDB, quantisers) + segment(0xC4, '\0' + encoder.definition)) +
+                     encoder.finish(true) + word(0xFFD9)};
+    dng.jpegTiles.push_back(dng.jpegTiles[0]);
+    for (size_t i = 0; i < dng.sensor.values.size(); ++i)
+        dng.sensor.values[i] = uint16_t(lround(1000 + 800 / sqrt(32) * cos((2 * (i % 8) + 1) * M_PI / 16)));
+    expectBack(dng.file(), "lossless_dng_load_raw", &dng.sensor);
+}
+
+TEST(RawEncoded, TilesThatAreNotCompressed)
+{
+    SKIP_WITHOUT_SAMPLES();
+    EXPECT_EQ(meanDifference(RawLoad(rawSample("made/tiled.dng")).picture,
+                             RawLoad(rawSample("made/turn1.dng")).picture),
+              0);
+}
+
+}  // namespace
