@@ -17,6 +17,11 @@ short tvkOffset(TVK_BITMAP* from, TVK_BITMAP* to, int dx, int dy, const unsigned
 enum tvkPasteSide { tvkPasteLeft, tvkPasteRight, tvkPasteAbove, tvkPasteBelow };  // of the second picture
 short tvkPasteSpecial(TVK_BITMAP* first, TVK_BITMAP* to, TVK_BITMAP* second, unsigned side);
 
+// Counts the pixels that differ in red, green, blue, alpha and in any of them, and draws them red in a new
+// picture; the others are faded. For true-colour pictures of one size and type.
+enum tvkCompareMode { tvkCompareFaded = 0, tvkCompareOnBlack = 1 };
+short tvkCompare(TVK_BITMAP* first, TVK_BITMAP* second, TVK_BITMAP* comparison, int counters[5], int mode);
+
 // The colour (red, green, blue, alpha) as a pixel of the bitmap. A one-bit pixel is 0 or 255.
 void tvkColorToPixel(const TVK_BITMAP* bitmap, const unsigned char colour[4], unsigned char pixel[4]);
 // Fills the rectangle. The colour is a pixel of the bitmap, for palette pictures red, green and blue.

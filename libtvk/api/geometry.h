@@ -40,3 +40,21 @@ short tvkCrop(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4]);
 // the centre. The colour around it is red, green, blue and alpha, by default opaque black.
 short tvkCanvasResize(TVK_BITMAP* from, TVK_BITMAP* to, int width, int height, const unsigned char* colour,
                       int position);
+
+// These three cut away the background: pixels no further from the colour (red, green, blue, alpha) than the
+// tolerance. In a transparent picture a colour with alpha 0 stands for all that is transparent; without a
+// colour that of the first stored pixel counts. A picture that is all background stays whole.
+enum tvkSides { tvkSideTop = 1, tvkSideBottom = 2, tvkSideLeft = 4, tvkSideRight = 8, tvkAllSides = 255 };
+short tvkAutoCropEx(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char colour[4], int tolerance,
+                    unsigned sides);
+short tvkAutoCrop(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char colour[4], int tolerance);
+// Also rows and columns in the middle, except of one-bit pictures.
+short tvkZealousCrop(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char colour[4], int tolerance);
+
+// Straightens a scanned page by its lines of text, up to 7 degrees. Ink is what has a channel below the
+// threshold, from 0 to 1. The background (red, green, blue, alpha) fills the corners; the rectangle is not
+// used.
+short tvkDeskew2(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], const unsigned char background[4],
+                 double threshold, int smooth);
+// By the leftmost and the rightmost dark pixel in the rectangle. Not for true colours.
+short tvkDeskew(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], const unsigned char background[4]);

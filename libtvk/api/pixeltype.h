@@ -9,6 +9,10 @@ short tvkRemoveAlpha(TVK_BITMAP* from, TVK_BITMAP* to);
 short tvkSetAlpha(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char transparent[3]);
 // Gives every pixel this alpha. A picture without that channel becomes RGBA.
 short tvkAddAlpha(TVK_BITMAP* from, TVK_BITMAP* to, int alpha);
+// Colours nearer than the tolerance become transparent, with 0 exactly this one. The result is RGBA.
+short tvkHideColor(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char colour[3], int tolerance);
+// What is fully transparent loses its hidden colour. tvkUnsuitable without a channel of alpha.
+short tvkClearTransparentPixels(TVK_BITMAP* from, TVK_BITMAP* to);
 
 // Codes of tvkConvert. The number is that of the levels or colours.
 enum tvkConversion : short {

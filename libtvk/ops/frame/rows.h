@@ -17,6 +17,14 @@ inline uint8_t tvkLuminance(const Colour& colour)
     return uint8_t((77 * colour.red + 150 * colour.green + 29 * colour.blue) >> 8);
 }
 
+// In red, green and blue. The pixel is a Colour read as one word, which lets loops do several at once.
+inline int tvkSquaredDistance(uint32_t pixel, Colour colour)
+{
+    const int red = int(pixel & 255) - colour.red, green = int(pixel >> 8 & 255) - colour.green;
+    const int blue = int(pixel >> 16 & 255) - colour.blue;
+    return red * red + green * green + blue * blue;
+}
+
 // Eight pixels of one bit, the first one on top, and the same as bytes of 0 and 1.
 inline void tvkUnpackEight(uint8_t bits, uint8_t* bytes)
 {

@@ -39,6 +39,17 @@ void hideColour(uint32_t colour, uint8_t* pixels, int count)
     }
 }
 
+TVK_FAST
+void clearTransparent(uint8_t* pixels, int alpha, int count)
+{
+    for (int x = 0; x < count; ++x) {
+        uint32_t pixel;
+        memcpy(&pixel, pixels + 4 * x, sizeof pixel);
+        pixel = pixel >> 8 * alpha & 255 ? pixel : 0;
+        memcpy(pixels + 4 * x, &pixel, sizeof pixel);
+    }
+}
+
 uint32_t pixelOf(const TVK_BITMAP& picture, const unsigned char colour[3], int alpha)
 {
     const unsigned char all[4] = {colour[0], colour[1], colour[2], (unsigned char)alpha};
@@ -118,5 +129,17 @@ short tvkAddAlpha(TVK_BITMAP* from, TVK_BITMAP* to, int alpha)
             for (ptrdiff_t x = 0; x < area.width; ++x)
                 alphas[4 * x] = uint8_t(alpha);
         }
+    });
+}
+
+short tvkClearTransparentPixels(TVK_BITMAP* from, TVK_BITMAP* to)
+{
+    if (!(from->Type & tvkAlphaTypes))
+        return tvkUnsuitable;
+    return tvkChange(from, to, nullptr, Pixels::Shallow, [](TVK_BITMAP& picture, const Area&) {
+        int red, green, blue, alpha;
+        GetComponentIndex(&picture, &red, &green, &blue, &alpha);
+        for (int y = 0; y < picture.Height; ++y)
+            clearTransparent(tvkRow(&picture, y), alpha, picture.Width);
     });
 }

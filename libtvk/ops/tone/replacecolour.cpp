@@ -3,6 +3,7 @@
 #include <cstring>
 #include <vector>
 
+#include "libtvk/api/pixeltype.h"
 #include "libtvk/api/tone.h"
 #include "libtvk/core/fast.h"
 #include "libtvk/ops/frame/rows.h"
@@ -33,19 +34,22 @@ void replaceEntries(TVK_BITMAP& picture, const unsigned char from[3], const unsi
                 map[256 * plane + i] = to[plane];
 }
 
+const uint32_t alphaByte = 0xff000000;
+
+// Of pixels near the colour only the kept bits stay, and the others become those of `to`.
 TVK_FAST
-void replaceNear(Colour* row, int pixels, const Colour& from, const Colour& to, int limit)
+void replaceNear(Colour* row, int pixels, const unsigned char from[3], int tolerance, uint32_t kept,
+                 const Colour& to)
 {
+    const int farthest = 442;  // from black to white, rounded up
+    const int near = std::clamp(tolerance, -farthest, farthest), limit = near ? near * near : 1;
     uint32_t replacement;
     memcpy(&replacement, &to, sizeof replacement);
-    const int red = from.red, green = from.green, blue = from.blue;
+    const Colour key = {from[0], from[1], from[2], 0};
     for (int x = 0; x < pixels; ++x) {
         uint32_t pixel;
         memcpy(&pixel, row + x, sizeof pixel);
-        const int r = int(pixel & 255) - red, g = int(pixel >> 8 & 255) - green;
-        const int b = int(pixel >> 16 & 255) - blue;
-        const uint32_t alpha = pixel & 0xff000000;
-        pixel = r * r + g * g + b * b < limit ? replacement | alpha : pixel;
+        pixel = tvkSquaredDistance(pixel, key) < limit ? replacement | (pixel & kept) : pixel;
         memcpy(row + x, &pixel, sizeof pixel);
     }
 }
@@ -60,16 +64,13 @@ short replace(TVK_BITMAP* bitmap, const unsigned char from[3], const unsigned ch
     if (!(bitmap->Type & tvkRgbTypes))
         return tvkOk;
 
-    const int farthest = 442;  // from black to white, rounded up
-    const int near = std::clamp(tolerance, -farthest, farthest);
     return tvkTry([&] {
         const PixelMover reader(bitmap->Type, tvkTypeRgba), writer(tvkTypeRgba, bitmap->Type);
         std::vector<Colour> colours(size_t(bitmap->Width));
         uint8_t* const bytes = &colours[0].red;
         for (int y = 0; y < bitmap->Height; ++y) {
             reader.move(tvkRow(bitmap, y), bytes, bitmap->Width);
-            replaceNear(colours.data(), bitmap->Width, {from[0], from[1], from[2], 0},
-                        {to[0], to[1], to[2], 0}, near ? near * near : 1);
+            replaceNear(colours.data(), bitmap->Width, from, tolerance, alphaByte, {to[0], to[1], to[2], 0});
             writer.move(bytes, tvkRow(bitmap, y), bitmap->Width);
         }
     });
@@ -87,4 +88,15 @@ short tvkReplaceColorEx(TVK_BITMAP* bitmap, const unsigned char from[3], const u
 short tvkReplaceColor(TVK_BITMAP* bitmap, const unsigned char from[3], const unsigned char to[3])
 {
     return tvkReplaceColorEx(bitmap, from, to, 0);
+}
+
+short tvkHideColor(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char colour[3], int tolerance)
+{
+    OwnedBitmap result;
+    if (const short stop = tvkConvert(from, &result, tvkToRgba, tvkDitherNone))
+        return stop;
+    for (int y = 0; y < result.Height; ++y)
+        replaceNear(reinterpret_cast<Colour*>(tvkRow(&result, y)), result.Width, colour, tolerance,
+                    ~alphaByte, {});
+    return result.handOver(from, to);
 }
