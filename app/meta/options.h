@@ -11,8 +11,6 @@ struct MetaOptions {
     QStringList ratingNames, colourLabelNames;
     // The number of the colour label that a file's XMP names so, 0 for none.
     int (*colourLabel)(const QString& xmpLabel) = nullptr;
-    // The plus code of a position.
-    QString (*locationCode)(double latitude, double longitude) = nullptr;
 };
 
 inline MetaOptions metaOptions;

@@ -161,9 +161,6 @@ TEST_F(Templates, Language)
 
 TEST_F(Templates, Values)
 {
-    metaOptions.locationCode = [](double latitude, double longitude) {
-        return QString("%1/%2").arg(latitude).arg(longitude);
-    };
     metaOptions.ratingNames = QStringList{"Unrated", "Poor", "Fair", "Average"};
     data.zoom = 66.6f;
     data.fileIndex = 2;
@@ -179,7 +176,7 @@ TEST_F(Templates, Values)
         {"{EXIF:Exposure Time}s f/{EXIF:F-Number} {EXIF:Focal Length}mm", "1/125s f/2.8 50mm"},
         {"{EXIF:Latitude(f)},{EXIF:Longitude(f)}", "-33.860000,151.200000"},
         {"{EXIF:Latitude} {EXIF:Longitude}", "33\u00b0 51' 36.0\" S 151\u00b0 12' 0.0\" E"},
-        {"{EXIF:Location Code}", "-33.86/151.2"},
+        {"{EXIF:Location Code}", "4RRH46R2+22"},
         {"{IPTC:Keywords}, {IPTC:Created Date [d.m.Y]}", "sea;sun, 24.12.2023"},
         {"{XMP:dc.title} {xmp:xmp.Rating}{XMP:no.such}", "Title 3"},
         {"{Rating} {Rating (number)}", "Average 3"},

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "app/meta/iptc/iptcfields.h"
+#include "app/meta/locationcode.h"
 #include "app/meta/options.h"
 #include "app/meta/path.h"
 #include "app/meta/template/templatecontext.h"
@@ -226,9 +227,11 @@ QString altitude(Context& c, int tag, Format)
 QString locationCode(Context& c, int, Format)
 {
     double north, east;
-    if (!metaOptions.locationCode || !EXIFGetGPS(c.metadata(), &north, &east))
+    if (!EXIFGetGPS(c.metadata(), &north, &east))
         return {};
-    return metaOptions.locationCode(north, east);
+    char code[locationCodeSize];
+    LocationCodeEncodeDefault({north, east}, code);
+    return code;
 }
 
 QString iptcText(Context& c, int dataset, Format)

@@ -1,0 +1,12 @@
+// Open Location Codes, the "plus codes" of map services: 8FVC9G8F+6X.
+#pragma once
+
+struct Location {
+    double latitude, longitude;  // finite degrees, negative in the south and in the west
+};
+
+const int locationCodeSize = 17;  // of the longest, with its "+" and the zero behind it
+
+// The length counts digits, from 2 to 15. Both answer the number of characters before the zero.
+int LocationCodeEncode(const Location& location, int length, char code[locationCodeSize]);
+int LocationCodeEncodeDefault(const Location& location, char code[locationCodeSize]);  // 10 digits, 14 metres
