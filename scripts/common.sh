@@ -7,12 +7,12 @@ build_packages=(
     g++ cmake ninja-build mold pkg-config libgtest-dev
     libjpeg-dev libpng-dev zlib1g-dev libdeflate-dev liblcms2-dev libsquish-dev libexempi-dev libraw-dev
     libwebp-dev libopenjp2-7-dev libcharls-dev libopenexr-dev libheif-dev libavif-dev libjxr-dev
-    qtbase5-dev libqt5svg5-dev xdg-utils
+    qtbase5-dev libqt5svg5-dev libqrcodegencpp-dev fonts-dejavu-core xdg-utils
     libminizip-dev libcurl4-openssl-dev ca-certificates desktop-file-utils
     ghostscript librsvg2-bin libwmf-bin guetzli
 )
 test_packages=(imagemagick libimage-exiftool-perl libjpeg-turbo-progs libpng-tools netpbm poppler-utils qpdf)
-test_packages+=(python3-pyftpdlib python3-aiosmtpd microsocks tinyproxy-bin openssl unzip)
+test_packages+=(python3-pyftpdlib python3-aiosmtpd microsocks tinyproxy-bin openssl unzip zbar-tools)
 oldest_compiler=11
 
 root=$(realpath "$(dirname "${BASH_SOURCE[0]}")/..")

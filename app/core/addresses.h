@@ -13,6 +13,8 @@ constexpr char email[] = "";  // without "mailto:"
 constexpr char twitter[] = "";
 constexpr char facebook[] = "";
 
+constexpr char mapHost[] = "https://www.google.com";  // of the links in QR codes; never asked by the program
+
 // Defaults of the settings of the two photo services. A service is offered only when all of its own are set.
 constexpr char picasaAccountHost[] = "";  // such as "accounts.example.org"
 constexpr char picasaAlbumHost[] = "";

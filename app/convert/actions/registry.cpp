@@ -15,16 +15,27 @@
 static void addImageActions(ActionRegistry& actions)
 {
     // Size and position
+    ACTION(createAspectPad);
+    ACTION(createAutoCrop);
+    ACTION(createAutoDeskew);
     ACTION(createCanvasResize);
     ACTION(createCrop);
     ACTION(createMirror);
     ACTION(createResize);
     ACTION(createRotate);
+    ACTION(createZealousCrop);
 
     // Colours and transparency
+    ACTION(createClearTransparent);
+    ACTION(createColourDepth);
     ACTION(createExtractChannel);
+    ACTION(createReplaceColour);
+    ACTION(createTransparentColour);
 
     // Overlays
+    ACTION(createQrCode);
+    ACTION(createText);
+    ACTION(createWatermark);
 
     // Metadata
     ACTION(createCleanMeta);
@@ -65,6 +76,9 @@ static void addMiscActions(ActionRegistry& actions)
     ACTION(createAddNoise);
 
     // Frames
+    ACTION(createBlurredFrame);
+    ACTION(createBorder);
+    ACTION(createInnerFrame);
 
     // Distortions and textures
     ACTION(createCrystallize);

@@ -13,3 +13,9 @@ QByteArray shellWord(const QString& text)
         return word;
     return '\'' + word.replace('\'', "'\\''") + '\'';
 }
+
+QByteArray colourWords(const std::array<uint8_t, 4>& colour)
+{
+    return QByteArray::number(colour[0]) + ' ' + QByteArray::number(colour[1]) + ' ' +
+           QByteArray::number(colour[2]);
+}

@@ -54,7 +54,7 @@ void BoundPanel::bindOptional(const char* key, QWidget* widget)
     };
 }
 
-void BoundPanel::bind(const char* key, const std::vector<QAbstractButton*>& buttons)
+void BoundPanel::bind(const char* key, const std::vector<QAbstractButton*>& buttons, QAbstractButton* other)
 {
     const int last = int(buttons.size()) - 1;
     const auto read = [=](ParamList& params) {
@@ -65,7 +65,7 @@ void BoundPanel::bind(const char* key, const std::vector<QAbstractButton*>& butt
     };
     const auto write = [=](const ParamList& params) {
         const int number = params[key].toInt();
-        buttons[number >= 0 && number < last ? number : last]->setChecked(true);
+        (number >= 0 && number <= last ? buttons[number] : other ? other : buttons[last])->setChecked(true);
     };
     bind(read, write);
     reportSwitch(buttons);

@@ -36,8 +36,9 @@ protected:
     void bind(const char* key, QWidget* widget);
     // The same for a key that scripts may lack: the widget then stays as it is.
     void bindOptional(const char* key, QWidget* widget);
-    // The number of the ticked button. Numbers without a button mean the last one.
-    void bind(const char* key, const std::vector<QAbstractButton*>& buttons);
+    // The number of the ticked button. Numbers without a button mean `other`, or the last one.
+    void bind(const char* key, const std::vector<QAbstractButton*>& buttons,
+              QAbstractButton* other = nullptr);
     void bind(const char* key, QAbstractButton* yes, QAbstractButton* no);
     // Keys that depend on each other. The widgets behind them are named to report().
     typedef std::function<void(ParamList&)> Read;

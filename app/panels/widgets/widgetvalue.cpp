@@ -1,6 +1,7 @@
 #include "app/panels/widgets/widgetvalue.h"
 
 #include <QComboBox>
+#include <QGroupBox>
 
 namespace {
 
@@ -17,6 +18,8 @@ QMetaProperty mainProperty(const QWidget* widget)
     const QMetaObject* const type = widget->metaObject();
     if (qobject_cast<const QComboBox*>(widget))
         return type->property(type->indexOfProperty("currentIndex"));
+    if (qobject_cast<const QGroupBox*>(widget))
+        return type->property(type->indexOfProperty("checked"));
     return type->userProperty();
 }
 

@@ -3,6 +3,7 @@
 
 #include "app/convert/actions/image/cornercolour.h"
 #include "app/convert/actions/image/lengths.h"
+#include "app/convert/actions/image/position.h"
 #include "app/convert/actions/processbase.h"
 #include "app/convert/actions/shellword.h"
 #include "libtvk/api/geometry.h"
@@ -16,9 +17,6 @@ enum Mode { givenSize = 0, squareOfLongestSide, squareOfShortestSide };
 struct Size {
     int width, height;
 };
-
-const char* const positionNames[] = {"top-left",     "top-center",  "top-right",     "center-left", "center",
-                                     "center-right", "bottom-left", "bottom-center", "bottom-right"};
 
 // The panel keeps a pair of values for each kind of unit.
 std::pair<double, double> givenValues(const ParamList& params, int unit)
@@ -103,14 +101,9 @@ public:
         const auto [width, height] = givenValues(params, unit);
         const QString word = QString(params["relative"].toBool() ? "#%1%2" : "%1%2");
         const QString end = unit == unitPercent ? "%" : "";
-        const unsigned position = params["position"].toUInt();
-        QByteArray text = "-canvas " + shellWord(word.arg(width).arg(end)) + ' ' +
-                          shellWord(word.arg(height).arg(end)) + ' ' +
-                          positionNames[position < std::size(positionNames) ? position : 0] + " -bgcolor";
-        const auto colour = params.color("color");
-        for (int i = 0; i < 3; ++i)
-            text += ' ' + QByteArray::number(colour[i]);
-        return text;
+        return "-canvas " + shellWord(word.arg(width).arg(end)) + ' ' + shellWord(word.arg(height).arg(end)) +
+               ' ' + positionName(params["position"].toInt()) + " -bgcolor " +
+               colourWords(params.color("color"));
     }
 };
 

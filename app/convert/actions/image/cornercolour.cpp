@@ -1,17 +1,8 @@
 #include "app/convert/actions/image/cornercolour.h"
 
-typedef std::array<uint8_t, 4> Colour;
+#include "libtvk/ops/frame/rows.h"
 
-namespace {
-
-Colour paletteColour(const unsigned char* colorMap, int index)
-{
-    return {colorMap[index], colorMap[256 + index], colorMap[512 + index], 0};
-}
-
-}  // namespace
-
-Colour cornerColour(const TVK_BITMAP& bitmap, int corner)
+std::array<uint8_t, 4> cornerColour(const TVK_BITMAP& bitmap, int corner)
 {
     if (bitmap.Width < 1 || bitmap.Height < 1)
         return {};
@@ -21,13 +12,14 @@ Colour cornerColour(const TVK_BITMAP& bitmap, int corner)
     const int x = isRight != isRightToLeft ? bitmap.Width - 1 : 0;
     const unsigned char* const row = tvkRow(&bitmap, isBottom != isBottomUp ? bitmap.Height - 1 : 0);
 
-    if (bitmap.Type == tvkTypeBit) {
-        const uint8_t value = tvkGetBitAtBuffer(row, x) ? 255 : 0;
-        return {value, value, value, 0};
+    if (!(bitmap.Type & tvkTrueColourTypes)) {
+        Colour colours[256];
+        tvkGetColours(bitmap, colours);
+        const Colour& colour =
+            colours[bitmap.Type == tvkTypeBit ? tvkGetBitAtBuffer(row, x) : row[x * bitmap.BytePerPixel]];
+        return {colour.red, colour.green, colour.blue, tvkIsTransparent(bitmap) ? colour.alpha : uint8_t(0)};
     }
     const unsigned char* const pixel = row + x * bitmap.BytePerPixel;
-    if (bitmap.Type == tvkTypePalette)
-        return paletteColour(bitmap.ColorMap, *pixel);
     int red, green, blue, alpha;
     GetComponentIndex(&bitmap, &red, &green, &blue, &alpha);
     const int bytes = bitmap.BitsPerComponent > 8 ? 2 : 1;

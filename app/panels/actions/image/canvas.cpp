@@ -1,4 +1,5 @@
 #include "app/panels/actions/boundpanel.h"
+#include "app/panels/actions/image/corners.h"
 #include "app/panels/actions/image/sizefields.h"
 #include "ui_canvas.h"
 
@@ -11,10 +12,7 @@ public:
     DlgConvertCanvas()
     {
         ui.setupUi(this);
-        for (const char* const corner :
-             {QT_TRANSLATE_NOOP("Convert", "Top-Left"), QT_TRANSLATE_NOOP("Convert", "Top-Right"),
-              QT_TRANSLATE_NOOP("Convert", "Bottom-Left"), QT_TRANSLATE_NOOP("Convert", "Bottom-Right")})
-            ui.cbPixel->addItem(QCoreApplication::translate("Convert", corner));
+        addCorners(ui.cbPixel);
         ui.cpColor->setCurrentColor(Qt::white);
         m_width = {ui.lWidth, ui.sbWInt, ui.sbWIntP, ui.sbWDbl};
         m_height = {ui.lHeight, ui.sbHInt, ui.sbHIntP, ui.sbHDbl};

@@ -1,0 +1,14 @@
+#include "app/convert/actions/image/picturetext.h"
+
+#include "app/meta/template/template.h"
+
+QString pictureText(const QString& tmpl, const QString& source, const TVK_BITMAP* bitmap,
+                    const ProcessContext& context)
+{
+    TemplateData data(source, bitmap);
+    data.counter = context.index;
+    data.outputName = context.outputName;
+    QString text;
+    TemplateGetString(tmpl, text, {}, source, data);
+    return text;
+}

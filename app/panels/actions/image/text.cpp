@@ -1,0 +1,98 @@
+#include "app/panels/actions/image/templatepanel.h"
+#include "ui_text.h"
+
+namespace {
+
+class DlgConvertText : public TemplatePanel {
+public:
+    DlgConvertText()
+    {
+        Ui::DlgConvertTextClass ui;
+        ui.setupUi(this);
+        pair(ui.hsAngle, ui.sbAngle, nullptr);
+        for (const char* const side :
+             {QT_TRANSLATE_NOOP("Convert", "Left"), QT_TRANSLATE_NOOP("Convert", "Center"),
+              QT_TRANSLATE_NOOP("Convert", "Right")})
+            ui.cbAlign->addItem(QCoreApplication::translate("Convert", side));
+        enableWith(ui.cbBorder, {ui.cpBorderColor, ui.lBorderOpacity, ui.sbBorderOpacity, ui.lBorderSize,
+                                 ui.sbBorderSize});
+        enableWith(ui.cbFill, {ui.cpFillColor, ui.lFillOpacity, ui.sbFillOpacity});
+        enableWith(ui.cbOutline, {ui.cpOutlineColor});
+        enableWith(ui.cbShadow, {ui.lShadowColor, ui.cpShadowColor, ui.lShadowOffsetX, ui.sbShadowOffsetX,
+                                 ui.lShadowOffsetY, ui.sbShadowOffsetY, ui.lShadowBlur, ui.sbShadowBlur});
+        connect(ui.cbSizeUnit, QOverload<int>::of(&QComboBox::currentIndexChanged), ui.sbFontSize,
+                [size = ui.sbFontSize](int unit) {
+                    const bool isPoints = unit == 0;
+                    size->setDecimals(isPoints ? 0 : 2);
+                });
+
+        bindText(ui.leString, ui.tbString);
+        bindOptional("position", ui.cbPosition);
+        bindOptional("marginX", ui.sbX);
+        bindOptional("marginY", ui.sbY);
+        bindOptional("angle", ui.sbAngle);
+        bindFont(ui.cbFont, ui.sbFontSize, ui.cbSizeUnit);
+        bindOptional("isBold", ui.tbBold);
+        bindOptional("isItalic", ui.tbItalic);
+        bindOptional("isUnderline", ui.tbUnderline);
+        bindOptional("isStrike", ui.tbStrike);
+        bindOptional("align", ui.cbAlign);
+        bind([unit = ui.cbSizeUnit](ParamList& params) { params["fontUnit"] = unit->currentIndex(); },
+             [](const ParamList&) {});  // written with the font
+        bindOptional("antiAlias", ui.cbAlias);
+        bindOptional("textColor", ui.cpTextColor);
+        bindOptional("textOpacity", ui.sbTextOpacity);
+        bindOptional("fillWidth", ui.cbFillWidth);
+        bindOptional("useBorder", ui.cbBorder);
+        bindOptional("borderColor", ui.cpBorderColor);
+        bindOptional("borderOpacity", ui.sbBorderOpacity);
+        bindOptional("borderSize", ui.sbBorderSize);
+        bindOptional("useFill", ui.cbFill);
+        bindOptional("fillColor", ui.cpFillColor);
+        bindOptional("fillOpacity", ui.sbFillOpacity);
+        bindOptional("useOutline", ui.cbOutline);
+        bindOptional("outlineColor", ui.cpOutlineColor);
+        bindOptional("outlineSize", ui.sbOutlineSize);
+        bindOptional("useShadow", ui.cbShadow);
+        bindOptional("shadowColor", ui.cpShadowColor);
+        bindOptional("shadowOffsetY", ui.sbShadowOffsetY);
+        bindOptional("shadowOffsetX", ui.sbShadowOffsetX);
+        bindOptional("shadowBlur", ui.sbShadowBlur);
+    }
+
+private:
+    static void enableWith(const QCheckBox* check, const std::vector<QWidget*>& widgets)
+    {
+        for (QWidget* const widget : widgets) {
+            widget->setEnabled(check->isChecked());
+            connect(check, &QCheckBox::toggled, widget, &QWidget::setEnabled);
+        }
+    }
+
+    // The unit is written before the size, whose decimals it decides.
+    void bindFont(QFontComboBox* family, QDoubleSpinBox* size, QComboBox* unit)
+    {
+        const auto read = [=](ParamList& params) {
+            params["fontName"] = family->currentFont().family();
+            params["fontSize"] = size->value();
+        };
+        const auto write = [=](const ParamList& params) {
+            QString name;
+            params.get("fontName", name);
+            family->setCurrentFont(QFont(name));
+            if (const QVariant* const given = params.find("fontUnit"))
+                select(unit, given->toString() == "true" ? 1 : *given);  // older scripts have a switch
+            if (const QVariant* const given = params.find("fontSize"))
+                size->setValue(given->toDouble());
+        };
+        bind(read, write);
+        report({family, size, unit});
+    }
+};
+
+}  // namespace
+
+QWidget* createTextPanel()
+{
+    return new DlgConvertText;
+}
