@@ -49,20 +49,10 @@ bool layOnBackground(TVK_BITMAP* bitmap, const ParamList& params)
 bool giveAlpha(TVK_BITMAP* bitmap, const ParamList& params)
 {
     const QVariant* const replaces = params.find("replace_alpha");
-    const bool hasChannel = bitmap->Type & tvkAlphaTypes;
-    const bool keepsAlpha = hasChannel ? !(replaces && replaces->toBool())
-                                       : bitmap->ColorMap && bitmap->ColorMap[tvkColorMapHasAlpha];
-    if (tvkConvert(bitmap, nullptr, tvkToRgba, tvkDitherNone))
-        return false;
-    if (keepsAlpha)
-        return true;
-    const auto alpha = uint8_t(std::clamp(params["alpha"].toInt(), 0, 255));
-    for (int y = 0; y < bitmap->Height; ++y) {
-        auto* const row = reinterpret_cast<Colour*>(tvkRow(bitmap, y));
-        for (int x = 0; x < bitmap->Width; ++x)
-            row[x].alpha = hasChannel || row[x].alpha ? alpha : 0;  // a transparent index stays so
-    }
-    return true;
+    const bool isReplaced = bitmap->Type & tvkAlphaTypes && replaces && replaces->toBool();
+    if (tvkIsTransparent(*bitmap) && !isReplaced)
+        return !tvkConvert(bitmap, nullptr, tvkToRgba, tvkDitherNone);
+    return !tvkAddAlpha(bitmap, nullptr, std::clamp(params["alpha"].toInt(), 0, 255));
 }
 
 const char* ditherWord(int dither)
