@@ -3,6 +3,7 @@
 #include <omp.h>
 
 #include <atomic>
+#include <climits>
 #include <thread>
 
 #include "libtvk/api/library.h"
@@ -157,19 +158,46 @@ void takeField(RawMetadata& metadata, int tag, int type, int count, unsigned ord
 
 struct FieldReader {
     LibRawSource& source;
-    RawMetadata* metadata;  // null when the load wants none
+    RawMetadata* metadata;   // null when the load wants none
+    int sixBySixIn = -1;     // the directory that has announced a filter pattern of that size
+    bool hasPlanes = false;  // some picture of the file keeps its colours apart
+
+    // LibRaw crashes on some fields. It is kept from them, or from the whole file.
+    void watch(int directory, int tag, int count, bool bigEndian)
+    {
+        enum {
+            Model = 272,
+            Planes = 284,
+            PatternSize = 33421,
+            Pattern = 33422,
+            UniqueModel = 50708,
+            LocalModel
+        };
+        if (tag == Model || tag == UniqueModel || tag == LocalModel)
+            source.expectName();
+        else if (tag == Planes)
+            hasPlanes |= nextShorts(bigEndian).first == 2;
+        else if (tag == PatternSize)
+            sixBySixIn = nextShorts(bigEndian) == std::pair(6u, 6u) ? directory : -1;
+        else if (tag == Pattern && count == 36 && sixBySixIn != directory)
+            throw LIBRAW_EXCEPTION_IO_CORRUPT;
+    }
+
+    std::pair<uint32_t, uint32_t> nextShorts(bool bigEndian)
+    {
+        unsigned char bytes[4] = {};
+        source.seek(-source.read(bytes, 1, sizeof bytes), SEEK_CUR);
+        return {ExifOrder{bigEndian}.get(bytes, 2), ExifOrder{bigEndian}.get(bytes + 2, 2)};
+    }
 };
 
 // For every field that LibRaw meets; the file stands at its value.
 void LibRawExifCallback(void* data, int tag, int type, int count, unsigned order, void* file, INT64)
 {
-    const FieldReader& reader = *static_cast<FieldReader*>(data);
+    FieldReader& reader = *static_cast<FieldReader*>(data);
     if (reader.metadata)
         takeField(*reader.metadata, tag, type, count, order, *static_cast<LibRaw_abstract_datastream*>(file));
-    const int model = 272, uniqueModel = 50708, localModel = 50709;
-    for (const int name : {model, uniqueModel, localModel})
-        if ((tag & 0xFFFF) == name)
-            reader.source.expectName();
+    reader.watch(tag >> 16, tag & 0xFFFF, count, order != RAW::littleEndian);
 }
 
 // For formats that keep it outside of the directories above.
@@ -278,6 +306,7 @@ bool LibRawFile::open()
     library.set_exifparser_handler(nullptr, nullptr);
     if (answer == LIBRAW_UNSUFFICIENT_MEMORY)
         throw std::bad_alloc();
+    m_hasPlanes = fields.hasPlanes;
     m_isOpen = answer == LIBRAW_SUCCESS;
     if (!m_isOpen) {
         m_metadata = {};
@@ -308,28 +337,34 @@ void LibRawFile::identify(RAW& raw)
     raw.timestamp = countsSeconds ? raw.timestamp : clockOf(raw.timestamp);
 }
 
+// Read by ourselves: LibRaw's unpack_thumb overruns its buffer when the strips of a bitmap are damaged.
 RawPreview LibRawFile::preview()
 {
     LibRaw& library = m_parts->library;
     const libraw_thumbnail_t& found = library.imgdata.thumbnail;
-    if (!library.thumbOK(m_parts->source.size()) || library.unpack_thumb() != LIBRAW_SUCCESS || !found.thumb)
-        return {};
+    const libraw_internal_data_t& inner = *library.get_internal_data_pointer();
+    const unsigned plainRgb = 3 << 5 | 8;  // as in RAW::preview_layout
     RawPreview preview;
-    preview.isJpeg = found.tformat == LIBRAW_THUMBNAIL_JPEG;
-    preview.picture = {found.twidth, found.theight, found.tcolors == 1 ? 1 : 3, nullptr, {}};
-    const size_t bitmapSize = size_t(found.twidth) * found.theight * preview.picture.channels;
-    if (preview.isJpeg ||
-        (found.tformat == LIBRAW_THUMBNAIL_BITMAP && bitmapSize > 0 && bitmapSize <= found.tlength))
-        preview.data.assign(found.thumb, found.thumb + found.tlength);
+    preview.isJpeg = library.is_jpeg_thumb();
+    preview.picture = {found.twidth, found.theight, 3, nullptr, {}};
+    const int64_t place = inner.internal_data.toffset;
+    const int64_t size = preview.isJpeg ? found.tlength : int64_t(found.twidth) * found.theight * 3;
+    if (place <= 0 || size < 3 || size > std::min(m_parts->source.size() - place, INT64(INT_MAX)) ||
+        (!preview.isJpeg && (inner.unpacker_data.thumb_misc != plainRgb || m_hasPlanes)))
+        return {};
+    preview.data.resize(size_t(size));
+    m_parts->source.seek(place, SEEK_SET);
+    if (m_parts->source.read(preview.data.data(), 1, preview.data.size()) != size)
+        return {};
+    if (preview.isJpeg)
+        preview.data[0] = 0xFF;  // some cameras spoil it
     return preview;
 }
 
 // False when the data are cut short.
 bool LibRawFile::unpack(int64_t pixels)
 {
-    // After a preview that it could not read, LibRaw may have closed the file.
     LibRaw& library = m_parts->library;
-    RAW::require(library.imgdata.idata.raw_count > 0 || open());
     setOptions(library.imgdata.params, m_context->Params);
     omp_set_num_threads(tvkGetOmpMaxThread());
     // It may read from any of its threads; only the load's own asks the caller.

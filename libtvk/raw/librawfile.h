@@ -36,5 +36,5 @@ private:
     const std::shared_ptr<Parts> m_parts;
     _ld_fileio* const m_context;
     RawMetadata m_metadata;
-    bool m_isOpen = false;
+    bool m_isOpen = false, m_hasPlanes = false;
 };

@@ -31,9 +31,9 @@ public:
     int valid() override { return 1; }
     int read(void* to, size_t size, size_t count) override
     {
-        const bool isName = isAtName();
+        const bool isLongName = isAtName() && size * count > longestName;
         const size_t there = m_isOver ? 0 : fread(to, size, count, m_file);
-        if (isName && size * there > longestName)
+        if (isLongName)
             static_cast<char*>(to)[longestName] = 0;
         note(size * count, there > 0 || size * count == 0);
         return int(there);
@@ -66,6 +66,10 @@ private:
     void note(size_t bytes, bool found)
     {
         const size_t bytesPerStep = 32 << 10;
+        // A damaged count can keep LibRaw in the headers for hours.
+        const int mostReadsInVain = 30000;
+        if (!m_step && !found && ++m_readsInVain > mostReadsInVain)
+            throw LIBRAW_EXCEPTION_IO_EOF;
         m_bytesBehindEnd += found ? 0 : int64_t(bytes);
         m_bytesAsked += int64_t(bytes);
         if ((m_sinceStep += bytes) >= bytesPerStep && m_step) {
@@ -80,5 +84,5 @@ private:
     INT64 m_namePlace = -1;
     bool m_isOver = false;
     size_t m_sinceStep = 0;
-    int64_t m_bytesAsked = 0, m_bytesBehindEnd = 0;
+    int64_t m_readsInVain = 0, m_bytesAsked = 0, m_bytesBehindEnd = 0;
 };

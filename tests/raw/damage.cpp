@@ -63,15 +63,20 @@ TEST(RawDamage, ChangedHeadersOfMadeFiles)
     }
 }
 
-// LibRaw would abort.
-TEST(RawDamage, ALongCameraName)
+TEST(RawDamage, HeadersThatLibRawCannotBear)
 {
-    const uint32_t mosaic = 32803;
-    const Bytes sensor(320 * 96 * 2, 1);
-    EXPECT_NE(
-        RawLoad(file({320, 96, 16, 1, mosaic}, sensor, {{TiffMake, "Hasselblad"}, {272, Bytes(63, 'x')}}))
-            .result,
-        tvkNotRecognised);
+    const Page sensor = {320, 96, 16, 1, 32803};
+    const Bytes cells(320 * 96 * 2, 1);
+    EXPECT_NE(RawLoad(file(sensor, cells, {{TiffMake, "Hasselblad"}, {272, Bytes(63, 'x')}})).result,
+              tvkNotRecognised);
+    const Field patternWithoutSize = {33422, Byte, xtransPattern};
+    EXPECT_NE(RawLoad(file(sensor, cells, {patternWithoutSize, {TiffDngVersion, Byte, {1, 4, 0, 0}}})).result,
+              tvkOk);
+
+    SKIP_WITHOUT_SAMPLES();
+    Bytes endless = rawSample("cut/leaf-credo40.iiq");
+    endless[16] = char(224);
+    EXPECT_NE(RawLoad(endless).result, tvkOk);
 }
 
 std::vector<std::string> samplesIn(const std::string& folder)
