@@ -242,6 +242,7 @@ struct RAW {
     void adobe_copy_pixel(int row, int col, const uint16_t* samples, int count = 1);
     void lossless_dng_load_raw();
     void packed_dng_load_raw();
+    void lossy_dng_load_raw();
 
     void packed_load_raw();
     void unpacked_load_raw();
@@ -254,6 +255,34 @@ struct RAW {
     void sony_arw2_load_raw();
     void olympus_load_raw();
     void panasonic_load_raw();
+    void samsung_load_raw();
+    void samsung2_load_raw();
+    void samsung3_load_raw();
+
+    void phase_one_load_raw();
+    void phase_one_load_raw_c();
+    void phase_one_correct();
+    void hasselblad_load_raw();
+    void leaf_hdr_load_raw();
+    void sinar_4shot_load_raw();
+    void imacon_full_load_raw();
+    void read_pixels(int channels);  // all of image, from words
+
+    void kodak_radc_load_raw();
+    void kodak_jpeg_load_raw();
+    void kodak_dc120_load_raw();
+    void kodak_c330_load_raw();
+    void kodak_c603_load_raw();
+    void kodak_262_load_raw();
+    void kodak_65000_load_raw();
+    void kodak_ycbcr_load_raw();
+    void kodak_rgb_load_raw();
+    void kodak_thumb_load_raw();
+
+    void minolta_rd175_load_raw();
+    void quicktake_100_load_raw();
+    void smal_v6_load_raw();
+    void smal_v9_load_raw();
 
     void canon_sraw_load_raw();
     void canon_load_raw();

@@ -4,6 +4,9 @@
 
 #include <cstdint>
 
+class HuffmanTable;
+struct RAW;
+
 class PairRows {
 public:
     uint16_t start[2][2] = {};  // what the first two cells follow, in even and in odd rows
@@ -25,3 +28,6 @@ public:
             store(col, uint16_t(even + next()));
     }
 };
+
+// The whole mosaic from the input's position on, starting from 0.
+void decodePairRows(RAW& raw, const HuffmanTable& table);

@@ -29,19 +29,5 @@ void RAW::pentax_load_raw()
 {
     const HuffmanTable table = readCodes(*this);
     seek(data_offset);
-    BitStream bits = start_bits();
-    PairRows rows;
-    const int largest = (1 << bits_per_sample) - 1;
-    for (int row = 0; row < raw_height; ++row) {
-        uint16_t* const cells = raw_row(row);
-        int errors = 0;
-        rows.decode(
-            row, raw_width, [&] { return bits.ljpeg_diff(table); },
-            [&](int col, uint16_t value) {
-                cells[col] = value;
-                errors += value > largest;
-            });
-        data_errors += errors;
-        poll(bits);
-    }
+    decodePairRows(*this, table);
 }
