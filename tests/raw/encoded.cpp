@@ -1,6 +1,7 @@
 // Sound data for the decoders of which there is no whole real file: small encoders pack a picture, and both
 // we and LibRaw must give it back.
 #include <cmath>
+#include <utility>
 
 #include "libtvk/core/io/bitwriter.h"
 #include "libtvk/raw/decoders/ljpeg.h"
@@ -34,6 +35,7 @@ public:
             m_bits->put(uint32_t(difference < 0 ? difference - 1 : difference) & ((1u << length) - 1),
                         length);
     }
+    void putBits(int bits, int count) { m_bits->put(uint32_t(bits), count); }
     Bytes finish(bool stuffed)
     {
         m_bits->finish();
@@ -209,10 +211,155 @@ TEST(RawEncoded, Pentax)
     expectBack(header + pairRows(encoder, sensor, {}), "pentax_load_raw", &sensor);
 }
 
+Bytes headerOf(const char* sample)
+{
+    return rawSample(sample).substr(0, 4096);
+}
+
+// Fields from the lowest bit up, as both Sony and Panasonic store 16 bytes.
+struct Packet {
+    void put(int value, int bits, int place)
+    {
+        for (int bit = 0; bit < bits; ++bit)
+            bytes[(place + bit) / 8] |= char((value >> bit & 1) << (place + bit) % 8);
+    }
+    Bytes bytes = Bytes(16, '\0');
+};
+
+// The cells become the levels that the block holds.
+Bytes sonyBlock(uint16_t* cells)
+{
+    int levels[16];
+    for (int i = 0; i < 16; ++i)
+        levels[i] = cells[2 * i];
+    const auto [least, most] = std::minmax_element(levels, levels + 16);
+    int shift = 0, place = 30;
+    while (*most - *least >= 128 << shift)
+        ++shift;
+    Packet block;
+    block.put(*most | *least << 11 | int(most - levels) << 22 | int(least - levels) << 26, 30, 0);
+    for (int i = 0; i < 16; ++i) {
+        if (levels + i == least || levels + i == most)
+            continue;
+        const int step = (levels[i] - *least) >> shift;
+        block.put(step, 7, std::exchange(place, place + 7));
+        cells[2 * i] = uint16_t(*least + (step << shift));
+    }
+    return block.bytes;
+}
+
+TEST(RawEncoded, SonyBlocks)
+{
+    SKIP_WITHOUT_SAMPLES();
+    Sensor sensor = mosaic(320, 96, 11);
+    Bytes file = headerOf("made/sony-arw2.arw");
+    for (size_t i = 0; i < sensor.values.size(); i += 32)
+        for (const size_t first : {i, i + 1})
+            file += sonyBlock(&sensor.values[first]);
+    RawBench described(file);
+    ASSERT_TRUE(described.identify());
+    for (uint16_t& value : sensor.values)
+        value = described.raw->curve[2 * value];
+    expectBack(file, "sony_arw2_load_raw", &sensor);
+}
+
+TEST(RawEncoded, Olympus)
+{
+    SKIP_WITHOUT_SAMPLES();
+    Sensor sensor = mosaic(320, 96, 12);
+    sensor.values[2000] = 4095;  // too far from its neighbours for a run of zeros
+    Encoder encoder({}, {});
+    for (int row = 0; row < sensor.height; ++row) {
+        struct {
+            int magnitude, drift, calm;
+        } before[2] = {};
+        for (int col = 0; col < sensor.width; ++col) {
+            const int w = col > 1 ? sensor.at(row, col - 2) : 0, n = row > 1 ? sensor.at(row - 2, col) : 0;
+            int expected = w + n;
+            if (row > 1 && col > 1) {
+                const int nw = sensor.at(row - 2, col - 2);
+                if (nw > std::min(w, n) && nw < std::max(w, n))
+                    expected = abs(w - nw) > 32 || abs(n - nw) > 32 ? w + n - nw : (w + n) / 2;
+                else
+                    expected = abs(w - nw) > abs(n - nw) ? w : n;
+            }
+            auto& [magnitude, drift, calm] = before[col & 1];
+            const int extra = calm < 3 ? 2 : 0, rest = sensor.at(row, col) - expected,
+                      coded = (rest >> 2) - drift;
+            int width = 2 + extra;
+            while (magnitude >> (width + extra))
+                ++width;
+            magnitude = coded < 0 ? ~coded : coded;
+            encoder.putBits((coded < 0) << 2 | (rest & 3), 3);
+            if (const int high = magnitude >> width; high < 12)
+                encoder.putBits(1, high + 1);
+            else
+                encoder.putBits(2 * high, 12 + 16 - width);
+            encoder.putBits(magnitude & ((1 << width) - 1), width);
+            drift = (3 * (rest >> 2) + drift) >> 5;
+            calm = magnitude > 16 ? 0 : calm + 1;
+        }
+    }
+    expectBack(headerOf("made/olympus.orf") + Bytes(7, '\0') + encoder.finish(false), "olympus_load_raw",
+               &sensor);
+}
+
+// The cells become the levels that the packet holds.
+Bytes panasonicPacket(uint16_t* cells)
+{
+    Packet packet;
+    int place = 128;
+    const auto put = [&](int value, int bits) { packet.put(value, bits, place -= bits); };
+    for (const int i : {0, 1})
+        put(cells[i] = std::max<uint16_t>(cells[i], 16), 12);
+    for (int first = 2; first < 14; first += 3) {
+        int largest = 0;
+        for (int i = first; i < first + 3; ++i)
+            largest = std::max(largest, abs(cells[i] - cells[i - 2]));
+        const int code = (largest > 120) + (largest > 240) + (largest > 480), shift = code == 3 ? 4 : code;
+        put(code, 2);
+        for (int i = first; i < first + 3; ++i) {
+            int base = cells[i - 2] - (128 << shift);
+            if (base < 0 || shift == 4)
+                base &= (1 << shift) - 1;
+            const int step = std::clamp((cells[i] - base) >> shift, 1, 255);
+            put(step, 8);
+            cells[i] = uint16_t(base + (step << shift));
+        }
+    }
+    return packet.bytes;
+}
+
+TEST(RawEncoded, Panasonic)
+{
+    const uint32_t width = 392, height = 96, dataPlace = 1000, blockBytes = 0x4000, turn = 0x2008;
+    Sensor sensor = mosaic(width, height, 12);
+    Bytes data;
+    for (size_t i = 0; i < sensor.values.size(); i += 14)
+        data += panasonicPacket(&sensor.values[i]);
+    data.resize(3 * blockBytes);
+    for (auto block = data.begin(); block != data.end(); block += blockBytes)
+        std::rotate(block, block + turn, block + blockBytes);
+    Bytes file = TiffFile(false).with({{1, "0310", Undefined},
+                                       {2, Short, {width}},
+                                       {3, Short, {height}},
+                                       {6, Short, {height}},
+                                       {7, Short, {width}},
+                                       {9, Short, {1}},
+                                       {10, Short, {12}},
+                                       {45, Short, {4}},
+                                       {TiffMake, "Panasonic"},
+                                       {272, "DMC-GH4"},
+                                       {280, Long, {dataPlace}}});
+    file[2] = 'U';
+    file.resize(dataPlace);
+    expectBack(file + data, "panasonic_load_raw", &sensor);
+}
+
 TEST(RawEncoded, SmallCanon)
 {
     SKIP_WITHOUT_SAMPLES();
-    const Bytes header = rawSample("made/canon-sraw.cr2").substr(0, 4096);
+    const Bytes header = headerOf("made/canon-sraw.cr2");
     const Sensor sensor = mosaic(320, 96, 14);
     jhead frame = frameOf(96, 320, 4, 1, 15);
     frame.sraw_extra = 1;

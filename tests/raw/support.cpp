@@ -57,7 +57,7 @@ const char* RawBench::decode()
     }
 }
 
-std::string differenceFromLibRaw(const RawBench& decoded, int blackLeftByLibRaw)
+std::string differenceFromLibRaw(const RawBench& decoded, int blackLeftByLibRaw, int columnsLeftOut)
 {
     RAW& raw = *decoded.raw;
     const auto library = std::make_unique<LibRaw>(LIBRAW_OPIONS_NO_DATAERR_CALLBACK);
@@ -79,7 +79,7 @@ std::string differenceFromLibRaw(const RawBench& decoded, int blackLeftByLibRaw)
         const uint16_t* const wanted = their + size_t(row) * (theirs.sizes.raw_pitch / 2);
         if (memcmp(ours, wanted, 2 * size_t(columns)) == 0)
             continue;
-        for (int col = 0; col < columns; ++col)
+        for (int col = 0; col < columns - columnsLeftOut; ++col)
             if (ours[col] != std::max(wanted[col] - blackLeftByLibRaw, 0))
                 return "row " + std::to_string(row) + ", sample " + std::to_string(col) + ": " +
                        std::to_string(ours[col]) + " for " + std::to_string(wanted[col]);

@@ -28,4 +28,4 @@ struct RawBench {
 };
 
 // Empty when the decoded sensor data are LibRaw's, less the given black level; else the first difference.
-std::string differenceFromLibRaw(const RawBench& decoded, int blackLeftByLibRaw = 0);
+std::string differenceFromLibRaw(const RawBench& decoded, int blackLeftByLibRaw = 0, int columnsLeftOut = 0);

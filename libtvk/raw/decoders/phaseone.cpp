@@ -84,7 +84,6 @@ void RAW::phase_one_load_raw_c()
     require(ph1.black_level >= 0 && ph1.black_level < 0xFFFC);
     sensor_correction = &RAW::phase_one_correct;
     maximum = uint32_t(0xFFFC - ph1.black_level);
-    black = 0;
     std::vector<uint32_t> rowOffsets(raw_height);
     seek(strip_offset);
     for (uint32_t& offset : rowOffsets)
@@ -104,7 +103,7 @@ void RAW::phase_one_load_raw_c()
         for (int col = 0; col < raw_width; ++col) {
             const int level =
                 ph1.format == squareRootFormat && cells[col] < 256 ? curve[cells[col]] : cells[col];
-            cells[col] = clip16((level << shift) - ph1.black_level +
+            cells[col] = clip16(uint16_t(level << shift) - ph1.black_level +
                                 int16_t(rowBlack[2 * row + (col >= ph1.split_column)]) +
                                 int16_t(columnBlack[2 * col + (row >= ph1.split_row)]));
         }
