@@ -40,7 +40,9 @@ static void addCommonModules(FormatRows& table)
     MODULE(avifFormats);
     MODULE(flifFormats);
     MODULE(exrFormats);
-    MODULE(cameraRawFormats);
+    MODULE(cameraRawFormats);  // before the next two, some of whose files it develops better
+    MODULE(jpegCameraFormats);
+    MODULE(ccdCameraFormats);
     MODULE(rawzorFormats);
     MODULE(programFormats);  // its packed JPEG files before those of the next
     MODULE(packJpgFormats);
