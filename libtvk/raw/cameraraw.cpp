@@ -2,6 +2,7 @@
 // for files that we have no decoder for, or when the caller wants it.
 #include "libtvk/raw/cameraraw.h"
 
+#include "libtvk/raw/foveon/x3f.h"
 #include "libtvk/raw/librawfile.h"
 #include "libtvk/raw/options.h"
 
@@ -24,8 +25,10 @@ void setOptions(RAW& raw)
 }
 
 // False when it is no camera raw file.
-bool identify(LibRawFile& library, RAW& raw)
+bool identify(_tvk_iostream_* stream, LibRawFile& library, RAW& raw)
 {
+    if (identifyX3f(stream, raw))
+        return true;
     if (!library.open())
         return false;
     library.identify(raw);
@@ -45,13 +48,16 @@ RawPreview findPreview(_tvk_iostream_* stream, LibRawFile& library, const RAW& r
 // What a damaged file gave is delivered before its damage is told.
 short developOurselves(_tvk_iostream_* stream, RAW& raw)
 {
-    const RAW::Size fullSize = raw.developed_size();
+    RAW::require(raw.raw_decoder, "This kind of sensor data is not supported");
+    RAW::Size fullSize = raw.developed_size();
     raw.check_description(stream->Size);
     raw.open_input(stream);
     const char* const damage = raw.decode();
     if (damage && !(raw.load_context->Params.Flags & tvkLoadDamaged && raw.has_sensor_data()))
         throw RawDamage{damage};
     raw.develop();
+    if (raw.three_layer)  // only their calibration tells the visible area
+        fullSize = {raw.width, raw.height};
     if (raw.data_errors > 0 || raw.ran_out)
         raw.load_context->PictureFlags |= tvkPictureIncomplete;
     if (const short stop = deliverDeveloped(raw, fullSize))
@@ -64,7 +70,7 @@ short LoadCameraRawData(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const auto raw = std::make_unique<RAW>(context);
     LibRawFile library(stream, context);
-    if (!identify(library, *raw))
+    if (!identify(stream, library, *raw))
         return tvkNotRecognised;
     raw->check_geometry();
     context->PictureFlags |= tvkPictureFiner | tvkPictureOrientationDone;

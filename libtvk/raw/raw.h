@@ -284,6 +284,11 @@ struct RAW {
     void smal_v6_load_raw();
     void smal_v9_load_raw();
 
+    // Three-layer sensors (foveon/).
+    void foveon_sd_load_raw();
+    void foveon_dp_load_raw();
+    void foveon_interpolate();
+
     void canon_sraw_load_raw();
     void canon_load_raw();
     bool canon_has_lowbits();

@@ -21,6 +21,8 @@ const Line decoders[] = {
     DECODER(canon_rmf_load_raw, FillsMosaic),
     DECODER(canon_sraw_load_raw, FillsPixels),
     DECODER(eight_bit_load_raw, FillsMosaic),
+    DECODER(foveon_dp_load_raw, FillsPixels),
+    DECODER(foveon_sd_load_raw, FillsPixels),
     DECODER(fuji_load_raw, FillsMosaic),
     DECODER(hasselblad_load_raw, FillsMosaic | FillsPixels),
     DECODER(imacon_full_load_raw, FillsPixels),

@@ -49,6 +49,8 @@ void RAW::develop()
         remove_zeroes();
     merge_black();
     if (three_layer) {
+        if (raw_decoder != &RAW::foveon_dp_load_raw)
+            foveon_interpolate();
         clearNegativeValues(*this);
     } else {
         adjust_maximum();
