@@ -9,6 +9,8 @@
 #pragma once
 
 #include "libtvk/api/bitmap.h"
+#include "libtvk/api/blend.h"
+#include "libtvk/api/border.h"
 #include "libtvk/api/compose.h"
 #include "libtvk/api/effect.h"
 #include "libtvk/api/fileinfo.h"
@@ -17,7 +19,9 @@
 #include "libtvk/api/geometry.h"
 #include "libtvk/api/library.h"
 #include "libtvk/api/load.h"
+#include "libtvk/api/look.h"
 #include "libtvk/api/metadata.h"
+#include "libtvk/api/pattern.h"
 #include "libtvk/api/pixeltype.h"
 #include "libtvk/api/profile.h"
 #include "libtvk/api/result.h"

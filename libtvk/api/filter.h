@@ -42,6 +42,10 @@ short tvkEmbossEx(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int dista
 short tvkSobel2(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strength, int overlay,
                 int luminance);
 short tvkStackBlur(TVK_BITMAP* from, TVK_BITMAP* to, int radius);  // 1 to 254
+// These smear the picture over a distance in pixels. The angle is in degrees, counter-clockwise from the
+// right. The quick one lays a few shifted copies over each other, the other takes the mean along the line.
+short tvkQuickMotionBlur(TVK_BITMAP* from, TVK_BITMAP* to, int angle, int distance);
+short tvkMotionBlur(TVK_BITMAP* from, TVK_BITMAP* to, int angle, int distance);
 // Differences to the blurred picture grow by the amount, unless twice the difference is below the threshold.
 short tvkUnsharpMask(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int radius, double amount,
                      double threshold);

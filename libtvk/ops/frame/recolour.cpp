@@ -17,7 +17,9 @@ void changePalette(TVK_BITMAP& picture, const RowChange& change)
     }
 }
 
-void changePixels(TVK_BITMAP& picture, const Area& area, const RowChange& change)
+}  // namespace
+
+void tvkEachRow(TVK_BITMAP& picture, const Area& area, const std::function<void(uint32_t*, int)>& change)
 {
     const PixelMover reader(picture.Type, tvkTypeRgba), writer(tvkTypeRgba, picture.Type);
     std::vector<uint32_t> pixels(size_t(area.width));
@@ -25,12 +27,10 @@ void changePixels(TVK_BITMAP& picture, const Area& area, const RowChange& change
     for (int y = area.y; y < area.y + area.height; ++y) {
         uint8_t* const row = tvkRow(&picture, y) + ptrdiff_t(area.x) * picture.BytePerPixel;
         reader.move(row, bytes, area.width);
-        change(pixels.data(), area.width);
+        change(pixels.data(), tvkSeenRow(picture, y));
         writer.move(bytes, row, area.width);
     }
 }
-
-}  // namespace
 
 short tvkRecolourRows(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], Pixels pixels,
                       const RowChange& change)
@@ -41,7 +41,7 @@ short tvkRecolourRows(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], Pixel
         if (picture.Type == tvkTypePalette)
             changePalette(picture, change);
         else
-            changePixels(picture, area, change);
+            tvkEachRow(picture, area, [&](uint32_t* row, int) { change(row, area.width); });
     });
 }
 

@@ -17,7 +17,13 @@ struct Rgb {
 
     int most() const { return std::max(red, std::max(green, blue)); }
     int least() const { return std::min(red, std::min(green, blue)); }
+    int lightness() const { return (most() + least()) >> 1; }
     int luminance() const { return (77 * red + 150 * green + 29 * blue) >> 8; }
+    Rgb towards(const Rgb& other, int percent) const
+    {
+        const auto mixed = [=](int from, int to) { return (percent * to + (100 - percent) * from) / 100; };
+        return {mixed(red, other.red), mixed(green, other.green), mixed(blue, other.blue)};
+    }
 };
 
 inline int tvkLimitToByte(int value)
@@ -42,14 +48,26 @@ typedef std::function<void(uint32_t* pixels, int count)> RowChange;
 short tvkRecolourRows(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], Pixels pixels,
                       const RowChange& change);
 
+inline Rgb tvkRgbOf(uint32_t pixel)
+{
+    return {int(pixel & 255), int(pixel >> 8 & 255), int(pixel >> 16 & 255)};
+}
+
+// The pixel's alpha with another colour.
+inline uint32_t tvkWithRgb(uint32_t pixel, const Rgb& colour)
+{
+    return (pixel & 0xff000000) | uint32_t(colour.red | colour.green << 8 | colour.blue << 16);
+}
+
+// For changes that also depend on the place: change(pixels, y) gets each row of the area as such pixels, with
+// the height at which it is seen. For true colour and plain grey.
+void tvkEachRow(TVK_BITMAP& picture, const Area& area, const std::function<void(uint32_t*, int)>& change);
+
 template <class Change>
 TVK_FAST __attribute__((flatten)) void tvkRecolourRow(uint32_t* pixels, int count, const Change change)
 {
-    for (int x = 0; x < count; ++x) {
-        const uint32_t pixel = pixels[x];
-        const Rgb colour = change(Rgb{int(pixel & 255), int(pixel >> 8 & 255), int(pixel >> 16 & 255)});
-        pixels[x] = (pixel & 0xff000000) | uint32_t(colour.red | colour.green << 8 | colour.blue << 16);
-    }
+    for (int x = 0; x < count; ++x)
+        pixels[x] = tvkWithRgb(pixels[x], change(tvkRgbOf(pixels[x])));
 }
 
 template <class Change>
