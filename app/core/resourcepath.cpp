@@ -1,6 +1,7 @@
 #include "app/core/resourcepath.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QFileInfo>
 
 QString resourcePath(int kind)
@@ -8,6 +9,8 @@ QString resourcePath(int kind)
     static const char* const folders[] = {"", "/language", "/AddOn/Thumbs", "/AddOn/Masks", "/AddOn"};
     const bool isKnown = kind > resourceBase && kind <= resourceAddOn;
     const QString program = QCoreApplication::applicationDirPath();
-    const bool isInstalled = !QFileInfo(program + "/language").isDir();
-    return program + (isInstalled ? "/../share/ravinex" : "") + folders[isKnown ? kind : resourceBase];
+    const bool isInstalled =
+        !QFileInfo(program + "/language").isDir() && !QFileInfo(program + "/AddOn").isDir();
+    const QString base = isInstalled ? QDir::cleanPath(program + "/../share/ravinex") : program;
+    return base + folders[isKnown ? kind : resourceBase];
 }

@@ -15,6 +15,12 @@
 
 typedef std::function<short(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4])> Run;
 
+template <class Operation, class... Values>
+Run whole(Operation operation, Values... values)
+{
+    return [=](TVK_BITMAP* from, TVK_BITMAP* to, const int*) { return operation(from, to, values...); };
+}
+
 enum Traits {
     TakesRectangle = 1,  // pixels outside stay as they are
     Pointwise = 2,       // what becomes of a pixel depends on nothing but the pixel

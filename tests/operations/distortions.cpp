@@ -13,12 +13,6 @@ Run inRect(Operation operation, Values... values)
     return [=](auto... pictures) { return operation(pictures..., values...); };
 }
 
-template <class Operation, class... Values>
-Run whole(Operation operation, Values... values)
-{
-    return [=](TVK_BITMAP* from, TVK_BITMAP* to, const int*) { return operation(from, to, values...); };
-}
-
 Picture grey(const Numbers& rows)
 {
     return Picture(tvkTypeGrey, rows);

@@ -1,16 +1,9 @@
 #include "app/convert/actions/genericactions.h"
 
-#include <QCoreApplication>
-
 #include "app/convert/actions/processrect.h"
 #include "app/panels/actions/valuepanels.h"
 
 namespace {
-
-bool failBelowRange(const ProcessContext& context)
-{
-    return context.fail(QCoreApplication::translate("Convert", "The value is too small"));
-}
 
 QByteArray withValue(const char* token, const QByteArray& value)
 {
@@ -84,7 +77,7 @@ bool ProcessConvertIntValueBase::process(const QString&, TVK_BITMAP* bitmap, con
 {
     const int value = params["value"].toInt();
     if (value < m_range.minimum)
-        return failBelowRange(context);
+        return context.failBelowRange();
     return !apply(bitmap, ProcessRect(params).data(), value);
 }
 
@@ -102,7 +95,7 @@ bool ProcessConvertDblValue::process(const QString&, TVK_BITMAP* bitmap, const P
                                      const ProcessContext& context) const
 {
     const double value = params["value"].toDouble();
-    return value >= m_range.minimum ? !apply(bitmap, value) : failBelowRange(context);
+    return value >= m_range.minimum ? !apply(bitmap, value) : context.failBelowRange();
 }
 
 QByteArray ProcessConvertDblValue::commandLine(const ParamList& params) const

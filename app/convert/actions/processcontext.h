@@ -1,6 +1,7 @@
 // What an action is told about the run, and what it tells the run. All actions on a picture share one.
 #pragma once
 
+#include <QCoreApplication>
 #include <QStringList>
 
 struct ProcessContext {
@@ -27,5 +28,10 @@ struct ProcessContext {
     {
         outcome.failure = reason;
         return false;
+    }
+    // For a value of a script that lies below the panel's range.
+    bool failBelowRange() const
+    {
+        return fail(QCoreApplication::translate("Convert", "The value is too small"));
     }
 };

@@ -33,8 +33,10 @@ static void addImageActions(ActionRegistry& actions)
     ACTION(createTransparentColour);
 
     // Overlays
+    ACTION(createMask);
     ACTION(createQrCode);
     ACTION(createText);
+    ACTION(createVignette);
     ACTION(createWatermark);
 
     // Metadata
@@ -78,7 +80,10 @@ static void addMiscActions(ActionRegistry& actions)
     // Frames
     ACTION(createBlurredFrame);
     ACTION(createBorder);
+    ACTION(createBorder3D);
     ACTION(createInnerFrame);
+    ACTION(createOldCamera);
+    ACTION(createPhotoSpread);
 
     // Distortions and textures
     ACTION(createCrystallize);
@@ -87,6 +92,12 @@ static void addMiscActions(ActionRegistry& actions)
     ACTION(createWaves);
 
     // Looks
+    ACTION(createBloom);
+    ACTION(createFantasy);
+    ACTION(createFilm);
+    ACTION(createHalftone);
+    ACTION(createRetro);
+    ACTION(createSymmetry);
 }
 
 namespace {

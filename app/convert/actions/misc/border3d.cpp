@@ -1,0 +1,40 @@
+// Bevels the edges of pictures.
+#include "app/convert/actions/processbase.h"
+#include "libtvk/api/border.h"
+
+QWidget* createBorder3DPanel();
+
+namespace {
+
+class ProcessConvert3DBorder : public ProcessBase {
+public:
+    ProcessConvert3DBorder() : ProcessBase(Misc, QT_TRANSLATE_NOOP("Convert", "Border 3D")) {}
+
+    QWidget* createPanel() const override { return createBorder3DPanel(); }
+
+    bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
+                 const ProcessContext& context) const override
+    {
+        const int size = params["size"].toInt();
+        return size >= 1 ? !tvk3DButton(bitmap, nullptr, nullptr, params.color("color").data(), size)
+                         : context.failBelowRange();
+    }
+
+    QByteArray commandLine(const ParamList& params) const override
+    {
+        const auto colour = params.color("color");
+        return QString("-border3d %1 %2 %3 %4")
+            .arg(params["size"].toInt())
+            .arg(colour[0])
+            .arg(colour[1])
+            .arg(colour[2])
+            .toUtf8();
+    }
+};
+
+}  // namespace
+
+std::unique_ptr<ProcessBase> createBorder3D()
+{
+    return std::make_unique<ProcessConvert3DBorder>();
+}

@@ -1,0 +1,140 @@
+#include <QDir>
+#include <QListWidget>
+#include <QMenu>
+#include <QWidgetAction>
+
+#include "app/core/bridge/loadthumbnail.h"
+#include "app/core/helper.h"
+#include "app/core/resourcepath.h"
+#include "app/core/settings/tvksettings.h"
+#include "app/core/singleton.h"
+#include "app/panels/actions/boundpanel.h"
+#include "ui_mask.h"
+
+namespace {
+
+// The masks that come with the program, as a grid of small pictures in a menu.
+class MaskAction : public QWidgetAction {
+public:
+    using QWidgetAction::QWidgetAction;
+
+    QString chosenPath() const { return m_chosenPath; }
+
+private:
+    QWidget* createWidget(QWidget* parent) override
+    {
+        const int iconSide = 48, cellSide = 56, columns = 3, rows = 2, margin = 2;
+        auto* const container = new QWidget(parent);
+        auto* const list = new QListWidget;
+        auto* const layout = new QVBoxLayout(container);
+        layout->setContentsMargins(margin, margin, margin, margin);
+        layout->addWidget(list);
+        container->setFocusProxy(list);
+        container->setFocusPolicy(Qt::TabFocus);
+        list->setAccessibleName(QCoreApplication::translate("DlgConvertMaskClass", "Masks"));
+        list->setViewMode(QListView::IconMode);
+        list->setMovement(QListView::Static);
+        list->setIconSize({iconSide, iconSide});
+        list->setGridSize({cellSide, cellSide});
+        list->setFixedSize(columns * cellSide + cellSide / 2,
+                           rows * cellSide + 4 * margin);  // with room for a scroll bar
+        for (const QFileInfo& file : QDir(resourcePath(resourceMasks)).entryInfoList(QDir::Files)) {
+            const QImage mask(file.filePath());
+            if (mask.isNull())
+                continue;
+            const QImage small = mask.scaled(2 * iconSide, 2 * iconSide, Qt::KeepAspectRatio);
+            auto* const item = new QListWidgetItem(QPixmap::fromImage(small), {}, list);
+            item->setData(Qt::UserRole, file.filePath());
+            item->setData(Qt::AccessibleTextRole, file.completeBaseName());
+            item->setToolTip(file.completeBaseName());
+        }
+        connect(list, &QListWidget::itemClicked, this, &MaskAction::onClicked);
+        connect(list, &QListWidget::itemActivated, this, &MaskAction::onClicked);
+        return container;
+    }
+
+    void onClicked(const QListWidgetItem* item)
+    {
+        m_chosenPath = item->data(Qt::UserRole).toString();
+        trigger();
+    }
+
+    QString m_chosenPath;
+};
+
+class DlgConvertMask : public BoundPanel {
+public:
+    DlgConvertMask()
+    {
+        m_ui.setupUi(this);
+        m_ui.cpColor->setCurrentColor(Qt::black);
+        bind("filename", m_ui.leFilename);
+        bind("color", m_ui.cpColor);
+        bind("opacity", m_ui.sbOpacity);
+        bind("blur", m_ui.cbBlur);
+        bind("stretch", m_ui.rbStretch, m_ui.rbRepeat);
+        bind("usealpha", m_ui.cbAlpha);
+        connect(m_ui.tbFilename, &QToolButton::clicked, this, &DlgConvertMask::onPathname);
+        connect(m_ui.leFilename, &QLineEdit::editingFinished, this, &DlgConvertMask::updatePreview);
+        addMenu();
+    }
+
+    void setParams(const ParamList& params) override
+    {
+        BoundPanel::setParams(params);
+        updatePreview();
+    }
+
+private:
+    // The masks are read when it first opens.
+    void addMenu()
+    {
+        auto* const menu = new QMenu(this);
+        auto* const masks = new MaskAction(menu);
+        m_ui.tbMask->setMenu(menu);
+        m_ui.tbMask->setStyleSheet(
+            "QToolButton::menu-indicator { image: none; }");  // it shows an arrow already
+        connect(menu, &QMenu::aboutToShow, masks, [=] {
+            if (menu->isEmpty())
+                menu->addAction(masks);
+        });
+        connect(masks, &QAction::triggered, this, [=] {
+            menu->hide();
+            choose(masks->chosenPath());
+        });
+    }
+
+    void onPathname()
+    {
+        const QString old = m_ui.leFilename->text();
+        const QString path = getOpenImageFilename(this, old.isEmpty() ? resourcePath(resourceMasks) : old);
+        if (!path.isEmpty())
+            choose(path);
+    }
+
+    void choose(const QString& path)
+    {
+        m_ui.leFilename->setText(path);
+        updatePreview();
+    }
+
+    // Empty when there is no such picture. The label may not have its width yet.
+    void updatePreview()
+    {
+        const QString path = m_ui.leFilename->text();
+        const int height = m_ui.lPreview->minimumHeight() - 2 * m_ui.lPreview->frameWidth();
+        const TVKLoadSettings& settings = MySingleton<TVKSettings>::instance().load;
+        const QImage thumb =
+            path.isEmpty() ? QImage() : TVK::loadThumbnail(path, 2 * height, height, settings, nullptr);
+        m_ui.lPreview->setPixmap(QPixmap::fromImage(thumb));
+    }
+
+    Ui::DlgConvertMaskClass m_ui;
+};
+
+}  // namespace
+
+QWidget* createMaskPanel()
+{
+    return new DlgConvertMask;
+}

@@ -1,0 +1,45 @@
+// Lists of looks, each shown on the sample picture. A thread computes them; until then a row shows the
+// sample.
+#pragma once
+
+#include <QAbstractListModel>
+#include <QIcon>
+#include <QImage>
+#include <QThread>
+#include <QVector>
+#include <memory>
+
+struct TVK_BITMAP;
+
+class ConvertActionThread : public QThread {
+    Q_OBJECT
+
+public:
+    virtual int presetCount() const = 0;
+    // The result is the caller's to release, also after a failure.
+    virtual bool applyPreset(TVK_BITMAP* source, TVK_BITMAP* result, int index) const = 0;
+
+signals:
+    void processed(int index, const QImage& image);
+
+private:
+    void run() override;
+};
+
+class ConvertActionModel : public QAbstractListModel {
+public:
+    // Starts the worker. It ends with the model at the latest, and so before the picture library does.
+    ConvertActionModel(std::unique_ptr<ConvertActionThread> worker, QObject* parent);
+    ~ConvertActionModel() override;
+
+    int rowCount(const QModelIndex& parent = {}) const override;
+    QVariant data(const QModelIndex& index, int role) const override;
+
+private:
+    virtual QString nameOf(int row) const = 0;
+    void onProcessed(int row, const QImage& image);
+    void endWorker();
+
+    const std::unique_ptr<ConvertActionThread> m_worker;
+    QVector<QIcon> m_icons;
+};

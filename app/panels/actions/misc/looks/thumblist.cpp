@@ -1,0 +1,40 @@
+#include "app/panels/actions/misc/looks/thumblist.h"
+
+#include <QListView>
+#include <QScrollBar>
+
+QIcon thumbIcon(const QImage& image)
+{
+    const QPixmap pixmap = QPixmap::fromImage(image);
+    QIcon icon(pixmap);
+    icon.addPixmap(pixmap, QIcon::Selected);
+    return icon;
+}
+
+void arrangeThumbs(QListView* list, ThumbLayout layout)
+{
+    const int gap = 10;
+    list->setViewMode(QListView::IconMode);
+    list->setMovement(QListView::Static);
+    list->setResizeMode(QListView::Adjust);
+    list->setEditTriggers(QListView::NoEditTriggers);
+    list->setGridSize(list->iconSize() + QSize(gap, gap + list->fontMetrics().height()));
+    if (layout == ThumbLayout::Grid)
+        return;
+    list->setWrapping(false);
+    list->setHorizontalScrollMode(QListView::ScrollPerPixel);
+    list->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    list->setFixedHeight(list->gridSize().height() + list->horizontalScrollBar()->sizeHint().height() +
+                         2 * list->frameWidth());
+}
+
+void PresetPanel::bindPresets(QListView* list, ThumbLayout layout, QAbstractItemModel* presets)
+{
+    arrangeThumbs(list, layout);
+    list->setModel(presets);
+    bind(
+        [=](ParamList& params) { params["effect"] = qMax(list->currentIndex().row(), 0); },
+        [=](const ParamList& params) { list->setCurrentIndex(presets->index(params["effect"].toInt(), 0)); });
+    connect(list->selectionModel(), &QItemSelectionModel::currentChanged, this,
+            &PresetPanel::settingsChanged);
+}
