@@ -143,7 +143,7 @@ QBrush downwards(double top, QColor upper, double bottom, QColor lower)
 void drawRidge(QPainter& painter, double level, double height, double roughness, double phase,
                const QBrush& brush)
 {
-    QPolygonF outline({QPointF(sampleSide, sampleSide), QPointF(0, sampleSide)});
+    QPolygonF outline = QVector{QPointF(sampleSide, sampleSide), QPointF(0, sampleSide)};
     for (int x = 0; x <= sampleSide; ++x) {
         double rise = 0;
         for (int wave = 0; wave < 5; ++wave)
@@ -186,7 +186,7 @@ QImage drawSample()
     painter.fillRect(94, 154, 8, 8, QColor("#ffe9a8"));
     painter.fillRect(108, 154, 8, 16, QColor("#f4f1ea"));
     painter.setBrush(QColor("#3a2f2e"));
-    painter.drawPolygon(QPolygonF({QPointF(83, 149), QPointF(105, 132), QPointF(127, 149)}));
+    painter.drawPolygon(QVector{QPointF(83, 149), QPointF(105, 132), QPointF(127, 149)});
     drawFir(painter, {24, 184}, 84);
     drawFir(painter, {52, 174}, 52);
     drawFir(painter, {168, 180}, 60);

@@ -7,12 +7,12 @@ enum tvkBlendMode {
     tvkBlendMultiply,
     tvkBlendLighten,
     tvkBlendDarken,
-    tvkBlendOverlay,  // a soft light of more contrast
+    tvkBlendSoftLight,
     tvkBlendHardLight,
     tvkBlendDodge,
     tvkBlendBurn,
     tvkBlendScreen,
-    tvkBlendSoftLight,
+    tvkBlendSoftLight2,  // rounded in another way
     tvkBlendDifference,
     tvkBlendAdd,
     tvkBlendSubtract,

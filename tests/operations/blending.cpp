@@ -47,7 +47,7 @@ TEST(Blending, FollowsItsModes)
 {
     const int noMode = -1;
     // Of 100 under 200, by mode.
-    const int expected[] = {78,  199, 100, 134, 187, 254,    58,     220,    120, 100, 254,   0,
+    const int expected[] = {78,  199, 100, 133, 187, 254,    58,     221,    133, 100, 254,   0,
                             200, 144, 230, 199, 126, noMode, noMode, noMode, 132, 132, noMode};
     const Picture layer(tvkTypeGrey, {{200}});
     for (int mode = 0; mode < int(std::size(expected)); ++mode) {

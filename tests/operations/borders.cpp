@@ -37,7 +37,7 @@ TEST(Frames, LieInsideEachOther)
     Picture picture = grey(10, 5);
     ASSERT_EQ(tvkButton(&picture, nullptr, 5, red, -1, red, 3, white, 0, 0), tvkOk);
     ASSERT_EQ(std::make_pair(picture.Width, picture.Height), std::make_pair(26, 21));
-    for (const auto [inset, green] : {std::pair(0, 0), {4, 0}, {5, 255}, {7, 255}, {8, 100}}) {
+    for (const auto& [inset, green] : {std::pair(0, 0), {4, 0}, {5, 255}, {7, 255}, {8, 100}}) {
         EXPECT_EQ(colourAt(picture, inset, 10)[1], green) << inset;
         EXPECT_EQ(colourAt(picture, 13, 20 - inset)[1], green) << inset;
     }

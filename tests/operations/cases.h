@@ -15,6 +15,7 @@
 
 typedef std::function<short(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4])> Run;
 
+// An operation that takes no rectangle, with its values.
 template <class Operation, class... Values>
 Run whole(Operation operation, Values... values)
 {

@@ -107,7 +107,7 @@ const OperationRows rows(
 
 TEST(Drawings, HatchEachShadeWithItsQuarterOfTheTexture)
 {
-    for (const auto [level, expected] : {std::pair(25, 40), {26, 30}, {77, 20}, {178, 10}, {179, 255}}) {
+    for (const auto& [level, expected] : {std::pair(25, 40), {26, 30}, {77, 20}, {178, 10}, {179, 255}}) {
         Picture picture = greys({{level, level, level, level}});
         ASSERT_EQ(sketch3(tvkSketchPoster, &quarters())(&picture, nullptr, nullptr), tvkOk);
         EXPECT_EQ(colourAt(picture, 0, 0)[0], expected) << level;
@@ -119,7 +119,7 @@ TEST(Looks, AllDifferAndRefuseOtherNumbers)
     Picture source;
     paint(&source, tvkTypeRgb, 16, 8);
     std::vector<Picture> seen = {source};
-    const auto tryLook = [&](const Run& look, bool exists) {
+    const auto tryLook = [&](const ::Run& look, bool exists) {
         Picture picture = source;
         EXPECT_EQ(look(&picture, nullptr, nullptr), exists ? tvkOk : tvkUnsuitable);
         const auto isSame = [&](const Picture& other) { return exactDifference(other, picture).empty(); };

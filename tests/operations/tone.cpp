@@ -17,13 +17,6 @@ Run with(Operation operation, Values... values)
     return [=](auto... pictures) { return operation(pictures..., values...); };
 }
 
-// For operations that take no rectangle.
-template <class Operation, class... Values>
-Run whole(Operation operation, Values... values)
-{
-    return [=](TVK_BITMAP* from, TVK_BITMAP* to, const int*) { return operation(from, to, values...); };
-}
-
 Picture grey(const std::vector<int>& row)
 {
     return Picture(tvkTypeGrey, {row});

@@ -58,7 +58,7 @@ bool addToPalette(TVK_BITMAP& picture, const unsigned char colour[4])
         return true;
     if (picture.ColorUsed >= 256)
         return false;
-    for (int plane = 0; plane < 4; ++plane)
+    for (int plane = 0; plane < (map[tvkColorMapHasAlpha] ? 4 : 3); ++plane)
         map[256 * plane + picture.ColorUsed] = colour[plane];
     ++picture.ColorUsed;
     return true;

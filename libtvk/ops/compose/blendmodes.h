@@ -16,7 +16,7 @@ inline int tvkBlendedLevel(int mode, int p, int q)
             return std::max(p, q);
         case tvkBlendDarken:
             return std::min(p, q);
-        case tvkBlendOverlay:
+        case tvkBlendSoftLight:
             return p * (p + 2 * (255 - p) * q / 255) / 255;
         case tvkBlendHardLight:
             return q <= 128 ? std::min(2 * q * p >> 8, 255) : 255 - ((511 - 2 * q) * (255 - p) >> 8);
@@ -26,7 +26,7 @@ inline int tvkBlendedLevel(int mode, int p, int q)
             return std::max(255 - tvkQuotient(256 * (255 - p), q + 1), 0);
         case tvkBlendScreen:
             return 255 - (255 - p) * (255 - q) / 255;
-        case tvkBlendSoftLight:
+        case tvkBlendSoftLight2:
             return p * ((255 - p) * q / 255 - (255 - p) * (255 - q) / 255 + 255) / 255;
         case tvkBlendDifference:
             return std::abs(p - q);

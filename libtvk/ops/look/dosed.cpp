@@ -82,7 +82,7 @@ short withGradient(TVK_BITMAP* bitmap, int strength, const ToneTables& tones, tv
 short softGradient(TVK_BITMAP* bitmap, int strength)
 {
     return withGradient(bitmap, strength, ToneTables().curve(all, {0, 0, 59, 46, 216, 217, 255, 255}),
-                        tvkBlendSoftLight);
+                        tvkBlendSoftLight2);
 }
 
 short lightGradient(TVK_BITMAP* bitmap, int strength)

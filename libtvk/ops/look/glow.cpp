@@ -14,7 +14,7 @@ short tvkVividBlur(TVK_BITMAP* from, TVK_BITMAP* to, int opacity, int radius)
 {
     Steps glow(from);
     glow.in(Pixels::Colours).then(tvkAdjust, nullptr, 0, 60, 1.0).then(tvkStackBlur, radius);
-    return Steps(from).blend(glow, opacity, tvkBlendOverlay).handOver(to);
+    return Steps(from).blend(glow, opacity, tvkBlendSoftLight).handOver(to);
 }
 
 short tvkThermal(TVK_BITMAP* from, TVK_BITMAP* to, int radius)
@@ -23,7 +23,7 @@ short tvkThermal(TVK_BITMAP* from, TVK_BITMAP* to, int radius)
     picture.in(Pixels::Rgb).then(tvkColorize, nullptr, 200, 3, 33).then(tvkNegate, nullptr);
     Steps glow = picture.branch();
     glow.then(tvkStackBlur, radius);
-    return picture.blend(glow, 100, tvkBlendOverlay).blend(glow, 100, tvkBlendOverlay).handOver(to);
+    return picture.blend(glow, 100, tvkBlendSoftLight).blend(glow, 100, tvkBlendSoftLight).handOver(to);
 }
 
 short tvkThermal2(TVK_BITMAP* bitmap, int radius)

@@ -39,7 +39,7 @@ void amber(Steps&, ToneTables& tones)
 void bleached(Steps& picture, ToneTables& tones)
 {
     picture.blend(picture.branch().then(tvkDesaturate, nullptr).then(tvkAdjustHLS, nullptr, 0, 0, -30), 100,
-                  tvkBlendOverlay);
+                  tvkBlendSoftLight);
     tones.levels(all, whole, 1, {9, 255});
     tones.levels(red, whole, 1, {23, 255})
         .levels(green, whole, 1, {3, 255})
@@ -108,7 +108,7 @@ void greenShadows(Steps&, ToneTables& tones)
 void streaked(Steps& picture, ToneTables&)
 {
     picture.blend(picture.branch().then(tvkMotionBlur, 90, 100).then(tvkAdjustHLS, nullptr, -50, 0, 0), 100,
-                  tvkBlendSoftLight);
+                  tvkBlendSoftLight2);
 }
 
 void flat(Steps&, ToneTables& tones)

@@ -24,7 +24,7 @@ public:
             return context.failBelowRange();
         if (method == vivid)
             return !tvkVividBlur(bitmap, nullptr, opacity, blur);
-        return !tvkBloom(bitmap, nullptr, method == screen ? tvkBlendScreen : tvkBlendSoftLight, blur,
+        return !tvkBloom(bitmap, nullptr, method == screen ? tvkBlendScreen : tvkBlendSoftLight2, blur,
                          opacity);
     }
 };
