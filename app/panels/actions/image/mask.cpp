@@ -1,6 +1,7 @@
 #include <QDir>
 #include <QListWidget>
 #include <QMenu>
+#include <QPainter>
 #include <QWidgetAction>
 
 #include "app/core/bridge/loadthumbnail.h"
@@ -13,6 +14,21 @@
 
 namespace {
 
+// With an outline, since masks are white or black at their edges, like the ground they are shown on.
+QPixmap outlined(const QImage& mask, const QSize& box, qreal pixelRatio)
+{
+    if (mask.isNull())
+        return {};
+    QImage small = mask.scaled(box * pixelRatio, Qt::KeepAspectRatio, Qt::SmoothTransformation)
+                       .convertToFormat(QImage::Format_RGB32);
+    QPainter painter(&small);
+    painter.setPen(Qt::gray);
+    painter.drawRect(small.rect().adjusted(0, 0, -1, -1));
+    painter.end();
+    small.setDevicePixelRatio(pixelRatio);
+    return QPixmap::fromImage(small);
+}
+
 // The masks that come with the program, as a grid of small pictures in a menu.
 class MaskAction : public QWidgetAction {
 public:
@@ -23,7 +39,8 @@ public:
 private:
     QWidget* createWidget(QWidget* parent) override
     {
-        const int iconSide = 48, cellSide = 56, columns = 3, rows = 2, margin = 2;
+        const QSize icon(60, 40), cell = icon + QSize(8, 8);
+        const int columns = 3, rows = 2, margin = 2;
         auto* const container = new QWidget(parent);
         auto* const list = new QListWidget;
         auto* const layout = new QVBoxLayout(container);
@@ -34,16 +51,17 @@ private:
         list->setAccessibleName(QCoreApplication::translate("DlgConvertMaskClass", "Masks"));
         list->setViewMode(QListView::IconMode);
         list->setMovement(QListView::Static);
-        list->setIconSize({iconSide, iconSide});
-        list->setGridSize({cellSide, cellSide});
-        list->setFixedSize(columns * cellSide + cellSide / 2,
-                           rows * cellSide + 4 * margin);  // with room for a scroll bar
+        list->setIconSize(icon);
+        list->setGridSize(cell);
+        const int scrollBar = list->style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+        list->setFixedSize(columns * cell.width() + scrollBar + 4 * margin,
+                           rows * cell.height() + 4 * margin);
         for (const QFileInfo& file : QDir(resourcePath(resourceMasks)).entryInfoList(QDir::Files)) {
             const QImage mask(file.filePath());
             if (mask.isNull())
                 continue;
-            const QImage small = mask.scaled(2 * iconSide, 2 * iconSide, Qt::KeepAspectRatio);
-            auto* const item = new QListWidgetItem(QPixmap::fromImage(small), {}, list);
+            auto* const item =
+                new QListWidgetItem(outlined(mask, icon, parent->devicePixelRatioF()), {}, list);
             item->setData(Qt::UserRole, file.filePath());
             item->setData(Qt::AccessibleTextRole, file.completeBaseName());
             item->setToolTip(file.completeBaseName());
@@ -122,11 +140,11 @@ private:
     void updatePreview()
     {
         const QString path = m_ui.leFilename->text();
-        const int height = m_ui.lPreview->minimumHeight() - 2 * m_ui.lPreview->frameWidth();
+        const int margin = 4, height = m_ui.lPreview->minimumHeight() - 2 * margin;
         const TVKLoadSettings& settings = MySingleton<TVKSettings>::instance().load;
         const QImage thumb =
             path.isEmpty() ? QImage() : TVK::loadThumbnail(path, 2 * height, height, settings, nullptr);
-        m_ui.lPreview->setPixmap(QPixmap::fromImage(thumb));
+        m_ui.lPreview->setPixmap(outlined(thumb, {2 * height, height}, devicePixelRatioF()));
     }
 
     Ui::DlgConvertMaskClass m_ui;
