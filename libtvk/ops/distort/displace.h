@@ -6,7 +6,7 @@
 #include <cstring>
 
 #include "libtvk/api/compose.h"
-#include "libtvk/ops/frame/frame.h"
+#include "libtvk/ops/frame/pixels.h"
 
 // Columns and rows count from the corner of an area.
 struct Place {
@@ -16,17 +16,6 @@ struct Place {
 inline unsigned char* tvkPixelAt(const TVK_BITMAP& picture, const Area& area, const Place& place)
 {
     return tvkRow(&picture, area.y + place.y) + ptrdiff_t(area.x + place.x) * picture.BytePerPixel;
-}
-
-// Of up to 8 bits a component. A memcpy of unknown length would be a call for each pixel.
-inline void tvkCopyPixel(const unsigned char* from, unsigned char* to, int size)
-{
-    if (size == 3)
-        memcpy(to, from, 3);
-    else if (size == 4)
-        memcpy(to, from, 4);
-    else
-        *to = *from;
 }
 
 // The place inside the area that is nearest to a position. Fractions are cut off.

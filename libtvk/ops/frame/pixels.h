@@ -1,9 +1,22 @@
 // Where red, green and blue lie in a pixel, and loops over pixels that serve every layout.
 #pragma once
 
+#include <cstring>
+
 #include "libtvk/ops/frame/frame.h"
 
 const int tvkRgbTypes = tvkTrueColourTypes & ~tvkTypeCmyk;
+
+// Of up to 8 bits a component. A memcpy of unknown length would be a call for each pixel.
+inline void tvkCopyPixel(const unsigned char* from, unsigned char* to, int size)
+{
+    if (size == 3)
+        memcpy(to, from, 3);
+    else if (size == 4)
+        memcpy(to, from, 4);
+    else
+        *to = *from;
+}
 
 // Calls change(red, green, blue) with references to the bytes of every pixel of the area. In grey pictures
 // all three are the one byte.

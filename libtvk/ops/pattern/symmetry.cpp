@@ -1,23 +1,11 @@
 // Pictures made of mirrored parts of themselves.
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 #include "libtvk/api/pattern.h"
-#include "libtvk/ops/frame/frame.h"
+#include "libtvk/ops/frame/pixels.h"
 
 namespace {
-
-// With a known size the copy is a move or two.
-void copyPixel(const uint8_t* from, uint8_t* to, int size)
-{
-    if (size == 1)
-        *to = *from;
-    else if (size == 3)
-        memcpy(to, from, 3);
-    else
-        memcpy(to, from, 4);
-}
 
 void mirrorLeftHalf(TVK_BITMAP& picture)
 {
@@ -26,7 +14,7 @@ void mirrorLeftHalf(TVK_BITMAP& picture)
     for (int y = 0; y < picture.Height; ++y) {
         uint8_t* const axis = tvkRow(&picture, y) + ptrdiff_t(middle) * size;
         for (ptrdiff_t offset = size; offset < reach; offset += size)
-            copyPixel(axis - offset, axis + offset, size);
+            tvkCopyPixel(axis - offset, axis + offset, size);
     }
 }
 
@@ -52,7 +40,7 @@ void drawWedges(const TVK_BITMAP& source, TVK_BITMAP& result, int sides, double 
             const int fromX = std::clamp(int(float(centreX) + radius * std::cos(angle)), 0, source.Width - 1);
             const int fromY =
                 std::clamp(int(float(centreY) + radius * std::sin(angle)), 0, source.Height - 1);
-            copyPixel(tvkRow(&source, tvkSeenRow(source, fromY)) + ptrdiff_t(fromX) * size, pixel, size);
+            tvkCopyPixel(tvkRow(&source, tvkSeenRow(source, fromY)) + ptrdiff_t(fromX) * size, pixel, size);
         }
     }
 }
