@@ -1,7 +1,9 @@
 // Cut and changed camera raw files: the load ends, and what lacks sensor data does not pass as whole.
 #include <filesystem>
 #include <random>
+#include <sstream>
 
+#include "libtvk/raw/decoders/table.h"
 #include "tests/raw/made.h"
 #include "tests/raw/support.h"
 #include "tests/support/samples.h"
@@ -77,6 +79,44 @@ TEST(RawDamage, HeadersThatLibRawCannotBear)
     Bytes endless = rawSample("cut/leaf-credo40.iiq");
     endless[16] = char(224);
     EXPECT_NE(RawLoad(endless).result, tvkOk);
+}
+
+// Identification passes on whatever sizes and flags the file gives.
+TEST(RawDamage, DecodersWithOddDescriptions)
+{
+    std::mt19937 random;
+    const std::string noise = randomBytes(40000);
+    std::istringstream names(
+        "packed unpacked eight_bit nokia canon_rmf sony_arw sony_arw2 olympus panasonic samsung samsung2 "
+        "samsung3 phase_one leaf_hdr sinar_4shot imacon_full kodak_radc kodak_dc120 kodak_c330 kodak_c603 "
+        "kodak_262 kodak_65000 kodak_ycbcr kodak_rgb kodak_thumb quicktake_100 smal_v6 smal_v9 foveon_sd "
+        "foveon_dp");
+    for (std::string name; names >> name;) {
+        for (int n = 0; n < 64; ++n) {
+            const auto upTo = [&](uint32_t most) { return int(random() % (most + 1)); };
+            std::string data = noise.substr(size_t(upTo(20000)), size_t(1 + upTo(20000)));
+            for (size_t i = 0; n & 1 && i < std::min<size_t>(data.size(), 200); ++i)
+                data[i] &= i % 4 ? 0 : 63;  // offsets that lie inside the file
+            RawBench bench(data);
+            RAW& raw = *bench.raw;
+            raw.raw_decoder =
+                name == "phase_one" && n & 2 ? &RAW::phase_one_load_raw_c : decoderNamed(name + "_load_raw");
+            ASSERT_TRUE(raw.raw_decoder) << name;
+            raw.width = 1 + upTo(n & 4 ? 4 : 70);
+            raw.height = 1 + upTo(n & 8 ? 4 : 40);
+            raw.raw_width = raw.width + (raw.left_margin = upTo(1) * upTo(3)) + upTo(1);
+            raw.raw_height = raw.height + (raw.top_margin = upTo(1) * upTo(3)) + upTo(1);
+            raw.cfa_pattern = upTo(1) ? 0x94949494 : 0;
+            raw.colors = 1 + upTo(3);
+            raw.bits_per_sample = upTo(16);
+            raw.samples_per_pixel = upTo(6);
+            raw.tile_length = upTo(9);
+            raw.decoder_flags = random() >> upTo(31) >> 16 * upTo(1);
+            raw.preview_layout = upTo(255);
+            raw.ph1.format = upTo(8);
+            bench.decode();
+        }
+    }
 }
 
 std::vector<std::string> samplesIn(const std::string& folder)

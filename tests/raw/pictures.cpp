@@ -102,7 +102,9 @@ TEST(RawPictures, OfRealCameras)
     compare(rawSample("canon-550d-packed.dng"), {asItIs, cameraBalance});
     compare(rawSample("canon-d30.crw"), {halfSize});
     compare(rawSample("canon-30d.cr2"), {highlights<5, false>});
-    compare(rawSample("made/masked.dng"), {asItIs});
+    for (const char* const name :
+         {"made/masked.dng", "canon-6d-lossy.dng", "kodak-dc50-small.kdc", "kodak-c330.raw"})
+        compare(rawSample(name), {asItIs});
 }
 
 TEST(RawPictures, OfADiagonalSensor)
