@@ -235,6 +235,37 @@ TEST(RawFoveon, TheCalibrationIsApplied)
     }
 }
 
+// The levels of a pixel before the added saturation. Of two blocks with a name the first counts.
+std::array<double, 3> levelsWith(const std::string& blocks, int col = 60)
+{
+    RawBench bench(x3f(5, scrambled(blocks + calibration())));
+    decode(bench);
+    bench.raw->foveon_interpolate();
+    const RawPixel pixel = bench.raw->image_row(12)[col];
+    const double sum = pixel[0] + pixel[1] + pixel[2];
+    return {(30 * pixel[0] + sum) / 33, (30 * pixel[1] + sum) / 33, (30 * pixel[2] + sum) / 33};
+}
+
+TEST(RawFoveon, EachPartOfTheCalibrationHasItsEffect)
+{
+    const auto included = [](const std::string& name, const std::vector<float>& numbers) {
+        return parameter("IncludeBlocks", name, "") + matrix(name, numbers);
+    };
+    const std::array<double, 3> plain = levelsWith("");
+    std::vector<float> polynomial(27), gradients(12, black);
+    polynomial[9 + 3 + 2] = 5;  // green gains 5 times green x blue >> 14, which is 4
+    EXPECT_NEAR(levelsWith(matrix("PostPolyMatrix", polynomial))[1], plain[1] + 200, 8);
+    EXPECT_NEAR(levelsWith(included("SunlightRGBNeutral", {2, 2, 1.6f}))[2] / plain[2], 0.97 / 0.8, 0.01);
+
+    for (size_t i = 0; i < gradients.size(); i += 2)
+        gradients[i] = 88;  // half a level for each column
+    const std::string drift = included("DarkDrift", gradients);
+    EXPECT_NEAR(levelsWith(drift, 40)[1] - levelsWith(drift, 80)[1], 200, 25);
+
+    const std::array<double, 3> faded = levelsWith(matrix<int>("SaturationLevel", {1500, 1500, 1500}));
+    EXPECT_NEAR(faded[2], plain[0], 8);
+}
+
 TEST(RawFoveon, Loads)
 {
     const RawLoad whole(x3f(6, scrambled(calibration())));
