@@ -83,10 +83,36 @@ static void addSpecialistModules(FormatRows& table)
     // Pictures inside the files of applications
 
     // Science
+    MODULE(fitsFormats);
+    MODULE(nitfFormats);
+    MODULE(planetaryFormats);
+    MODULE(viffFormats);
+    MODULE(arcInfoFormats);
+    MODULE(radianceFormats);
+    MODULE(volumeFormats);
+    MODULE(telescopeFormats);
+    MODULE(csvFormats);
+    MODULE(remoteSensingFormats);
+    MODULE(michelinFormats);
+    MODULE(analysisFormats);
+    MODULE(nistFormats);
+    MODULE(instrumentFormats);
+    MODULE(deepSampleFormats);
 
     // Telephones and calculators
+    MODULE(nokiaFormats);
+    MODULE(grobFormats);
+    MODULE(tiFormats);
+    MODULE(palmtopFormats);
 
     // Games
+    MODULE(divFormats);
+    MODULE(paletteTextureFormats);
+    MODULE(kissCelFormats);
+    MODULE(b3dFormats);
+    MODULE(gameRasterFormats);
+    MODULE(blockTextureFormats);
+    MODULE(gameWrapperFormats);
 }
 
 FormatRows tvkModuleRows(bool allFormats)

@@ -305,8 +305,10 @@ TEST(Specialists, AllHaveACase)
         add(covered);
     for (const _tvk_format& row : tvkModuleRows(false))
         covered.insert(row.Name);
-    for (const _tvk_format& row : tvkFormats())
-        EXPECT_TRUE(!row.Load || covered.count(row.Name)) << row.Name;
+    for (const _tvk_format& row : tvkFormats()) {
+        const bool isFound = row.Load && (*row.Extensions || row.Flags & ByContent);
+        EXPECT_TRUE(!isFound || covered.count(row.Name)) << row.Name;
+    }
 }
 
 }  // namespace

@@ -38,7 +38,8 @@ bool ByteSink::inflate(ByteReader& in)
     stream.avail_in = uInt(std::min<size_t>(in.left(), UINT_MAX));
     stream.next_out = m_data + m_used;
     stream.avail_out = uInt(std::min<size_t>(room(), UINT_MAX));
-    if (inflateInit(&stream) != Z_OK)
+    const int zlibOrGzip = MAX_WBITS + 32;
+    if (inflateInit2(&stream, zlibOrGzip) != Z_OK)
         return false;
     const int state = ::inflate(&stream, Z_FINISH);
     in.skip(stream.total_in);

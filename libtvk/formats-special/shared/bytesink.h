@@ -24,7 +24,7 @@ public:
     void put(ByteReader& in, size_t size);  // passes what is dropped too
     void fill(uint8_t value, size_t count);
     void repeat(const void* pattern, size_t size, size_t count);
-    // A zlib stream, as far as there is room. False when it is damaged or ends before the room does.
+    // A zlib or gzip stream, as far as there is room. False when it is damaged or ends before the room does.
     bool inflate(ByteReader& in);
 
 private:

@@ -26,10 +26,10 @@ const struct {
 } sampleTypes[] = {{1, readAs<uint8_t>},  {1, readAs<int8_t>},  {2, readAs<uint16_t>}, {2, readAs<int16_t>},
                    {4, readAs<uint32_t>}, {4, readAs<int32_t>}, {4, readAs<float>},    {8, readAs<double>}};
 
-Stretch findRange(_tvk_iostream_* stream, const Raster& raster, const StoredRows& rows, SampleFormat format,
-                  std::vector<double>& samples)
+void scanRows(_tvk_iostream_* stream, const Raster& raster, const StoredRows& rows, SampleFormat format,
+              const SampleVisitor& visit)
 {
-    Stretch stretch;
+    std::vector<double> samples(size_t(tvkStoredRowBytes(raster)));
     std::vector<uint8_t> stored(samples.size() * size_t(format.bytes()));
     for (int y = 0; y < tvkStoredRowCount(raster); ++y) {
         if (y % raster.Height == 0)
@@ -40,9 +40,8 @@ Stretch findRange(_tvk_iostream_* stream, const Raster& raster, const StoredRows
         ByteReader in(stored.data(), stored.size());
         format.read(in, samples);
         for (const double sample : samples)
-            stretch.include(sample);
+            visit(sample);
     }
-    return stretch;
 }
 
 }  // namespace
@@ -57,8 +56,8 @@ void SampleFormat::read(ByteReader& in, std::vector<double>& samples) const
     sampleTypes[int(type)].read(in, order, samples);
 }
 
-short readStretchedRows(_tvk_iostream_* stream, _ld_fileio* context, Raster& raster, StoredRows rows,
-                        SampleFormat format)
+short readMappedRows(_tvk_iostream_* stream, _ld_fileio* context, Raster& raster, StoredRows rows,
+                     SampleFormat format, const std::function<SampleLevel(const SampleScan&)>& chooseLevels)
 {
     const int64_t count = tvkStoredRowBytes(raster);
     rows.rowStep = std::max(rows.rowStep, count * format.bytes());
@@ -66,18 +65,37 @@ short readStretchedRows(_tvk_iostream_* stream, _ld_fileio* context, Raster& ras
         rows.planeStep = rows.rowStep * raster.Height;
     raster.setFileDepth(8 * format.bytes());
 
-    Stretch stretch;
+    SampleLevel level;
     std::vector<double> samples;
     rows.change = [&](ByteReader& stored, uint8_t* row) {
         if (samples.empty()) {  // the picture has been accepted, and its rows are wanted
             samples.resize(size_t(count));
             const int64_t position = ftello(stream->File);
-            stretch = findRange(stream, raster, rows, format, samples);
+            level = chooseLevels(
+                [&](const SampleVisitor& visit) { scanRows(stream, raster, rows, format, visit); });
             seekTo(stream, position);
         }
         format.read(stored, samples);
         for (const double sample : samples)
-            *row++ = stretch.level(sample);
+            *row++ = level(sample);
     };
     return readStoredRows(stream, context, raster, rows);
+}
+
+short readStretchedRows(_tvk_iostream_* stream, _ld_fileio* context, Raster& raster, StoredRows rows,
+                        SampleFormat format)
+{
+    return readMappedRows(stream, context, raster, rows, format, [](const SampleScan& scan) {
+        Stretch stretch;
+        scan([&](double sample) { stretch.include(sample); });
+        return [stretch](double sample) { return stretch.level(sample); };
+    });
+}
+
+short readShiftedRows(_tvk_iostream_* stream, _ld_fileio* context, Raster& raster, StoredRows rows,
+                      Endian order, int shift)
+{
+    const auto level = [=](double sample) { return uint8_t(int(sample) >> shift); };
+    return readMappedRows(stream, context, raster, rows, {SampleType::U16, order},
+                          [&](const SampleScan&) { return level; });
 }

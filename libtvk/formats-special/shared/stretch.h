@@ -48,3 +48,21 @@ private:
 // is read twice, so no array of samples is needed. Reports the depth of the file.
 short readStretchedRows(_tvk_iostream_* stream, _ld_fileio* context, Raster& raster, StoredRows rows,
                         SampleFormat format);
+
+// The same with levels of the reader's own. It chooses them once rows are wanted, and may scan all samples
+// for that as often as it likes.
+typedef std::function<void(double sample)> SampleVisitor;
+typedef std::function<void(const SampleVisitor&)> SampleScan;
+typedef std::function<uint8_t(double sample)> SampleLevel;
+short readMappedRows(_tvk_iostream_* stream, _ld_fileio* context, Raster& raster, StoredRows rows,
+                     SampleFormat format, const std::function<SampleLevel(const SampleScan&)>& chooseLevels);
+
+// Cut off at 0 and 255; not-a-number is 0.
+inline uint8_t clampedLevel(double level)
+{
+    return level >= 255 ? 255 : level > 0 ? uint8_t(level) : 0;
+}
+
+// Unsigned 16-bit samples of which eight bits are shown, from this one up.
+short readShiftedRows(_tvk_iostream_* stream, _ld_fileio* context, Raster& raster, StoredRows rows,
+                      Endian order, int shift);

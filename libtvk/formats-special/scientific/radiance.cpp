@@ -1,0 +1,162 @@
+// Pictures of high dynamic range: Radiance, whose three mantissas share an exponent, and portable float maps.
+// A value of 1 is white; what is brighter is cut off.
+#include <algorithm>
+
+#include "libtvk/formats-special/scientific/labels.h"
+#include "libtvk/formats-special/shared/stretch.h"
+
+namespace {
+
+const int exponentOfOne = 128;  // the mantissas are the levels themselves
+
+uint8_t levelOf(int mantissa, int exponent)
+{
+    const int shift = exponent - exponentOfOne;
+    if (shift > 0)
+        return shift > 8 ? 255 : uint8_t(std::min(255, (2 * mantissa + 1) << (shift - 1)));
+    if (shift == 0)
+        return uint8_t(mantissa);
+    return shift < -8 ? 0 : uint8_t(((mantissa >> (-shift - 1)) + 1) >> 1);
+}
+
+// The four components one after another, each as runs and literals.
+void decodeRuns(ByteReader& in, std::vector<uint8_t>& rgbe)
+{
+    const size_t width = rgbe.size() / 4;
+    for (size_t c = 0; c < 4; ++c)
+        for (size_t x = 0; x < width && !in.cut();) {
+            const size_t code = in.u8(), count = code > 128 ? code - 128 : code;
+            if (count > width - x)
+                return in.giveUp();
+            const uint8_t repeated = code > 128 ? in.u8() : 0;
+            for (const size_t end = x + count; x < end; ++x)
+                rgbe[4 * x + c] = code > 128 ? repeated : in.u8();
+        }
+}
+
+// Whole pixels. One of 1, 1, 1 holds a byte of the number of times that the pixel before is repeated.
+void decodeFlat(ByteReader& in, std::vector<uint8_t>& rgbe)
+{
+    ByteSink row(rgbe.data(), rgbe.size());
+    for (int shift = 0; row.wants(in);) {
+        if (!in.accept("\1\1\1")) {
+            row.put(in, 4);
+            shift = 0;
+            continue;
+        }
+        const uint64_t count = uint64_t(in.u8()) << shift;
+        shift = std::min(shift + 8, 32);
+        if (row.used() == 0 || count > row.room() / 4)
+            return in.giveUp();
+        row.repeat(row.data() + row.used() - 4, 4, count);
+    }
+}
+
+void decodeScanline(ByteReader& in, std::vector<uint8_t>& rgbe)
+{
+    const size_t width = rgbe.size() / 4;
+    if (width < 8 || width > 32767 || in.left() < 4 || in.data()[2] >= 128 || !in.accept("\2\2"))
+        return decodeFlat(in, rgbe);
+    if (in.be16() != width)
+        return in.giveUp();
+    decodeRuns(in, rgbe);
+}
+
+short LoadRadiance(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    ByteReader head(stream, 64 << 10);
+    bool isKnown = beginsWith(textOf(head), "#?"), isXyz = false;
+    for (std::string_view line; !(line = readLine(head)).empty();) {
+        const auto [key, value] = keyAndValue(line);
+        if (key == "FORMAT" && beginsWith(value, "32-bit_rle_")) {
+            isKnown = true;
+            isXyz = value.find("xyze") != value.npos;
+        }
+    }
+    const std::string_view sizes = readLine(head);
+    const size_t x = sizes.find('X'), y = sizes.find('Y');
+    if (!isKnown || head.cut() || x == sizes.npos || y == sizes.npos)
+        return tvkNotRecognised;
+    if (isXyz)
+        return tvkDecline(context, "Radiance: XYZ colours are not supported !");
+
+    Raster raster("Radiance", decimalOf(sizes.substr(std::max(x, y) + 1)),
+                  decimalOf(sizes.substr(std::min(x, y) + 1)), 24);
+    raster.Origin = int16_t((x > 0 && sizes[x - 1] == '-' ? OriginRight : 0) |
+                            (y > 0 && sizes[y - 1] == '+' ? OriginBottom : 0) | (x < y ? OriginColumns : 0));
+    std::vector<uint8_t> rgbe(4 * size_t(raster.Width));
+    return readCodedRows(stream, context, raster, int64_t(head.position()),
+                         [&](ByteReader& in, ByteSink& row) {
+                             decodeScanline(in, rgbe);
+                             for (size_t at = 0; at < rgbe.size(); at += 4)
+                                 for (size_t c = 0; c < 3; ++c)
+                                     row.put(levelOf(rgbe[at + c], rgbe[at + 3]));
+                         });
+}
+
+// The largest mantissa of a pixel has its highest bit set.
+void codeRow(const uint8_t* rgb, int size, ByteWriter& out)
+{
+    for (const uint8_t* const end = rgb + size; rgb < end; rgb += 3) {
+        const int largest = std::max({rgb[0], rgb[1], rgb[2]});
+        int shift = 0;
+        while (largest && largest << shift < 128)
+            ++shift;
+        for (int c = 0; c < 3; ++c)
+            out.u8(rgb[c] << shift);
+        out.u8(largest ? exponentOfOne - shift : 0);
+    }
+}
+
+short writeRadiance(_tvk_iostream_* stream, _sv_fileio* context)
+{
+    _sv_info info;
+    SaveInfoInit(&info);
+    tvkSetText(info.Description, "Radiance");
+    info.BitsPerPlane = 24;
+    if (const short stop = InitializeWriteBlock(context, &info))
+        return stop;
+    tvkStreamPrintFormat(stream, "#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y %d +X %d\n", context->Height,
+                         context->Width);
+    return tvkWriteCodedRows(stream, context, info, codeRow);
+}
+
+short SaveRadiance(const char* path, _sv_fileio* context)
+{
+    return tvkWriteFile(path, context, writeRadiance);
+}
+
+void RadianceGetFormat(_tvk_savetype* list)
+{
+    tvkAccept(list, {tvkThreeByteTypes});
+}
+
+short LoadPfm(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    ByteReader head(stream, 1024);
+    const bool isColour = head.accept("PF");
+    if (!isColour && !head.accept("Pf"))
+        return tvkNotRecognised;
+    const int width = readDecimal(head).value_or(0), height = readDecimal(head).value_or(0);
+    skipWhiteSpace(head);
+    const double scale = realOf(readLine(head));
+    if (head.cut() || scale == 0)
+        return tvkNotRecognised;
+    Raster raster("PFM", width, height, isColour ? 24 : 8);
+    raster.Origin = OriginBottom;
+    const auto level = [=](double sample) { return clampedLevel(sample / std::abs(scale) * 255); };
+    return readMappedRows(stream, context, raster, int64_t(head.position()),
+                          {SampleType::Float, scale < 0 ? Endian::Little : Endian::Big},
+                          [&](const SampleScan&) { return level; });
+}
+
+}  // namespace
+
+extern const FormatRows radianceFormats = {
+    formatRow("rad", "Radiance", "rad,img,pic,hdr")
+        .reads(LoadRadiance)
+        .writes(SaveRadiance, RadianceGetFormat)
+        .marks(tvkPictureFiner)
+        .alwaysPresent(),
+    formatRow("pfm", "PFM graphic", "pfm").reads(LoadPfm).marks(tvkPictureFiner).alwaysPresent(),
+};
