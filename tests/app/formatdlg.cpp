@@ -145,6 +145,7 @@ const PanelCase<TVKLoadSettings> readCases[] = {
     {createReadHdriPanel, "HDRGamma=1.7", "Gamma: 1.70"},
     {createReadPsdPanel, "PSDFixAlpha=true", "+Fix alpha channel"},
     {createReadPcdPanel, "PCDBase=4", "PCD size: Base 16 (2048x3072)"},
+    {createReadFitsPanel, "FITSMode=3", "FITS Display: Squared root"},
     {createReadRawPanel, "RAWWidth=640 RAWHeight=480 RAWOffset=12 RAWBpp=16 channelType=8 byteOrder=1",
      "Width: 640, Height: 480, Header size: 12, Bits per pixel: 16, Channel type: 5:6:5, [+Interleaved], "
      "Byte order: MSBF"},

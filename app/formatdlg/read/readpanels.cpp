@@ -1,6 +1,7 @@
 #include "app/formatdlg/read/readpanels.h"
 
 #include "ui_readcameraraw.h"
+#include "ui_readfits.h"
 #include "ui_readhdri.h"
 #include "ui_readopenexr.h"
 #include "ui_readpcd.h"
@@ -82,6 +83,22 @@ public:
     }
 };
 
+// A stored mode that the list does not offer stays until another is chosen.
+class DlgReadFITS : public DlgReadSettingsPanel {
+public:
+    DlgReadFITS()
+    {
+        Ui::DlgReadFITS ui;
+        ui.setupUi(this);
+        QComboBox* const modes = ui.cbSize;
+        bind([=](const TVKLoadSettings& settings) { modes->setCurrentIndex(settings.FITSMode); },
+             [=](TVKLoadSettings& settings) {
+                 if (modes->currentIndex() >= 0)
+                     settings.FITSMode = modes->currentIndex();
+             });
+    }
+};
+
 }  // namespace
 
 DlgReadSettingsPanel* createReadCameraRawPanel()
@@ -107,4 +124,8 @@ DlgReadSettingsPanel* createReadPsdPanel()
 DlgReadSettingsPanel* createReadPcdPanel()
 {
     return new DlgReadPCD;
+}
+DlgReadSettingsPanel* createReadFitsPanel()
+{
+    return new DlgReadFITS;
 }

@@ -13,3 +13,4 @@ DlgReadSettingsPanel* createReadHdriPanel();
 DlgReadSettingsPanel* createReadPsdPanel();
 DlgReadSettingsPanel* createReadRawPanel();  // samples without a header
 DlgReadSettingsPanel* createReadPcdPanel();
+DlgReadSettingsPanel* createReadFitsPanel();

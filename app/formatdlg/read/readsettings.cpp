@@ -21,6 +21,7 @@ const struct KindPanel {
     {"psd", "PSD", createReadPsdPanel},
     {"", "RAW", createReadRawPanel},
     {"pcd", "PCD", createReadPcdPanel, true},
+    {"fits", "FITS", createReadFitsPanel, true},
 };
 
 DlgReadSettingsPanel* createPanel(const QByteArray& format)
