@@ -1,6 +1,7 @@
 #include "app/convert/convertthread.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QFileInfo>
 #include <QtConcurrent>
 #include <algorithm>
@@ -205,6 +206,11 @@ short ConvertThread::writePages(const ConvertItem& item, SafeWrite& output, int&
             return item.pageCount > 1 && !m_stop ? short(tvkReadError) : alreadyReported;
         ++pagesLoaded;
         const TvkSaveParams params = saveParams(source, page);
+        if (TVK::hasTooManyColours(page.bitmap, source.format)) {
+            SourceLoss loss;
+            loss.holdsMore = true;
+            noteLoss(*item.source, loss);
+        }
         if (item.pageCount == 1)
             return TVK::save(output, page.bitmap, params);
         if (!file)
@@ -333,14 +339,24 @@ short ConvertThread::reportRefusal(const ConvertSource& source, const OutputName
 void ConvertThread::commitOutput(ConvertSource& source, OutputName name, SafeWrite& output)
 {
     const qint64 inputSize = QFileInfo(source.path).size();
+    const bool hasOwnName = QFileInfo::exists(output.path());
+    const auto leadingFile = [&](const QString& path) {
+        return hasOwnName ? path : QFileInfo(path).dir().filePath(output.leadingName());
+    };
     if (m_job.keepDate)
-        source.file.attributes().copyTo(output.path(), MyFileAttribute::AllTimes);
+        source.file.attributes().copyTo(leadingFile(output.path()), MyFileAttribute::AllTimes);
+    if (!hasOwnName)  // the file that has it stays, and nobody has allowed to replace others
+        name.isSource = name.mayReplace = false;
     if (name.isSource && !prepareReplacement(source, output))
         moveToFreeName(name, output);
     const bool toDisk = m_job.deleteSource && !m_job.defersDeletion;
-    short result = output.commit(ifExists(name), toDisk);
-    while (result == outputExists && moveToFreeName(name, output))
+    QString path;
+    short result;
+    do {
+        path = leadingFile(name.path);
         result = output.commit(ifExists(name), toDisk);
+    } while (result == outputExists && moveToFreeName(name, output));
+    name.path = path;
     if (result) {
         source.isFullyConverted = false;
         emit saved(signalIndex(source), name.path, {}, result);

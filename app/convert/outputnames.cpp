@@ -107,6 +107,11 @@ OutputNames::OutputNames(const ConvertJob& job, Ask ask)
         FileId id;
         if (getFileId(job.inputs[i], id))
             m_inputFiles[id] = i;
+        // The samples of an Analyze volume mean nothing without the header beside them.
+        if (job.inputs[i].endsWith(".img", Qt::CaseInsensitive))
+            for (const char* const extension : {"hdr", "HDR"})
+                if (getFileId(job.inputs[i].chopped(3) + extension, id))
+                    m_reservedFiles.insert(id);
     }
 }
 

@@ -207,6 +207,87 @@ void writeFile(const QString& path, const std::string& content)
     file.write(QByteArray::fromStdString(content));
 }
 
+std::string namesIn(const PictureFolder& folder)
+{
+    return folder.contents().keys().join(' ').toStdString();
+}
+
+void addPicture(const PictureFolder& folder, int type, int width, int height, int colours = 256)
+{
+    Picture picture;
+    paint(&picture, type, width, height, colours);
+    TVK_SAVE_PARAMS params;
+    tvkDefaultSaveParams(&params);
+    params.Format = int16_t(tvkFormatGetIndex("png"));
+    ASSERT_EQ(tvkSave(QFile::encodeName(folder.path("x.png")), &picture, &params), tvkOk);
+}
+
+TEST(Convert, FitsPicturesToRareFormatsAndKeepsSourcesThatLoseColours)
+{
+    const struct {
+        const char* format;
+        int type, width, height;
+        const char* after;
+    } outputs[] = {
+        {"fits", tvkTypeRgb, 47, 33, "x.fts"},
+        {"csv", tvkTypePalette, 47, 33, "x.csv"},
+        {"rad", tvkTypeGrey, 47, 33, "x.rad"},
+        {"pabx", tvkTypeRgb, 47, 33, "x.pix x.png"},
+        {"pabx", tvkTypeBit, 47, 33, "x.pix"},
+        {"degas", tvkTypeGrey, 320, 200, "x.pi1 x.png"},
+        {"degas", tvkTypeRgba, 640, 400, "x.pi1 x.png"},
+        {"degas", tvkTypeRgb, 47, 33, "x.png"},
+        {"grob", tvkTypePalette, 47, 33, "x.gro x.png"},
+        {"ngg", tvkTypeRgb, 47, 33, "x.ngg x.png"},
+        {"nol", tvkTypeBit, 47, 33, "x.nol"},
+        {"nlm", tvkTypeGrey, 47, 33, "x.nlm x.png"},
+        {"otb", tvkTypeBit, 256, 33, "x.png"},
+        {"ti", tvkTypeRgb, 47, 33, "x.92i x.png"},
+    };
+    for (const auto& output : outputs) {
+        PictureFolder folder;
+        addPicture(folder, output.type, output.width, output.height, output.type == tvkTypeBit ? 2 : 256);
+        ConvertJob job = jobFor(folder);
+        job.format = tvkFormatGetIndex(output.format);
+        job.deleteSource = true;
+        run(job, false);
+        EXPECT_EQ(namesIn(folder), output.after) << output.format;
+    }
+}
+
+TEST(Convert, KeepsTheFilesOfAGridTogether)
+{
+    const struct {
+        const char* what;
+        int type;
+        const char* present;
+        int overwriteMode;
+        const char* after;
+    } cases[] = {
+        {"old colours go", tvkTypeGrey, "x.clr x.flt x.hdr", overwriteReplace, "x.flt x.hdr x.png"},
+        {"another's cells", tvkTypePalette, "x.flt", overwriteReplace, "x.flt x.png x_1.clr x_1.flt x_1.hdr"},
+        {"another's colours", tvkTypeGrey, "x.clr", overwriteReplace, "x.clr x.png x_1.flt x_1.hdr"},
+        {"a volume's header", tvkTypeGrey, "x.hdr x.img", overwriteReplace,
+         "x.hdr x.img x.png x_1.flt x_1.hdr"},
+        {"three grids", tvkTypeRgb, "x_red.hdr", overwriteRename,
+         "x.png x_1_blue.flt x_1_blue.hdr x_1_green.flt x_1_green.hdr x_1_red.flt x_1_red.hdr x_red.hdr"},
+    };
+    for (const auto& row : cases) {
+        PictureFolder folder;
+        addPicture(folder, row.type, 3, 2, 256);
+        ConvertJob job = jobFor(folder);
+        for (const QString& name : QString(row.present).split(' ')) {
+            writeFile(folder.path(name), "old");
+            if (name.endsWith(".img"))
+                job.inputs += folder.path(name);
+        }
+        job.format = tvkFormatGetIndex("arcib");
+        job.overwriteMode = row.overwriteMode;
+        EXPECT_GT(run(job, false).outputSize, 0) << row.what;
+        EXPECT_EQ(namesIn(folder), row.after) << row.what;
+    }
+}
+
 TEST(Convert, DestroysNoSourceThatHoldsMoreOrIsFiner)
 {
     const std::string jpeg = makeJpeg({64, 64, 128, 3});

@@ -12,6 +12,7 @@
 #include "libtvk/api/pixeltype.h"
 #include "libtvk/api/profile.h"
 #include "libtvk/core/exif/exif.h"
+#include "libtvk/core/formattable.h"
 #include "libtvk/formats/jpeg/memory.h"
 #include "libtvk/formats/png/data.h"
 
@@ -24,35 +25,56 @@ const int largestExif = 65533;  // that a JPEG file can hold
 struct Accepted {
     bool bits = false, grey = false, palette = false, rgb = false, alpha = false;
     bool transparentPalette = true;
+    int mostColours = 0;  // or levels; true colour counts as 256, and 0 means that the size is not taken
 };
 
-Accepted acceptedBy(int format)
+Accepted acceptedBy(int format, const TVK_BITMAP& bitmap)
 {
-    TVK_FORMATINFO info;
-    if (tvkFormatGetInfo(format, &info))
+    const _tvk_format* const row = tvkFormatAt(format);
+    if (!row)
         return {};
-    if (info.Types[0] == -1)
-        return {true, true, true, true, false};
+    std::vector<_tvk_savetype> types = tvkAcceptedTypes(*row);
+    if (types.empty())
+        types.push_back({tvkTypeBit | tvkTypeGrey | tvkTypePalette | tvkThreeByteTypes, 0, 0, nullptr});
     Accepted accepted;
-    for (const int* type = info.Types; *type != -1; ++type) {
-        accepted.bits |= *type & tvkTypeBit;
-        accepted.grey |= *type & tvkTypeGrey;
-        accepted.palette |= *type & tvkTypePalette;
-        accepted.rgb |= *type & tvkThreeByteTypes;
-        accepted.alpha |= *type & tvkAlphaTypes;
+    for (const _tvk_savetype& entry : types) {
+        if ((entry.Width && entry.Width != bitmap.Width) || (entry.Height && entry.Height != bitmap.Height))
+            continue;
+        const int type = tvkPixelTypesOf(entry), limit = type == tvkTypeBit ? 2 : tvkMaxColoursOf(entry);
+        accepted.bits |= type & tvkTypeBit;
+        accepted.grey |= type & tvkTypeGrey;
+        accepted.palette |= type & tvkTypePalette;
+        accepted.rgb |= type & tvkThreeByteTypes;
+        accepted.alpha |= type & tvkAlphaTypes;
+        accepted.mostColours = std::max(accepted.mostColours, limit ? limit : 256);
     }
-    for (const char* const opaque : {"tiff", "psd"})
+    for (const char* const opaque : {"tiff", "psd", "arcib", "degas", "pabx", "hru"})
         accepted.transparentPalette &= format != tvkFormatGetIndex(opaque);
     return accepted;
 }
 
 // The layers of a Photoshop document are all alike.
-Accepted acceptedAsPage(int format)
+Accepted acceptedAsPage(int format, const TVK_BITMAP& bitmap)
 {
-    Accepted accepted = acceptedBy(format);
+    Accepted accepted = acceptedBy(format, bitmap);
     if (format == tvkFormatGetIndex("psd"))
         accepted.bits = accepted.grey = accepted.palette = accepted.rgb = false;
     return accepted;
+}
+
+bool takesAsItIs(const Accepted& accepted, const TVK_BITMAP& bitmap)
+{
+    if (bitmap.Type == tvkTypeBit)
+        return accepted.bits;
+    if (bitmap.Type & tvkTrueColourTypes)
+        return accepted.rgb;
+    return (bitmap.Type == tvkTypeGrey ? accepted.grey : accepted.palette) &&
+           bitmap.ColorUsed <= accepted.mostColours;
+}
+
+bool hasFewColours(const Accepted& accepted)
+{
+    return accepted.mostColours > 0 && accepted.mostColours < 256;
 }
 
 // A picture as it goes into the file. Its metadata are always its own, its pixels only after a change.
@@ -110,14 +132,33 @@ short convert(Outgoing& picture, short code)
         [=](TVK_BITMAP* from, TVK_BITMAP* to) { return tvkConvert(from, to, code, tvkDitherNone); });
 }
 
-// When the writer takes nothing of the kind, it is left to refuse the picture.
+short reduceColours(Outgoing& picture, const Accepted& accepted)
+{
+    if (accepted.palette && picture.bitmap().Type == tvkTypeBit)
+        if (const short failure = convert(picture, tvkToRgb))
+            return failure;
+    const short most = short(accepted.mostColours);
+    return picture.change([&](TVK_BITMAP* from, TVK_BITMAP* to) {
+        if (accepted.palette)
+            return tvkToColorsAdaptive(from, to, most, true);
+        if (!accepted.grey)
+            return tvkConvert(from, to, tvkToBits, tvkDitherDiffusion);
+        short code = tvkToGrey4;  // the codes double the levels
+        for (int levels = 8; levels <= most; levels *= 2)
+            ++code;
+        return tvkConvert(from, to, code, tvkDitherNone);
+    });
+}
+
+// When the writer takes nothing of the kind or of the size, it is left to refuse the picture.
 short fitPixels(Outgoing& picture, const Accepted& accepted)
 {
     const int type = picture.bitmap().Type;
     const bool isPalette = type == tvkTypePalette, isColour = type & tvkTrueColourTypes;
-    if ((type == tvkTypeBit && accepted.bits) || (type == tvkTypeGrey && accepted.grey) ||
-        (isPalette && accepted.palette) || (isColour && accepted.rgb))
+    if (takesAsItIs(accepted, picture.bitmap()))
         return tvkOk;
+    if (hasFewColours(accepted))
+        return reduceColours(picture, accepted);
     if (type == tvkTypeBit && accepted.grey)
         return convert(picture, tvkToGrey);
     if (!isPalette && accepted.palette && !(isColour && accepted.alpha))
@@ -261,9 +302,18 @@ bool holdsProfileOf(int format, const TVK_BITMAP& bitmap)
            (format != tvkFormatGetIndex("png") || pngTakesProfile(*profile));
 }
 
+bool hasTooManyColours(const TVK_BITMAP& bitmap, int format)
+{
+    const Accepted accepted = acceptedBy(format, bitmap);
+    return hasFewColours(accepted) && bitmap.Type != tvkTypeBit && !takesAsItIs(accepted, bitmap);
+}
+
 short save(SafeWrite& output, const TVK_BITMAP& bitmap, const TvkSaveParams& params)
 {
-    const short result = write(bitmap, params, acceptedBy(params.Format), [&](Outgoing& picture) {
+    if (params.Format == tvkFormatGetIndex("arcib"))  // old colours would paint the new grid
+        for (const char* const extension : {"clr", "CLR"})
+            output.claimSideFile(extension);
+    const short result = write(bitmap, params, acceptedBy(params.Format, bitmap), [&](Outgoing& picture) {
         return tvkSave(QFile::encodeName(output.path()), &picture.bitmap(), &params);
     });
     if (result)
@@ -288,7 +338,7 @@ short save(const QString& path, const TVK_BITMAP& bitmap, int format, const TVKS
 
 short PageFile::add(const TVK_BITMAP& bitmap, const TvkSaveParams& params)
 {
-    const short result = write(bitmap, params, acceptedAsPage(params.Format), [&](Outgoing& picture) {
+    const short result = write(bitmap, params, acceptedAsPage(params.Format, bitmap), [&](Outgoing& picture) {
         // The layers of a Photoshop document share the profile of the first one.
         const bool sharesProfile = params.Format == tvkFormatGetIndex("psd") && params.Flags & tvkSaveKeepIcc;
         if (sharesProfile && m_pages++ == 0)

@@ -20,3 +20,12 @@ QString SafeWrite::path() const
 {
     return QFile::decodeName(SafeFile::path().c_str());
 }
+
+QString SafeWrite::leadingName() const
+{
+    QString name;
+    for (const std::string& file : names())
+        if (!name.endsWith("_red.hdr"))  // a colour picture as three grids
+            name = QFile::decodeName(file.c_str());
+    return name;
+}

@@ -18,6 +18,8 @@ public:
 
     QString target() const { return m_target; }
     QString path() const;
+    // The name that stands for the output when its writer has made other files in place of the one asked for.
+    QString leadingName() const;
 
 private:
     QString m_target;

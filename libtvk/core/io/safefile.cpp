@@ -153,6 +153,18 @@ std::vector<fs::path> filesIn(const fs::path& folder, const std::string& picture
     return names;
 }
 
+// The side files that the output's files could have, and have not.
+std::vector<fs::path> missingSideFiles(const std::vector<fs::path>& names,
+                                       const std::vector<std::string>& extensions)
+{
+    std::vector<fs::path> missing;
+    for (const std::string& extension : extensions)
+        for (fs::path name : names)
+            if (!std::count(names.begin(), names.end(), name.replace_extension(extension)))
+                missing.push_back(name);
+    return missing;
+}
+
 }  // namespace
 
 SafeFile::~SafeFile()
@@ -169,6 +181,7 @@ bool SafeFile::begin(const std::string& target)
         discard();
 
     m_name = place.filename();
+    m_sideExtensions.clear();
     m_isPending = !m_name.empty() && mayReplace(place) && (!m_folder.empty() || makeFolder(place));
     return m_isPending;
 }
@@ -191,20 +204,34 @@ std::string SafeFile::path() const
     return m_isPending ? m_folder + '/' + m_name : std::string();
 }
 
+std::vector<std::string> SafeFile::names() const
+{
+    const std::vector<fs::path> files = filesIn(m_folder, m_name);
+    return {files.begin(), files.end()};
+}
+
 short SafeFile::commit(IfExists ifExists, bool toDisk)
 {
     if (!m_isPending)
         return tvkCannotCreate;
     const fs::path from(m_folder), to = from.parent_path();
     const std::vector<fs::path> names = filesIn(from, m_name);
-    const bool isTaken =
-        ifExists == Keep && std::any_of(names.begin(), names.end(), [&](const fs::path& name) {
-            return !access((to / name).c_str(), F_OK);
-        });
-    short result = names.empty() ? short(tvkCannotCreate) : isTaken ? outputExists : short(tvkOk);
+    const std::vector<fs::path> stale = missingSideFiles(names, m_sideExtensions);
+    const auto exists = [&](const fs::path& name) { return !access((to / name).c_str(), F_OK); };
+    const bool isTaken = ifExists == Keep && (std::any_of(names.begin(), names.end(), exists) ||
+                                              std::any_of(stale.begin(), stale.end(), exists));
+    // A protected file must not be met when others of the set have been replaced already.
+    const bool isProtected =
+        ifExists == Replace && names.size() > 1 &&
+        !std::all_of(names.begin(), names.end(), [&](const fs::path& name) { return mayReplace(to / name); });
+    short result = names.empty() || isProtected ? short(tvkCannotCreate)
+                   : isTaken                    ? outputExists
+                                                : short(tvkOk);
     for (size_t i = 0; i < names.size() && !result; ++i)
         result =
             moveIntoPlace((from / names[i]).c_str(), withoutLinks(to / names[i]).c_str(), ifExists, toDisk);
+    for (size_t i = 0; i < stale.size() && !result && ifExists == Replace; ++i)
+        unlink((to / stale[i]).c_str());
 
     if (result == outputExists)
         return result;
@@ -229,9 +256,16 @@ bool SafeFile::rename(const std::string& target)
     const fs::path folder(m_folder), name = place.filename();
     if (!m_isPending || !fs::equivalent(place.parent_path(), folder.parent_path(), failure))
         return false;
-    fs::rename(folder / m_name, folder / name, failure);
-    if (failure)
-        return false;
+    const std::string oldBase = fs::path(m_name).stem(), newBase = name.stem();
+    for (const std::string& file : names()) {
+        if (file.compare(0, oldBase.size(), oldBase))
+            return false;
+        fs::rename(folder / file,
+                   folder / (file == m_name ? name.native() : newBase + file.substr(oldBase.size())),
+                   failure);
+        if (failure)
+            return false;
+    }
     m_name = name;
     return true;
 }

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 // Another file has taken the name: the runs' result for outputs that are skipped for it.
 const short outputExists = -513;
@@ -28,6 +29,13 @@ public:
     // Where to write, and what to give its dates before the commit. Empty when nothing can be written.
     std::string path() const;
 
+    // The names of all that the writer has made so far. The target's need not be among them.
+    std::vector<std::string> names() const;
+
+    // A file beside the output with this extension instead would be read as a part of it. Unless the output
+    // brings its own, a commit that may replace removes that file, and any other finds the name taken.
+    void claimSideFile(const std::string& extension) { m_sideExtensions.push_back(extension); }
+
     // Gives the output up: a commit then has nothing to move.
     void discard();
 
@@ -42,7 +50,8 @@ public:
     // and is on the disk. False when it could not be written there.
     bool prepareToReplace();
 
-    // Gives the output another name in the same folder. False when it cannot have it.
+    // Gives the output another name in the same folder; the files beside it follow. False when it cannot have
+    // it.
     bool rename(const std::string& target);
 
 private:
@@ -51,5 +60,6 @@ private:
     std::string m_folder;  // the private one, empty for none
     int m_lock = -1;       // on it
     std::string m_name;    // of the target, without links
+    std::vector<std::string> m_sideExtensions;
     bool m_isPending = false;
 };
