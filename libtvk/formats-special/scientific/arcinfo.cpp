@@ -13,12 +13,14 @@ struct Header {
     int width = 0, height = 0;
     float noData = -9999;
     Endian order = Endian::Little;
+    bool isCut = false;  // inside a line, before the byte order was told
 
     bool isData(double cell) const { return std::abs(cell - noData) > 1e-5; }
 };
 
 bool readHeader(_tvk_iostream_* stream, Header& h)
 {
+    bool hasOrder = false;
     for (ByteReader in(stream, longestText); in.left() > 0;) {
         const std::string line = inSmallLetters(readLine(in));
         const auto [key, value] = keyAndValue(line);
@@ -32,6 +34,9 @@ bool readHeader(_tvk_iostream_* stream, Header& h)
             h.noData = float(realOf(value));
         else if (key == "byteorder")
             h.order = value == "i" || value.find("lsbfirst") != value.npos ? Endian::Little : Endian::Big;
+        hasOrder = hasOrder || (key == "byteorder" && (!in.cut() || value == "i" || value == "m" ||
+                                                       value.find("first") != value.npos));
+        h.isCut = in.cut() && !hasOrder;
     }
     return true;
 }
@@ -78,6 +83,8 @@ short LoadArcInfoBin(_tvk_iostream_* stream, _ld_fileio* context)
     const int64_t size = 4 * raster.storedBytes();
     if (cells->Size < size)
         return tvkNotRecognised;
+    if (h.isCut)
+        context->PictureFlags |= tvkPictureIncomplete;
     if (cells->Size >= 2 * size)  // further bands
         context->PictureFlags |= tvkPictureHoldsMore;
     return readMappedRows(cells.get(), context, raster, 0, {SampleType::Float, h.order},
