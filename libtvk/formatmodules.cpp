@@ -79,6 +79,12 @@ static void addSpecialistModules(FormatRows& table)
     MODULE(pcScreenFormats);
 
     // Fax and document scanners
+    MODULE(faxProgramFormats);
+    MODULE(documentArchiveFormats);
+    MODULE(structuredFieldFormats);
+    MODULE(tiledPageFormats);
+    MODULE(scannerFormats);
+    MODULE(pclFormats);
 
     // Pictures inside the files of applications
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "libtvk/formats-special/shared/pictures.h"
 #include "libtvk/formats-special/shared/raster.h"
 
 namespace {
@@ -146,7 +147,7 @@ short LoadAmigaIcon(_tvk_iostream_* stream, _ld_fileio* context)
     const std::vector<TextImage> texts = hasToolTypes ? findTextImages(in) : std::vector<TextImage>();
 
     context->NumberOfImages = int(texts.empty() ? planar.size() : texts.size());
-    const size_t wanted = size_t(std::max(context->Params.ImageWanted, 0));
+    const size_t wanted = wantedPicture(context);
     if (wanted >= size_t(context->NumberOfImages))
         return tvkNotRecognised;
     if (!texts.empty())
