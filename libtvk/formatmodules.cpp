@@ -87,6 +87,13 @@ static void addSpecialistModules(FormatRows& table)
     MODULE(pclFormats);
 
     // Pictures inside the files of applications
+    MODULE(scannedDocumentFormats);
+    MODULE(locatedPictureFormats);
+    MODULE(galleryFormats);
+    MODULE(documentPreviewFormats);
+    MODULE(wpgFormats);
+    MODULE(hemeraFormats);
+    MODULE(brushFormats);
 
     // Science
     MODULE(fitsFormats);

@@ -301,6 +301,8 @@ TEST(Convert, DestroysNoSourceThatHoldsMoreOrIsFiner)
         {"cut short", "x.jpg", jpeg.substr(0, jpeg.size() - 20), true, false},
         {"a song's cover", "x.jpg", "ID3\3" + std::string(60, ' ') + jpeg + std::string(600, 'x'), true,
          false},
+        {"a document's thumbnail", "x.pld", "Photo Line Document" + jpeg, true, false},
+        {"a document under a picture's name", "x.jpg", "IPSM" + std::string(60, ' ') + jpeg, true, false},
         {"a gain map", "x.jpg", jpeg + jpeg, false, true},
         {"CMYK", "x.jpg", makeJpeg({8, 8, 128, 4}), false, true},
         {"16 bits", "x.tif", file({1, 1, 16}, "xx"), false, true},
