@@ -29,3 +29,15 @@ QString SafeWrite::leadingName() const
             name = QFile::decodeName(file.c_str());
     return name;
 }
+
+bool writeSafely(const QString& path, const std::function<bool(QIODevice& file)>& write)
+{
+    SafeWrite output;
+    if (!output.begin(path))
+        return false;
+    QFile file(output.path());
+    if (!file.open(QIODevice::WriteOnly) || !write(file) || !file.flush())
+        return false;
+    file.close();
+    return file.error() == QFile::NoError && !output.commit();
+}

@@ -8,8 +8,11 @@
 #pragma once
 
 #include <QString>
+#include <functional>
 
 #include "libtvk/core/io/safefile.h"
+
+class QIODevice;
 
 class SafeWrite : public SafeFile {
 public:
@@ -24,3 +27,6 @@ public:
 private:
     QString m_target;
 };
+
+// The whole of it for what Qt writes. After false a file of that path is as it was.
+bool writeSafely(const QString& path, const std::function<bool(QIODevice& file)>& write);

@@ -7,6 +7,7 @@
 #include <QXmlStreamWriter>
 
 #include "app/core/files/safewrite.h"
+#include "app/main/scripts/legacyimport.h"
 
 namespace {
 
@@ -115,14 +116,7 @@ bool saveScript(QIODevice& device, const Script& script)
 
 bool saveScript(const QString& path, const Script& script)
 {
-    SafeWrite output;
-    if (!output.begin(path))
-        return false;
-    QFile file(output.path());
-    if (!saveScript(file, script))
-        return false;
-    file.close();
-    return file.error() == QFile::NoError && !output.commit();
+    return writeSafely(path, [&](QIODevice& file) { return saveScript(file, script); });
 }
 
 std::optional<Script> loadScript(QIODevice& device)
@@ -144,6 +138,9 @@ std::optional<Script> loadScript(QIODevice& device)
 
 std::optional<Script> loadScript(const QString& path)
 {
+    if (!QFileInfo(path).isFile())  // a pipe would never open
+        return {};
     QFile file(path);
-    return QFileInfo(path).isFile() ? loadScript(file) : std::nullopt;  // a pipe would never open
+    const std::optional<Script> script = loadScript(file);
+    return script ? script : importLegacyScript(path);
 }

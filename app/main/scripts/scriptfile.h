@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QList>
+#include <QMap>
 #include <QPair>
 #include <QString>
 #include <optional>
@@ -12,12 +13,16 @@ class QIODevice;
 
 using NamedParams = QList<QPair<QString, ParamList>>;
 
-// All values that were read are texts.
+// All values that were read from a document are texts.
 struct Script {
     QString name;
     NamedParams actions;  // by script name, whether the program has such an action or not
     NamedParams formats;  // write options; the names come back in upper case
     ParamList output, options;
+
+    // An old text script has actions only, and of their values only those that existed then.
+    bool isLegacy = false;
+    QMap<int, QString> skippedLines;  // the operations without a counterpart, by line
 };
 
 // A device that is not open is opened, and left open. False when writing fails or XML cannot hold a name or
@@ -27,4 +32,4 @@ bool saveScript(const QString& path, const Script& script);
 
 // Nothing for what cannot be read or is no script. Of a damaged script, what stands before the damage.
 std::optional<Script> loadScript(QIODevice& device);
-std::optional<Script> loadScript(const QString& path);
+std::optional<Script> loadScript(const QString& path);  // old text scripts too

@@ -134,12 +134,13 @@ private:
     void onLoadScript();
     void onSaveScript();
     void onRemoveScript();
+    void onExport();
     void onScriptChanged(int index);
     std::optional<Script> applyScript(const QString& path);
     void listScript(const QString& path);
     Script currentScript() const;
     NamedParams currentActions() const;
-    void importActions(const NamedParams& actions);
+    void importActions(const Script& script);
     void importWriteSettings(const Script& script);
 
     void setupSettings();

@@ -1,10 +1,13 @@
 // The main window's scripts: the whole set-up in a file, and the list of those that were used.
 #include <QFileDialog>
+#include <QMessageBox>
 
 #include "app/core/background.h"
 #include "app/core/settings/storedoption.h"
+#include "app/filelist/model/itemmodel.h"
 #include "app/main/diskwait.h"
 #include "app/main/savename.h"
+#include "app/main/scripts/commandline.h"
 #include "app/main/window/dlgconvert.h"
 #include "app/main/window/targetchooser.h"
 #include "app/meta/path.h"
@@ -27,6 +30,17 @@ void choose(QComboBox* box, const QVariant& value)
         box->setCurrentIndex(index);
 }
 
+QString skippedText(const Script& script)
+{
+    const int mostLines = 15, longestName = 40;
+    QStringList text = {DlgConvert::tr("These lines of the script were left out:")};
+    for (const int line : script.skippedLines.keys().mid(0, mostLines))
+        text += QString("%1: %2").arg(line).arg(script.skippedLines[line].left(longestName));
+    if (script.skippedLines.size() > mostLines)
+        text += "...";
+    return text.join('\n');
+}
+
 }  // namespace
 
 void DlgConvert::setupScripts()
@@ -34,6 +48,7 @@ void DlgConvert::setupScripts()
     connect(ui->tbScriptLoad, &QToolButton::clicked, this, &DlgConvert::onLoadScript);
     connect(ui->tbScriptSave, &QToolButton::clicked, this, &DlgConvert::onSaveScript);
     connect(ui->tbScriptDel, &QToolButton::clicked, this, &DlgConvert::onRemoveScript);
+    connect(ui->tbExport, &QPushButton::clicked, this, &DlgConvert::onExport);
     connect(ui->cbScript, QOverload<int>::of(&QComboBox::activated), this, &DlgConvert::onScriptChanged);
     connect(ui->cbScript, QOverload<int>::of(&QComboBox::currentIndexChanged), ui->tbScriptDel,
             [this](int index) { ui->tbScriptDel->setEnabled(index >= 0); });
@@ -99,8 +114,10 @@ std::optional<Script> DlgConvert::applyScript(const QString& path)
         warn(tr("Load script"), tr("%1 could not be read as a script.").arg(path));
         return {};
     }
-    importActions(script->actions);
+    importActions(*script);
     importWriteSettings(*script);
+    if (!script->skippedLines.isEmpty())
+        warn(tr("Load script"), skippedText(*script));
     return script;
 }
 
@@ -125,6 +142,25 @@ void DlgConvert::onRemoveScript()
     const int index = ui->cbScript->currentIndex();
     ui->cbScript->setCurrentIndex(-1);
     ui->cbScript->removeItem(index);
+}
+
+void DlgConvert::onExport()
+{
+    const QString title = tr("Export script");
+    const QString path = QFileDialog::getSaveFileName(this, title, m_scriptFolder, "*.sh");
+    if (path.isEmpty())
+        return;
+    const bool namesFiles =
+        QMessageBox::question(this, "Tessivo", tr("Would you like to export filenames, too?")) ==
+        QMessageBox::Yes;
+    const ExportedCommand command = exportCommand(ui->apActionList->getProcessList(),
+                                                  m_save.exportFormat(ui->cbFormat->currentFormatIndex()),
+                                                  namesFiles ? inputModel()->shownFiles() : QStringList());
+    if (!saveCommand(path, command))
+        warn(title, tr("%1 could not be written.").arg(path));
+    else if (!command.leftOut.isEmpty())
+        warn(title, tr("These actions have no command line, and were left out:") + '\n' +
+                        command.leftOut.join('\n'));
 }
 
 // At the top, as the one in use.
@@ -164,12 +200,12 @@ Script DlgConvert::currentScript() const
     return script;
 }
 
-void DlgConvert::importActions(const NamedParams& actions)
+void DlgConvert::importActions(const Script& script)
 {
     ActionList known;
-    for (const auto& [name, params] : actions) {
+    for (const auto& [name, params] : script.actions) {
         if (const ProcessBase* const action = findAction(m_actions, name))
-            known.append({action, params});
+            known.append({action, script.isLegacy ? action->withDefaults(params) : params});
     }
     ui->apActionList->clearAll();
     ui->apActionList->addActions(known);

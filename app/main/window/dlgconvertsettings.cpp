@@ -116,7 +116,7 @@ void DlgConvert::loadDefaults()
     QBuffer buffer(&lastActions);
     if (const std::optional<Script> last = ::loadScript(buffer)) {
         if (ui->cbSaveActions->isChecked())
-            importActions(last->actions);
+            importActions(*last);
         importWriteSettings(*last);
     }
 }

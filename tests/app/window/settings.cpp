@@ -143,6 +143,20 @@ TEST_F(Settings, ADamagedScriptCanBeTakenOffTheList)
     EXPECT_EQ(ui->cbScript->count(), 0);
 }
 
+TEST_F(Settings, AnOldScriptGoesOutAsACommandLine)
+{
+    QFile old(folder.path("old.xbs"));
+    ASSERT_TRUE(old.open(QIODevice::WriteOnly) && old.write("swap( bgr )\ncontrast( 20 )\n") && old.flush());
+    answerWith("OK");
+    window->loadScript(old.fileName());
+    drop("a.png=3");
+    answerWithFile(folder.path("job.sh"));
+    answerWith("Yes");
+    click(ui->tbExport);
+    EXPECT_EQ(QString(folder.contents()["job.sh"]).simplified().toStdString(),
+              "tessivo -contrast 20 -gamma 1 " + folder.path("a.png").toStdString());
+}
+
 TEST_F(Settings, StayWhenAScriptMakesNoSense)
 {
     setUpJob();

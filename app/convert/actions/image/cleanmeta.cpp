@@ -1,11 +1,12 @@
 // Removes the comment and kinds of metadata.
+#include "app/convert/actions/image/cleanmeta.h"
+
 #include <QCoreApplication>
 
 #include "app/convert/actions/processbase.h"
 #include "app/meta/cleanmetadata.h"
 #include "app/meta/colourspace.h"
 #include "libtvk/api/profile.h"
-#include "libtvk/edit/edit.h"
 
 QWidget* createCleanMetaPanel();
 
@@ -14,12 +15,10 @@ namespace {
 // As tvkRemoveFlags.
 int kindsOf(const ParamList& params)
 {
-    static const int kindOfBit[] = {tvkRemoveComments,  tvkRemoveExif, tvkRemoveXmp,
-                                    tvkRemoveThumbnail, tvkRemoveIptc, tvkRemoveIcc};
     const unsigned flags = params["flags"].toUInt();
     int kinds = 0;
-    for (size_t bit = 0; bit < std::size(kindOfBit); ++bit)
-        kinds |= flags >> bit & 1 ? kindOfBit[bit] : 0;
+    for (size_t bit = 0; bit < std::size(cleanedKindOfBit); ++bit)
+        kinds |= flags >> bit & 1 ? cleanedKindOfBit[bit] : 0;
     return kinds;
 }
 
