@@ -1,6 +1,7 @@
 #include "app/meta/cleanmetadata.h"
 
 #include <QRegularExpression>
+#include <algorithm>
 
 #include "app/meta/iptc/imageresources.h"
 #include "app/meta/xmp/xmpmeta.h"
@@ -9,12 +10,13 @@
 
 namespace {
 
-// For names of XMP properties with their prefixes. Drones and telephones note the place in namespaces of
-// their own.
+// For names of XMP properties with their prefixes. Drones, telephones and photo galleries note the place and
+// serial numbers in namespaces of their own.
 QString copiesPattern(int kinds)
 {
     const QString thumbnail = "xmp:Thumbnails";
-    return kinds & tvkRemoveExif ? R"(\b(exif|exifEX|aux|tiff):\w|:(?i:gps)|)" + thumbnail : thumbnail;
+    const QString exif = R"(\b(exif|exifEX|aux|tiff):\w|:(?i:gps|latitude|longitude)|SerialNumber\b)";
+    return kinds & tvkRemoveExif ? exif + '|' + thumbnail : thumbnail;
 }
 
 // What a JPEG file had no room for in its packet. It is not parsed, and may hold whole pictures in Base64.
@@ -47,6 +49,34 @@ bool removeCopiesFromXmp(_tvk_metadatentry*& list, int kinds)
     return true;
 }
 
+// The end of a JPEG picture whose segments begin at `at`, or null when they are something else.
+unsigned char* endOfJpeg(unsigned char* at, unsigned char* end)
+{
+    const unsigned char mark = 0xFF, baselineFrame = 0xC0, progressiveFrame = 0xC2, startOfScan = 0xDA;
+    const unsigned char endOfImage[] = {mark, 0xD9};
+    bool hasFrame = false;  // a row of small negative numbers can look like two markers
+    while (end - at >= 4 && at[0] == mark && at[1] >= baselineFrame) {
+        if (at[1] == startOfScan && hasFrame)  // what did not fit into the block stands elsewhere in the file
+            return std::search(at, end, std::begin(endOfImage), std::end(endOfImage));
+        hasFrame |= at[1] <= progressiveFrame;
+        at += std::min<ptrdiff_t>(2 + (at[2] << 8 | at[3]), end - at);
+    }
+    return nullptr;
+}
+
+// Many cameras keep a second, larger thumbnail in their maker note. Only the maker knows what leads there, so
+// it is overwritten in its place. Some spoil its first byte on purpose.
+void blankPreviews(_tvk_metadatentry* list)
+{
+    const unsigned char startOfImage = 0xD8;
+    for (; (list = tvkMetadataGet(&list, tvkMetaExif, false)); list = list->Next) {
+        unsigned char* const end = list->Data + list->Size;
+        for (unsigned char* at = list->Data; (at = std::find(at, end, startOfImage)) != end; ++at)
+            if (unsigned char* const last = endOfJpeg(at + 1, end))
+                std::fill(at, last, 0);
+    }
+}
+
 }  // namespace
 
 bool cleanMetadata(_tvk_metadatentry*& list, int kinds)
@@ -69,6 +99,8 @@ bool cleanMetadata(_tvk_metadatentry*& list, int kinds)
             EXIFRemove(list, copy.exifPart);
         isClean &= removeResources(list, copy.resources);
     }
+    if (kinds & tvkRemoveThumbnail)
+        blankPreviews(list);
     if (kinds & tvkRemoveExif)
         tvkRemoveMetadata(&list, tvkMetaJpegApp6);  // some cameras note serial number and place there
     if (kinds & (tvkRemoveExif | tvkRemoveThumbnail) && !removeCopiesFromXmp(list, kinds)) {

@@ -51,6 +51,7 @@ std::string cameraFile()
     const std::string xmp = packet(
         "<xmp:Label>in-xmp</xmp:Label><e:GPSLatitude>in-exif</e:GPSLatitude><tiff:Make>in-exif</tiff:Make>"
         "<aux:SerialNumber>in-exif</aux:SerialNumber><exifEX:LensModel>in-exif</exifEX:LensModel>"
+        "<drone:Latitude>in-exif</drone:Latitude><drone:CameraSerialNumber>in-exif</drone:CameraSerialNumber>"
         "<drone:GpsLongitude>in-exif</drone:GpsLongitude><ext:LocationCreated><rdf:Bag>"
         "<rdf:li e:GPSLongitude='in-exif' ext:City='in-xmp'/></rdf:Bag></ext:LocationCreated>"
         "<xmp:Thumbnails><rdf:Alt><rdf:li xmpGImg:format='in-thumbnail'/></rdf:Alt></xmp:Thumbnails>");
@@ -61,10 +62,11 @@ std::string cameraFile()
     setResource(&block, xmpResource,
                 QByteArray::fromStdString(packet("<xmp:Nickname>in-xmp</xmp:Nickname>")));
     setResource(&block, secondExifResource, QByteArray(100, ' ') + "in-exif");
-    const int cut = block.size() - 50;  // inside the last resource
-    JpegFile file = {32, 32};
+    const int cut = block.size() - 50;             // inside the last resource
+    JpegFile preview = {16, 16}, file = {32, 32};  // the first one is known to the maker note only
+    preview.markers = {{0xFE, "in-thumbnail"}};
     file.markers = {{0xFE, "in-comment"},
-                    {0xE1, Camera(false).block()},
+                    {0xE1, Camera(false).block() + makeJpeg(preview)},
                     {0xE1, std::string("http://ns.adobe.com/xap/1.0/\0", 29) + xmp},
                     {0xE1, extension},
                     {0xE2, std::string("ICC_PROFILE\0\1\1", 14) + linearProfile()},
