@@ -1,4 +1,5 @@
 // Exchanges channels, and takes one out.
+#include "libtvk/api/metadata.h"
 #include "libtvk/api/tone.h"
 #include "libtvk/ops/frame/recolour.h"
 #include "libtvk/ops/frame/rows.h"
@@ -21,10 +22,11 @@ void takeChannel(const Colour* colours, int channel, uint8_t* greys, int count)
 
 short tvkSwapColors(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int mode)
 {
-    if (from->Type == tvkTypeGrey)
-        return tvkLeaveAsItIs(from, to, rect);
     const Rgb sources[] = {{0, 2, 1}, {2, 1, 0}, {1, 2, 0}, {1, 0, 2}, {2, 0, 1}};
-    const Rgb source = sources[mode >= 0 && mode < int(std::size(sources)) ? mode : 0];
+    const bool isKnown = mode >= 0 && mode < int(std::size(sources));
+    if (from->Type == tvkTypeGrey || (from->Type == tvkTypePalette && !isKnown))
+        return tvkLeaveAsItIs(from, to, rect);
+    const Rgb source = sources[isKnown ? mode : 0];
     return tvkRecolour(from, to, rect, Pixels::Bytes, [=](Rgb old) {
         const int all = old.red | old.green << 8 | old.blue << 16;
         return Rgb{all >> 8 * source.red & 255, all >> 8 * source.green & 255, all >> 8 * source.blue & 255};
@@ -41,6 +43,8 @@ short tvkExtractChannel(TVK_BITMAP* from, TVK_BITMAP* to, int channel)
         return tvkLeaveAsItIs(from, to, nullptr);
     return tvkWith(Pixels::Bytes, from, to, [&](TVK_BITMAP* source, TVK_BITMAP* target) {
         return tvkBuild(source, target, tvkTypeGrey, source->Width, source->Height, [&](TVK_BITMAP& result) {
+            // A profile of colours does not describe greys, and readers refuse the two together.
+            tvkRemoveMetadata(&result.Metadata, tvkMetaIcc);
             ColourRows rows(*source);
             for (int y = 0; y < result.Height; ++y)
                 takeChannel(rows.row(y), channel, tvkRow(&result, y), result.Width);
