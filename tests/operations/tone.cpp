@@ -7,6 +7,7 @@
 
 #include "libtvk/api/histogram.h"
 #include "libtvk/api/pixeltype.h"
+#include "libtvk/ops/tone/percentiles.h"
 #include "tests/operations/cases.h"
 
 namespace {
@@ -166,6 +167,16 @@ TEST(ToneCurves, PassThroughTheirPoints)
               Table({5, 5, 140, 200, 90, 250}));
     computeCurveLut(step, 2, table.data(), true);
     EXPECT_EQ(Table({table[98], table[99], table[100]}), Table({1, 1, 2}));
+}
+
+TEST(Histograms, GivenLevelsTakeThePlaceOfPercentilesOrLowerThem)
+{
+    const auto found = [](const LevelRequest& request) {
+        const LevelRange levels = histogramLevels(grey({20, 200}), request);
+        return std::pair(levels.low, levels.high);
+    };
+    EXPECT_EQ(found({{30, {}}, {210, {}}, {}}), std::pair(30, 210));
+    EXPECT_EQ(found({{30, 50}, {190, 50}, {}}), std::pair(20, 190));
 }
 
 TEST(Histograms, CountWhatIsSeen)
