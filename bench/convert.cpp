@@ -52,7 +52,9 @@ ConvertJob makeJob(const QCommandLineParser& line, const ActionRegistry& actions
     if (line.isSet("f")) {
         const Named format = parse(line.value("f"));
         job.format = tvkFormatGetIndex(format.name.toLatin1());
-        if (!tvkFormatIsWritable(job.format) || !job.save.importFormat(format.name, format.params))
+        const bool hasOptions = line.value("f").contains(':');
+        if (!tvkFormatIsWritable(job.format) ||
+            (hasOptions && !job.save.importFormat(format.name, format.params)))
             fail("cannot write " + format.name);
     }
     for (const QString& text : line.values("a")) {
