@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <QCheckBox>
+#include <QEventLoop>
 #include <QSlider>
 #include <QTemporaryDir>
 #include <cstring>
@@ -9,7 +10,9 @@
 
 #include "app/convert/actions/picturecache.h"
 #include "app/convert/actions/shellword.h"
+#include "app/convert/convertthread.h"
 #include "app/core/bridge/savepicture.h"
+#include "app/main/scripts/scriptfile.h"
 #include "app/panels/widgets/mycolorbutton.h"
 #include "libtvk/api/formats.h"
 #include "tests/app/actions/cases.h"
@@ -137,12 +140,58 @@ bool showsThrough(const Picture& picture)
     return false;
 }
 
+bool takesLong(const Picture& result)
+{
+    return result.Width > 10 * sampleWidth || result.Height > 10 * sampleHeight;
+}
+
 std::string typedText(const ParamList& params)
 {
     QString text = paramsText(params);
     for (const auto& param : params)
         text += QString(" ") + param.second.typeName();
     return text.toStdString();
+}
+
+// A file of each type of pixel that actions are given.
+const QStringList& sourceFiles()
+{
+    static const QStringList files = [] {
+        QStringList paths;
+        for (const Sample& sample : {rgb, rgba, {tvkTypeBit}, {tvkTypeGrey}, {tvkTypePalette, 20, 3}})
+            paths += pictureFile(sample.make(sampleWidth, sampleHeight));
+        return paths;
+    }();
+    return files;
+}
+
+struct RunResult {
+    QStringList converted;  // sources that the run could have deleted
+    QByteArrayList outputs;
+};
+
+RunResult runJob(ConvertJob job, bool isConcurrent)
+{
+    const QTemporaryDir folder;
+    job.folder = folder.path();
+    ConvertThread thread(job);
+    QEventLoop loop;
+    QObject::connect(&thread, &ConvertThread::finished, &loop, &QEventLoop::quit);
+    QObject::connect(&thread, &ConvertThread::concurrentFinished, &loop, &QEventLoop::quit);
+    if (isConcurrent)
+        thread.concurrentExecute(3);
+    else
+        thread.start();
+    loop.exec();
+
+    RunResult result = {thread.counts().convertedSources, {}};
+    result.converted.sort();
+    for (const QString& name : QDir(job.folder).entryList(QDir::Files)) {
+        QFile file(folder.filePath(name));
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        result.outputs += file.readAll();
+    }
+    return result;
 }
 
 class EachAction : public testing::TestWithParam<size_t> {
@@ -239,8 +288,9 @@ protected:
             EXPECT_TRUE(tvkMetadataGetConst(result.Metadata, tvkMetaTiff32932));
             // A profile is of greys or of colours, and goes when the one becomes the other.
             const int colourTypes = tvkTypePalette | tvkTrueColourTypes;
-            EXPECT_TRUE(tvkMetadataGetConst(result.Metadata, tvkMetaIcc) || !(source.Type & colourTypes) ||
-                        !(result.Type & colourTypes));
+            if (source.Type & colourTypes && result.Type != tvkTypeBit) {
+                EXPECT_EQ(bool(tvkHasIccProfile(result.Metadata)), bool(result.Type & colourTypes));
+            }
         }
     }
 
@@ -274,9 +324,31 @@ TEST_P(EachAction, TakesEveryTypeOfPicture)
         }
 }
 
+TEST_P(EachAction, WritesTheSameFilesInBothKindsOfRun)
+{
+    ConvertJob job;
+    job.inputs = sourceFiles();
+    job.nameTemplate = "{Filename}";
+    job.format = tvkFormatGetIndex("tiff");
+    for (const ParamList& params : settings()) {
+        SCOPED_TRACE(paramsText(params).toStdString());
+        Picture probe = rgb.make(sampleWidth, sampleHeight);
+        run(params, probe);
+        if (takesLong(probe))
+            continue;
+        job.actions = {{&action(), params}};
+        const RunResult sequential = runJob(job, false), concurrent = runJob(job, true);
+        EXPECT_EQ(sequential.outputs.size(), job.inputs.size());
+        EXPECT_TRUE(sequential.outputs == concurrent.outputs);
+        EXPECT_TRUE(sequential.converted == concurrent.converted);
+    }
+}
+
+// Two threads find shared state in the modes that the whole runs do not reach.
 TEST_P(EachAction, DoesSomethingAndTheSameOnAllThreads)
 {
     std::vector<ParamList> all = settings();
+    const size_t firstChoice = all.size();
     for (const ParamList& params : choices())
         all.push_back(params);
     bool hasChanged = false;
@@ -289,8 +361,8 @@ TEST_P(EachAction, DoesSomethingAndTheSameOnAllThreads)
         const bool isDone = run(params, alone);
         expectKept(source, alone);
         hasChanged = hasChanged || (isDone && !exactDifference(source, alone).empty());
-        if (alone.Width > 10 * sampleWidth || alone.Height > 10 * sampleHeight)
-            continue;  // would take long
+        if (i < firstChoice || takesLong(alone))
+            continue;
         std::future<bool> other = std::async(std::launch::async, [&] { return run(params, second); });
         EXPECT_EQ(run(params, first), isDone);
         EXPECT_EQ(other.get(), isDone);
@@ -310,23 +382,32 @@ TEST_P(EachAction, NamesAMissingFile)
     EXPECT_FALSE(context.outcome.failure.isEmpty());
 }
 
-// Scripts hold every value as text.
 TEST_P(EachAction, KeepsItsValuesInAScript)
 {
+    Script written;
+    for (const ParamList& params : settings())
+        written.actions.append({action().scriptName(), params});
     const auto panel = createPanel();
+    const auto shown = [&](const ParamList& params) {
+        const auto other = createPanel();
+        action().setParams(other.get(), params);
+        return action().getParams(other.get());
+    };
+    written.actions[0].second = shown(usualParams());  // only a panel gives the values their types
     for (int turn = 0; turn < 12; ++turn) {
         turnAll(panel.get(), turn);
         for (MyColorButton* const button : panel->findChildren<MyColorButton*>())
             button->setCurrentColor(QColor(10 * turn, 20, 30));
-        const ParamList params = action().getParams(panel.get());
-        ParamList texts;
-        for (const auto& [name, value] : params)
-            texts[name.constData()] = value.toString();
-        for (const ParamList& given : {params, texts}) {
-            const auto other = createPanel();
-            action().setParams(other.get(), given);
-            EXPECT_EQ(typedText(action().getParams(other.get())), typedText(params));
-        }
+        written.actions.append({action().scriptName(), action().getParams(panel.get())});
+    }
+
+    const QTemporaryDir folder;
+    ASSERT_TRUE(saveScript(folder.filePath("a.xbs"), written));
+    const NamedParams read = loadScript(folder.filePath("a.xbs")).value().actions;
+    ASSERT_EQ(read.size(), written.actions.size());
+    for (int i = 0; i < read.size(); ++i) {
+        EXPECT_EQ(findAction(allActions(), read[i].first), &action());
+        EXPECT_EQ(typedText(shown(read[i].second)), typedText(written.actions[i].second));
     }
 }
 
