@@ -246,7 +246,7 @@ short tvkUnpackBits(ByteReader& in, unsigned char* row, int rowBytes);
 short PlanePackbits(_tvk_iostream_* stream, const unsigned char* row, int length, int* written);
 void tvkPackBits(const unsigned char* row, int length, ByteWriter& out);
 int GetBitsPerColors(int colours);
-extern const unsigned char BitRevTable[256], NoBitRevTable[256];
+extern const unsigned char BitRevTable[256];
 int tvkIsLZWEnabled();
 void* my_dlopen_plugin(const char* name, int addSuffix);
 // Whether the plug-in exists, without loading it: some codecs take longer to load than a picture to decode.

@@ -109,7 +109,7 @@ void RAW::read_bytes(void* to, size_t count)
 void RAW::read_shorts(uint16_t* to, size_t count)
 {
     read_bytes(to, 2 * count);
-    if ((byte_order == littleEndian) != (WordLsbf(1) == 1))
+    if (byte_order != littleEndian)
         swapBytes(to, count);
 }
 

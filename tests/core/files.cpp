@@ -1,8 +1,5 @@
-// Streams, and files that take the place of others.
+// Streams.
 #include <gtest/gtest.h>
-#include <sys/stat.h>
-
-#include <filesystem>
 
 #include "libtvk/core/module.h"
 #include "tests/support/memoryfile.h"
@@ -50,24 +47,6 @@ TEST(Streams, SayWhenTheDiskIsFull)
     EXPECT_EQ(tvkStreamOpen(&name, tvkStreamRead), nullptr);  // reading devices would never end
 }
 
-TEST(Streams, ReadLinesAndNumbersOfTextHeaders)
-{
-    const std::string text = "\n\nP3\r# made by hand\n 12\t-7x640";
-    const MemoryStream stream(text.data(), text.size());
-    char line[80];
-    EXPECT_STREQ(tvkStreamGetLine(line, sizeof line, stream), "P3");
-    EXPECT_STREQ(tvkStreamGetLine(line, sizeof line, stream), "# made by hand\n");
-    int number = 0;
-    EXPECT_EQ(tvkStreamScanInt(stream, &number), 1);
-    EXPECT_EQ(number, 12);
-    EXPECT_EQ(tvkStreamScanInt(stream, &number), 1);
-    EXPECT_EQ(number, -7);
-    EXPECT_EQ(getc(static_cast<_tvk_iostream_*>(stream)->File), 'x');
-    EXPECT_EQ(tvkStreamScanInt(stream, &number), 0);  // the file ends, but the number counts
-    EXPECT_EQ(number, 640);
-    EXPECT_EQ(tvkStreamGetLine(line, sizeof line, stream), nullptr);
-}
-
 TEST(Streams, NeverGoBackForTextsOfImpossibleLength)
 {
     const std::string text = "one two";
@@ -86,27 +65,6 @@ TEST(Streams, NeverGoBackForTextsOfImpossibleLength)
     EXPECT_STREQ(info.Comment, "one ");
     EXPECT_STREQ(info.Infos[0], "Key: two");
     tvkFileInformationFree(&info);
-}
-
-TEST(Files, TakeThePlaceOfAnotherWithItsRights)
-{
-    char name[1000];
-    tvkGetTemporaryFilenameA(name, sizeof name);
-    const std::string old = name, link = old + "-link", edited = old + "-new";
-    fclose(fopen(name, "w"));
-    fclose(fopen(edited.c_str(), "w"));
-    chmod(name, 0640);
-    chmod(edited.c_str(), 0600);
-    std::filesystem::create_symlink(old, link);
-    EXPECT_EQ(tvkFileRename(edited.c_str(), link.c_str()), 0);
-    struct stat facts;
-    EXPECT_EQ(stat(name, &facts), 0);
-    EXPECT_EQ(facts.st_mode & 0777, 0640u);
-    EXPECT_TRUE(std::filesystem::is_symlink(link));
-    EXPECT_EQ(tvkFileRename(edited.c_str(), name), -1);  // gone
-    EXPECT_EQ(stat(name, &facts), 0);
-    tvkFileDeleteA(link.c_str());
-    tvkFileDeleteA(name);
 }
 
 }  // namespace

@@ -10,56 +10,12 @@
 namespace {
 
 template <class Number>
-Number readNumber(_tvk_iostream_* stream, bool bigEndian)
-{
-    unsigned char bytes[sizeof(Number)];
-    memset(bytes, 0xFF, sizeof bytes);
-    const size_t read = fread(bytes, 1, sizeof bytes, stream->File);
-    (void)read;
-    Number value = 0;
-    for (size_t i = 0; i < sizeof bytes; ++i)
-        value |= Number(bytes[i]) << 8 * (bigEndian ? sizeof bytes - 1 - i : i);
-    return value;
-}
-
-template <class Number>
 void writeNumber(Number value, _tvk_iostream_* stream, bool bigEndian)
 {
     unsigned char bytes[sizeof(Number)];
     for (size_t i = 0; i < sizeof bytes; ++i)
         bytes[i] = (unsigned char)(value >> 8 * (bigEndian ? sizeof bytes - 1 - i : i));
     fwrite(bytes, sizeof bytes, 1, stream->File);
-}
-
-template <class Real, class Bits>
-int readReal(_tvk_iostream_* stream, double* value, bool bigEndian)
-{
-    const Bits bits = readNumber<Bits>(stream, bigEndian);
-    if (feof(stream->File) || ferror(stream->File))
-        return tvkReadError;
-    Real real;
-    memcpy(&real, &bits, sizeof real);
-    *value = real;
-    return tvkOk;
-}
-
-bool isSpace(int c)
-{
-    return c == ' ' || c == '\t' || c == '\r' || c == '\n';
-}
-
-bool isPrintable(int c)
-{
-    return c >= 32 && c < 127;
-}
-
-int nextAfterSpace(FILE* file)
-{
-    int c;
-    do
-        c = getc(file);
-    while (isSpace(c));
-    return c;
 }
 
 int64_t sizeOf(FILE* file)
@@ -161,47 +117,17 @@ MemoryStream::~MemoryStream()
 
 uint16_t tvkStreamReadWordLsbf(_tvk_iostream_* stream)
 {
-    return readNumber<uint16_t>(stream, false);
-}
-
-uint16_t tvkStreamReadWordMsbf(_tvk_iostream_* stream)
-{
-    return readNumber<uint16_t>(stream, true);
+    return ByteReader(stream, 2).le16();
 }
 
 uint32_t tvkStreamReadLongLsbf(_tvk_iostream_* stream)
 {
-    return readNumber<uint32_t>(stream, false);
+    return ByteReader(stream, 4).le32();
 }
 
 uint32_t tvkStreamReadLongMsbf(_tvk_iostream_* stream)
 {
-    return readNumber<uint32_t>(stream, true);
-}
-
-int tvkStreamReadFloatLsbf(_tvk_iostream_* stream, double* value)
-{
-    return readReal<float, uint32_t>(stream, value, false);
-}
-
-int tvkStreamReadFloatMsbf(_tvk_iostream_* stream, double* value)
-{
-    return readReal<float, uint32_t>(stream, value, true);
-}
-
-int tvkStreamReadDoubleLsbf(_tvk_iostream_* stream, double* value)
-{
-    return readReal<double, uint64_t>(stream, value, false);
-}
-
-int tvkStreamReadDoubleMsbf(_tvk_iostream_* stream, double* value)
-{
-    return readReal<double, uint64_t>(stream, value, true);
-}
-
-void tvkStreamWriteWordLsbf(uint16_t value, _tvk_iostream_* stream)
-{
-    writeNumber(value, stream, false);
+    return ByteReader(stream, 4).be32();
 }
 
 void tvkStreamWriteWordMsbf(uint16_t value, _tvk_iostream_* stream)
@@ -219,78 +145,9 @@ void tvkStreamWriteLongMsbf(uint32_t value, _tvk_iostream_* stream)
     writeNumber(value, stream, true);
 }
 
-int tvkFileWriteFloatLsbf(FILE* file, double value)
-{
-    const float real = float(value);
-    uint32_t bits;
-    memcpy(&bits, &real, sizeof bits);
-    bits = LongLsbf(bits);
-    return fwrite(&bits, sizeof bits, 1, file) == 1 ? tvkOk : tvkReadError;
-}
-
 int tvkStreamSeekFromCurrent(_tvk_iostream_* stream, int64_t offset)
 {
     return offset ? fseeko(stream->File, offset, SEEK_CUR) : 0;
-}
-
-size_t tvkFileStreamRead(void* buffer, size_t size, size_t count, _tvk_iostream_* stream)
-{
-    return fread(buffer, size, count, stream->File);
-}
-
-char* tvkStreamGetLine(char* text, int size, _tvk_iostream_* stream)
-{
-    int length = 0;
-    int c;
-    do
-        c = getc(stream->File);
-    while (c == '\n');
-    while (c != EOF && c != '\r') {
-        if (length + 1 >= size) {
-            ungetc(c, stream->File);
-            break;
-        }
-        text[length++] = char(c);
-        if (!isPrintable(c))
-            break;
-        c = getc(stream->File);
-    }
-    if (size > 0)
-        text[length] = 0;
-    return length < 2 ? nullptr : text;
-}
-
-int tvkStreamScanString(_tvk_iostream_* stream, char* text, int size, char delimiter)
-{
-    int length = 0;
-    int c = nextAfterSpace(stream->File);
-    while (c != EOF && c != delimiter && isPrintable(c)) {
-        if (length + 1 >= size) {
-            ungetc(c, stream->File);
-            break;
-        }
-        text[length++] = char(c);
-        c = getc(stream->File);
-    }
-    text[length] = 0;
-    return c != EOF;
-}
-
-int tvkStreamScanInt(_tvk_iostream_* stream, int* value)
-{
-    char digits[64];
-    int length = 0;
-    int c = nextAfterSpace(stream->File);
-    if (c != EOF) {
-        digits[length++] = char(c);
-        while ((c = getc(stream->File)) >= '0' && c <= '9' && length < 63)
-            digits[length++] = char(c);
-        if (c != EOF)
-            ungetc(c, stream->File);
-    }
-    digits[length] = 0;
-    *value = int(strtol(digits, nullptr, 10));
-    return c != EOF;
 }
 
 void tvkStreamWriteString(_tvk_iostream_* stream, const char* text)
@@ -309,23 +166,3 @@ void tvkStreamPrintFormat(_tvk_iostream_* stream, const char* format, ...)
 #if __BYTE_ORDER__ != __ORDER_LITTLE_ENDIAN__
 #    error "The pixel loops are written for little-endian processors."
 #endif
-
-uint16_t WordLsbf(uint16_t value)
-{
-    return value;
-}
-
-uint16_t WordMsbf(uint16_t value)
-{
-    return __builtin_bswap16(value);
-}
-
-uint32_t LongLsbf(uint32_t value)
-{
-    return value;
-}
-
-uint32_t LongMsbf(uint32_t value)
-{
-    return __builtin_bswap32(value);
-}

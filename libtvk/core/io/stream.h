@@ -1,4 +1,4 @@
-// Files as the format modules see them: numbers in both byte orders, text lines, temporary files.
+// Files as the format modules see them: opening and closing, lone numbers, texts, temporary names.
 #pragma once
 
 #include <cstdarg>
@@ -49,42 +49,20 @@ private:
     _tvk_iostream_* m_stream;
 };
 
-// For a lone number; a header is read through a ByteReader. Missing bytes read as 0xFF.
+// Short for a ByteReader over one number: 0 when it is not all there.
 uint16_t tvkStreamReadWordLsbf(_tvk_iostream_* stream);
-uint16_t tvkStreamReadWordMsbf(_tvk_iostream_* stream);
 uint32_t tvkStreamReadLongLsbf(_tvk_iostream_* stream);
 uint32_t tvkStreamReadLongMsbf(_tvk_iostream_* stream);
-// tvkOk, or tvkReadError with the value unchanged.
-int tvkStreamReadFloatLsbf(_tvk_iostream_* stream, double* value);
-int tvkStreamReadFloatMsbf(_tvk_iostream_* stream, double* value);
-int tvkStreamReadDoubleLsbf(_tvk_iostream_* stream, double* value);
-int tvkStreamReadDoubleMsbf(_tvk_iostream_* stream, double* value);
 
-void tvkStreamWriteWordLsbf(uint16_t value, _tvk_iostream_* stream);
 void tvkStreamWriteWordMsbf(uint16_t value, _tvk_iostream_* stream);
 void tvkStreamWriteLongLsbf(uint32_t value, _tvk_iostream_* stream);
 void tvkStreamWriteLongMsbf(uint32_t value, _tvk_iostream_* stream);
-int tvkFileWriteFloatLsbf(FILE* file, double value);
 
 int tvkStreamSeekFromCurrent(_tvk_iostream_* stream, int64_t offset);
-size_t tvkFileStreamRead(void* buffer, size_t size, size_t count, _tvk_iostream_* stream);
 
-// A text line: line feeds before it are skipped, the one that ends it is kept, a carriage return is not. Null
-// at the end of the file or for fewer than two characters.
-char* tvkStreamGetLine(char* text, int size, _tvk_iostream_* stream);
-int tvkStreamScanString(_tvk_iostream_* stream, char* text, int size, char delimiter);
-int tvkStreamScanInt(_tvk_iostream_* stream, int* value);
 void tvkStreamWriteString(_tvk_iostream_* stream, const char* text);
 void tvkStreamPrintFormat(_tvk_iostream_* stream, const char* format, ...)
     __attribute__((format(printf, 2, 3)));
 
 // A new name in a folder of this process that nobody else can write to.
 void tvkGetTemporaryFilenameA(char* name, int size);
-void tvkFileDeleteA(const char* path);
-int tvkFileRename(const char* from, const char* to);
-
-// Convert between that byte order and the machine's.
-uint16_t WordLsbf(uint16_t value);
-uint16_t WordMsbf(uint16_t value);
-uint32_t LongLsbf(uint32_t value);
-uint32_t LongMsbf(uint32_t value);

@@ -77,7 +77,7 @@ short readSprite(_tvk_iostream_* stream, _ld_fileio* context, int64_t start)
         LsbBitReader pixels(stored);
         pixels.skip(int(firstBit));
         for (int x = 0; x < raster.Width; ++x, row += pixelBytes) {
-            const uint32_t pixel = LongLsbf(pixels.get(bits));
+            const uint32_t pixel = le32toh(pixels.get(bits));
             memcpy(row, &pixel, pixelBytes);
         }
     };

@@ -26,7 +26,7 @@ short readEclipseTiles(_tvk_iostream_* stream, _ld_fileio* context, const Raster
             const int pixels = std::min(side, raster.Width - left);
             seekTo(stream, tile);
             for (int y = top; y < std::min(top + side, raster.Height); ++y) {
-                if (tvkFileStreamRead(raster.Buffer, 4, size_t(pixels), stream) < size_t(pixels))
+                if (fread(raster.Buffer, 4, size_t(pixels), stream->File) < size_t(pixels))
                     return tvkReadError;
                 tvkStreamSeekFromCurrent(stream, 4 * (side - pixels));
                 for (int x = 0; raster.Flags & FlagCmyk && x < pixels; ++x)

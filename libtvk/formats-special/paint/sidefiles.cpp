@@ -49,7 +49,7 @@ short readImgSetPlanes(_tvk_iostream_* stream, _ld_fileio* context, ByteReader& 
         return tvkNotRecognised;
     Raster raster(imgSetName, width, height, 8, 3, FlagSeparatePlanes);
     return makeRows(planes[0].get(), context, raster, [&](int y, uint8_t* row) {
-        return tvkFileStreamRead(row, size_t(width), 1, planes[y / height].get()) == 1;
+        return fread(row, size_t(width), 1, planes[y / height]->File) == 1;
     });
 }
 

@@ -1,5 +1,6 @@
 #include "libtvk/formats/png/chunks.h"
 
+#include <endian.h>
 #include <libdeflate.h>
 
 #include "libtvk/core/bitmap/memory.h"
@@ -10,7 +11,7 @@ namespace {
 
 uint32_t checksum(uint32_t type, const void* data, size_t size)
 {
-    const uint32_t stored = LongMsbf(type);
+    const uint32_t stored = htobe32(type);
     return libdeflate_crc32(libdeflate_crc32(0, &stored, sizeof stored), data, size);
 }
 
@@ -26,8 +27,9 @@ bool PngChunks::next()
 {
     if (m_type == pngType("IEND") || fseeko(m_stream->File, m_next, SEEK_SET))
         return false;
-    m_size = tvkStreamReadLongMsbf(m_stream);
-    m_type = tvkStreamReadLongMsbf(m_stream);
+    ByteReader head(m_stream, 8);
+    m_size = head.be32();
+    m_type = head.be32();
     if (int64_t(m_size) > m_stream->Size - m_next - 12)
         return false;
     m_next += int64_t(m_size) + 12;

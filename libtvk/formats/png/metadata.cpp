@@ -1,4 +1,6 @@
 // Comments, texts, EXIF data and profiles of PNG files.
+#include <endian.h>
+
 #include <algorithm>
 #include <string>
 
@@ -47,7 +49,7 @@ std::string iptcBlock(const std::string& profile)
     const char recordMark = 0x1C;
     std::string block("Photoshop 3.0", 14);
     if (profile[0] == recordMark) {
-        const uint32_t size = LongMsbf(uint32_t(profile.size()));
+        const uint32_t size = htobe32(uint32_t(profile.size()));
         block.append("8BIM\4\4\0\0", 8).append(reinterpret_cast<const char*>(&size), sizeof size);
     }
     return block + profile;
