@@ -27,11 +27,14 @@ short tvkResizeInLinearLight(TVK_BITMAP* from, TVK_BITMAP* to, int width, int he
 short tvkResizeEx(TVK_BITMAP* from, TVK_BITMAP* to, int width, int height, int flags, short filter);
 short tvkFlipHorizontal(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4]);
 short tvkFlipVertical(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4]);
+// The background of these two is a pixel as the picture stores it.
 short tvkRotate(TVK_BITMAP* from, TVK_BITMAP* to, int angle, const unsigned char* background,
                 tvkProgress progress, void* data);
 short tvkRotateWithFloat(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char* background, double angle);
 
-// As tvkRotateWithFloat, with smooth edges. The background is a colour: red, green, blue, alpha.
+// The background of these two is a colour: red, green, blue, alpha. The first keeps the pixel type and takes
+// the nearest colour that it has; the second smooths the edges.
+short tvkRotateOnColour(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char background[4], double angle);
 short tvkRotate2(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char* background, double angle);
 
 // Without a rectangle a plain copy.

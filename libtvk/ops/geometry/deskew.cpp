@@ -4,7 +4,6 @@
 #include <cmath>
 #include <vector>
 
-#include "libtvk/api/compose.h"
 #include "libtvk/api/geometry.h"
 #include "libtvk/core/fast.h"
 #include "libtvk/ops/frame/rows.h"
@@ -127,10 +126,7 @@ short tvkDeskew2(TVK_BITMAP* from, TVK_BITMAP* to, const int*, const unsigned ch
         const double angle = measureSkew(*source, threshold);
         if (smooth || source->Type & (tvkTypeGrey | tvkAlphaTypes))
             return tvkRotate2(source, target, background, angle);
-        // This one takes a pixel, and turns the rows as they are stored.
-        unsigned char pixel[4];
-        tvkColorToPixel(source, background, pixel);
-        return tvkRotateWithFloat(source, target, pixel, source->Origin & OriginBottom ? -angle : angle);
+        return tvkRotateOnColour(source, target, background, angle);
     });
 }
 

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "libtvk/api/compose.h"
 #include "libtvk/api/geometry.h"
 #include "libtvk/ops/frame/frame.h"
 #include "libtvk/ops/geometry/reverse.h"
@@ -82,4 +83,16 @@ short tvkRotateWithFloat(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char* 
         if (std::abs(angle - exact) < 0.00001)
             return tvkRotate(from, to, exact, nullptr, nullptr, nullptr);
     return rotateByAngle(from, to, background, angle);
+}
+
+short tvkRotateOnColour(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char background[4], double angle)
+{
+    if (std::fmod(angle, 90) == 0)
+        return tvkRotate(from, to, int(std::fmod(angle, 360)), nullptr, nullptr, nullptr);
+    return tvkInBytes(from, to, [&](TVK_BITMAP* source, TVK_BITMAP* target) {
+        unsigned char pixel[4];
+        tvkColorToPixel(source, background, pixel);
+        // The rows are turned as they are stored.
+        return tvkRotateWithFloat(source, target, pixel, source->Origin & OriginBottom ? -angle : angle);
+    });
 }

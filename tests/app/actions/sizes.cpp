@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "tests/app/actions/cases.h"
+#include "tests/support/picture.h"
 
 namespace {
 
@@ -114,5 +115,21 @@ TEST_P(Actions, GiveTheSize)
 }
 
 INSTANTIATE_TEST_SUITE_P(, Actions, testing::ValuesIn(cases));
+
+TEST(Rotate, FillsTheCornersWithTheColourInEveryTypeOfPicture)
+{
+    const std::pair<Picture, Colour> table[] = {
+        {Picture(tvkTypeBgr, Numbers(6, std::vector<int>(18))), {255, 0, 0, 255}},
+        {Picture(tvkTypeGrey, Numbers(6, std::vector<int>(6))), {76, 76, 76, 255}},
+        {Picture(tvkTypePalette, Numbers(6, std::vector<int>(6)))
+             .colours({{0, 0, 0}, {250, 9, 9}, {0, 0, 255}}),
+         {250, 9, 9, 255}},
+    };
+    for (auto [picture, corner] : table) {
+        ASSERT_TRUE(actionNamed("Rotate").process("x.jpg", &picture, parseParams("angle=45 color=#ff0000"),
+                                                  {1, "x.jpg"}));
+        EXPECT_EQ(colourAt(picture, 0, 0), corner);
+    }
+}
 
 }  // namespace

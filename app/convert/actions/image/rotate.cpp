@@ -91,8 +91,7 @@ private:
         const auto background = params.color("color");
         const Size part = cropSize(bitmap->Width, bitmap->Height, angle);
         const short result =
-            isSmooth ? tvkRotate2(bitmap, nullptr, background.data(), angle)
-                     : tvkRotate(bitmap, nullptr, int(angle), background.data(), nullptr, nullptr);
+            (isSmooth ? tvkRotate2 : tvkRotateOnColour)(bitmap, nullptr, background.data(), angle);
         if (result || !params["crop"].toBool())
             return !result;
         const int rect[4] = {(bitmap->Width - part.width) / 2, (bitmap->Height - part.height) / 2, part.width,
