@@ -148,18 +148,42 @@ short finish(JpegLoad* load)
     return decoder.jpeg.output_scanline == decoder.jpeg.output_height ? tvkOk : tvkCorrupt;
 }
 
-// Telephones append a film, a gain map or further pictures. Padding and short notes do not count.
-bool hasAppendedMedia(const jpeg_decompress_struct& jpeg, _tvk_iostream_* stream)
+// Frames of a film have one size. So may a gain map or the other eye's view, but these say what they are.
+bool isNextFrame(const jpeg_decompress_struct& jpeg, std::string_view picture)
+{
+    const int firstFrameMarker = 0xFFC0, lastFrameMarker = 0xFFC2;
+    ByteReader in(picture.data(), picture.size());
+    in.skip(2);
+    while (!in.cut()) {
+        const int marker = in.be16();
+        const size_t start = in.position(), length = in.be16();
+        if (marker >= firstFrameMarker && marker <= lastFrameMarker) {
+            in.skip(1);  // bits a sample
+            return in.be16() == jpeg.image_height && in.be16() == jpeg.image_width;
+        }
+        if (length < 2 || in.accept("MPF\0") || in.accept("http:") || in.accept("urn:"))
+            return false;
+        in.at(start + length);
+    }
+    return false;
+}
+
+// The picture flags for what lies behind the picture. Telephones append a film, a gain map or further
+// pictures; a Motion-JPEG stream goes on with its next frame. Padding and short notes do not count.
+uint32_t flagsForAppendedMedia(const jpeg_decompress_struct& jpeg, _tvk_iostream_* stream)
 {
     const size_t markerSize = 2, longestNote = 4096, searched = 1 << 18;
     // The decoder has read one marker behind the picture, which may be the next picture's first.
     if (tvkStreamSeekFromCurrent(stream, -int64_t(jpeg.src->bytes_in_buffer + markerSize)))
-        return false;
+        return 0;
     const ByteReader in(stream, searched);
     const std::string_view rest(reinterpret_cast<const char*>(in.data()), in.left());
+    const size_t picture = rest.find("\xFF\xD8\xFF");
+    if (picture != rest.npos)
+        return isNextFrame(jpeg, rest.substr(picture)) ? tvkPictureHoldsMore : tvkPictureFiner;
     const auto isContent = [](char byte) { return byte != '\0' && byte != '\xFF'; };
-    return size_t(std::count_if(rest.begin(), rest.end(), isContent)) > longestNote ||
-           rest.find("\xFF\xD8\xFF") != rest.npos || rest.find("ftyp") != rest.npos;
+    const bool isLong = size_t(std::count_if(rest.begin(), rest.end(), isContent)) > longestNote;
+    return isLong || rest.find("ftyp") != rest.npos ? uint32_t(tvkPictureFiner) : 0;
 }
 
 int channelsOf(const jpeg_decompress_struct& jpeg)
@@ -261,9 +285,8 @@ short LoadJpeg(_tvk_iostream_* stream, _ld_fileio* context)
     if (const short stop = startRows(&load))
         return stop;
     result = tvkReadJpegRows(&load);
-    if (result == tvkOk && !(context->Params.Flags & tvkLoadReduced) &&
-        hasAppendedMedia(load.Decoder.jpeg, stream))
-        context->PictureFlags |= tvkPictureFiner;
+    if (result == tvkOk && !(context->Params.Flags & tvkLoadReduced))
+        context->PictureFlags |= flagsForAppendedMedia(load.Decoder.jpeg, stream);
     return result;
 }
 

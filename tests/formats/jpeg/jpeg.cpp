@@ -230,7 +230,11 @@ TEST(Jpeg, AnswersForBadFiles)
     const Row table[] = {
         {"whole", good, tvkOk, 0},
         {"without its last marker", good.substr(0, good.size() - 2), tvkOk, 0},
-        {"another picture in place of its last marker", good.substr(0, good.size() - 2) + good, tvkOk,
+        {"another picture in place of its last marker", good.substr(0, good.size() - 2) + small, tvkOk,
+         tvkPictureFiner},
+        {"the first frame of a film", good + good + good, tvkOk, tvkPictureHoldsMore},
+        {"a gain map of its own size behind it",
+         good + makeJpeg({64, 64, 128, 1, {{MarkerExif, "http://ns.adobe.com/xap/1.0/"}}}), tvkOk,
          tvkPictureFiner},
         {"a film behind it", good + std::string("\0\0\0\30ftypmp42", 12), tvkOk, tvkPictureFiner},
         {"unknown data behind it", good + std::string(5000, 'x'), tvkOk, tvkPictureFiner},
