@@ -11,20 +11,6 @@ namespace {
 
 const size_t headerSize = 128, modelPlace = 16, datePlace = 24, signaturePlace = 36;
 
-// Closes the profile. Its date is a fixed one, so that equal pictures give equal files.
-std::string bytesOf(cmsHPROFILE profile)
-{
-    static const char date[12] = {0x07, char(0xD0), 0, 1, 0, 1};  // 2000-01-01
-    if (!profile)
-        return {};
-    cmsUInt32Number size = 0;
-    cmsSaveProfileToMem(profile, nullptr, &size);
-    std::string bytes(size, '\0');
-    const bool isSaved = size >= headerSize && cmsSaveProfileToMem(profile, bytes.data(), &size);
-    cmsCloseProfile(profile);
-    return isSaved ? bytes.replace(datePlace, sizeof date, date, sizeof date) : std::string();
-}
-
 cmsHPROFILE createGrey(double gamma)
 {
     cmsToneCurve* const curve = cmsBuildGamma(nullptr, gamma);
@@ -53,6 +39,19 @@ std::string readProfile(const char* path)
 
 }  // namespace
 
+std::string closeToBytes(void* profile)
+{
+    static const char date[12] = {0x07, char(0xD0), 0, 1, 0, 1};  // 2000-01-01
+    if (!profile)
+        return {};
+    cmsUInt32Number size = 0;
+    cmsSaveProfileToMem(profile, nullptr, &size);
+    std::string bytes(size, '\0');
+    const bool isSaved = size >= headerSize && cmsSaveProfileToMem(profile, bytes.data(), &size);
+    cmsCloseProfile(profile);
+    return isSaved ? bytes.replace(datePlace, sizeof date, date, sizeof date) : std::string();
+}
+
 IccModel iccModelOf(std::string_view profile)
 {
     const std::string_view name = profile.size() < headerSize ? "" : profile.substr(modelPlace, 4);
@@ -65,7 +64,7 @@ IccModel iccModelOf(std::string_view profile)
 
 std::string_view srgbProfile()
 {
-    static const std::string bytes = bytesOf(cmsCreate_sRGBProfile());
+    static const std::string bytes = closeToBytes(cmsCreate_sRGBProfile());
     return bytes;
 }
 
@@ -81,12 +80,12 @@ std::string namedProfile(const char* name)
     if (text.empty() || text == "*srgb")
         return std::string(srgbProfile());
     if (text == "*LabD65")
-        return bytesOf(createLab(6504));
+        return closeToBytes(createLab(6504));
     if (text == "*XYZ")
-        return bytesOf(cmsCreateXYZProfile());
+        return closeToBytes(cmsCreateXYZProfile());
     if (text == "*Gray22")
-        return bytesOf(createGrey(2.2));
+        return closeToBytes(createGrey(2.2));
     if (text == "*null")
-        return bytesOf(cmsCreateNULLProfile());
+        return closeToBytes(cmsCreateNULLProfile());
     return readProfile(name);
 }

@@ -5,6 +5,7 @@
 
 #include "libtvk/api/library.h"
 #include "libtvk/core/bitmap/memory.h"
+#include "libtvk/core/colour/codepoints.h"
 #include "libtvk/core/metadata/containerblocks.h"
 #include "libtvk/ops/frame/premultiply.h"
 
@@ -121,11 +122,23 @@ Image decode(const HeifFunctions& heif, const heif_image_handle* handle, bool al
     return image;
 }
 
+// Many telephones and cameras only name their colour space.
+void addNamedProfile(const HeifFunctions& heif, const heif_image_handle* handle, _ld_fileio* context)
+{
+    heif_color_profile_nclx* names = nullptr;
+    if (failed(heif.heif_image_handle_get_nclx_color_profile(handle, &names)) || !names)
+        return;
+    const RuntimeOwned<heif_color_profile_nclx> owner(names, heif.heif_nclx_color_profile_free);
+    const std::string profile = profileOfCodePoints(names->color_primaries, names->transfer_characteristics);
+    if (!profile.empty())
+        AddMetadata(context, tvkMetaIcc, profile.data(), int(profile.size()));
+}
+
 void addProfile(const HeifFunctions& heif, const heif_image_handle* handle, _ld_fileio* context)
 {
     const size_t size = heif.heif_image_handle_get_raw_color_profile_size(handle);
     if (size == 0 || size > size_t(tvkMaxMetadataSize))
-        return;
+        return addNamedProfile(heif, handle, context);
     std::vector<unsigned char> profile(size);
     if (!failed(heif.heif_image_handle_get_raw_color_profile(handle, profile.data())))
         AddMetadata(context, tvkMetaIcc, profile.data(), int(size));

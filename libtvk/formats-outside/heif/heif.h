@@ -26,6 +26,7 @@ struct HeifFunctions : RuntimeFunctions {
     TVK_FUNCTION(heif_image_handle_is_premultiplied_alpha)
     TVK_FUNCTION(heif_image_handle_get_raw_color_profile_size)
     TVK_FUNCTION(heif_image_handle_get_raw_color_profile)
+    TVK_FUNCTION(heif_image_handle_get_nclx_color_profile)
     TVK_FUNCTION(heif_image_handle_get_list_of_metadata_block_IDs)
     TVK_FUNCTION(heif_image_handle_get_metadata_type)
     TVK_FUNCTION(heif_image_handle_get_metadata_size)

@@ -1,3 +1,4 @@
+#include "libtvk/api/profile.h"
 #include "tests/formats/cases.h"
 #include "tests/formats/exchange.h"
 #include "tests/support/memoryfile.h"
@@ -59,6 +60,32 @@ TEST(Heif, AdmitsPicturesThatItDoesNotRead)
     EXPECT_TRUE(loadsWith(tvkPictureHoldsMore, MemoryFile(twoPictures).path(), "heic"));
 }
 
+TEST(Heif, KeepsTheLookOfColourSpacesThatAreOnlyNamed)
+{
+    const struct {
+        const char* what;
+        char primaries, transfer;
+        Colour inSrgb;  // of 201, 101, 41
+    } table[] = {
+        {"sRGB", 1, 13, {201, 101, 41, 127}},      {"unspecified", 2, 2, {201, 101, 41, 127}},
+        {"Display P3", 12, 13, {216, 94, 5, 127}}, {"linear", 1, 8, {230, 169, 112, 127}},
+        {"PQ", 1, 16, {255, 110, 19, 127}},        {"HLG", 1, 18, {240, 106, 33, 127}},
+    };
+    for (const auto& row : table) {
+        std::string file = premultiplied;
+        file.replace(file.find("nclx") + 4, 4, {0, row.primaries, 0, row.transfer});
+        TVK_LOAD_PARAMS params;
+        tvkDefaultLoadParams(&params);
+        params.Format = int16_t(tvkFormatGetIndex("heic"));
+        params.Flags |= tvkLoadMetadata;
+        Picture picture;
+        ASSERT_EQ(tvkLoad(MemoryFile(file).path().c_str(), &picture, &params, nullptr), tvkOk);
+        ASSERT_EQ(tvkConvertToSrgb(&picture, nullptr), tvkOk);
+        for (size_t channel = 0; channel < 4; ++channel)
+            EXPECT_NEAR(colourAt(picture, 0, 0)[channel], row.inSrgb[channel], 2) << row.what;
+    }
+}
+
 // A run that keeps each file's format goes by the name.
 TEST(Heif, CallsAnAnimatedAvifFileAvif)
 {
@@ -66,6 +93,7 @@ TEST(Heif, CallsAnAnimatedAvifFileAvif)
     TVK_FILEINFO info;
     ASSERT_EQ(tvkFileInformation(file.path().c_str(), tvkFormatGetIndex("heic"), 0, &info), tvkOk);
     EXPECT_STREQ(info.Description, "AVIF");
+    EXPECT_TRUE(info.PictureFlags & tvkPictureHoldsMore);
     tvkFileInformationFree(&info);
 }
 
