@@ -9,13 +9,13 @@ typedef std::lock_guard<std::mutex> Lock;
 
 std::shared_ptr<HotFolderWatch> HotFolderWatch::start(const HotFolder& folder, const QStringList& extensions,
                                                       HotFolderWaits waits,
-                                                      std::shared_ptr<FolderClaims> claims, Tell tell)
+                                                      std::shared_ptr<FolderClaims> claims, Listener listener)
 {
     const auto watch = std::make_shared<HotFolderWatch>();
-    watch->m_tell = std::move(tell);
+    watch->m_listener = std::move(listener);
     startDiskThread([=] {
         HotFolderSnapshot snapshot(folder, extensions, watch->m_notices, *claims);
-        watch->tell(Watching);
+        watch->notify(Watching);
         watch->run(snapshot, waits);
     });
     return watch;
@@ -31,7 +31,7 @@ QStringList HotFolderWatch::takeNewFiles()
 void HotFolderWatch::markKnown(const QStringList& outputs)
 {
     const Lock lock(m_mutex);
-    if (m_tell && !outputs.isEmpty())
+    if (m_listener && !outputs.isEmpty())
         m_outputs.append(outputs);
     m_notices.wake();
 }
@@ -46,21 +46,21 @@ void HotFolderWatch::retire()
 void HotFolderWatch::end()
 {
     const Lock lock(m_mutex);
-    m_tell = nullptr;
+    m_listener = nullptr;
     m_notices.wake();
 }
 
 bool HotFolderWatch::hasEnded()
 {
     const Lock lock(m_mutex);
-    return !m_tell;
+    return !m_listener;
 }
 
-void HotFolderWatch::tell(News news)
+void HotFolderWatch::notify(News news)
 {
     const Lock lock(m_mutex);
-    if (m_tell && (news == Watching || !m_pendingFiles.isEmpty()))
-        m_tell(news);
+    if (m_listener && (news == Watching || !m_pendingFiles.isEmpty()))
+        m_listener(news);
 }
 
 void HotFolderWatch::dropPending(const QSet<QString>& paths)
@@ -84,8 +84,8 @@ void HotFolderWatch::run(HotFolderSnapshot& snapshot, HotFolderWaits waits)
         {
             const Lock lock(m_mutex);
             if (m_isRetired && m_pendingFiles.isEmpty() && !snapshot.hasArrivals())
-                m_tell = nullptr;
-            if (!m_tell)
+                m_listener = nullptr;
+            if (!m_listener)
                 return;
             outputs = m_outputs;
             isRetired = m_isRetired;
@@ -120,7 +120,7 @@ void HotFolderWatch::run(HotFolderSnapshot& snapshot, HotFolderWaits waits)
                 m_pendingFiles += files;
             }
             if (!files.isEmpty() && outputs.isEmpty())
-                tell(NewFiles);
+                notify(NewFiles);
         }
 
         for (const QStringList& paths : outputs) {
@@ -129,6 +129,6 @@ void HotFolderWatch::run(HotFolderSnapshot& snapshot, HotFolderWaits waits)
             m_outputs.removeFirst();
         }
         if (!outputs.isEmpty())
-            tell(NewFiles);
+            notify(NewFiles);
     }
 }

@@ -17,11 +17,11 @@ struct HotFolderWaits {  // milliseconds
 class HotFolderWatch {
 public:
     enum News { Watching, NewFiles };
-    typedef std::function<void(News)> Tell;  // called on the thread, never after end()
+    typedef std::function<void(News)> Listener;  // called on the thread, never after end()
 
     static std::shared_ptr<HotFolderWatch> start(const HotFolder& folder, const QStringList& extensions,
                                                  HotFolderWaits waits, std::shared_ptr<FolderClaims> claims,
-                                                 Tell tell);
+                                                 Listener listener);
 
     QStringList takeNewFiles();
     void markKnown(const QStringList& outputs);
@@ -33,11 +33,11 @@ public:
 private:
     void run(HotFolderSnapshot& snapshot, HotFolderWaits waits);
     void dropPending(const QSet<QString>& paths);
-    void tell(News news);
+    void notify(News news);
 
     FolderNotices m_notices;
-    std::mutex m_mutex;  // for the rest; never held over a call to a disk
-    Tell m_tell;         // none after the end
+    std::mutex m_mutex;   // for the rest; never held over a call to a disk
+    Listener m_listener;  // none after the end
     bool m_isRetired = false;
     QStringList m_pendingFiles;
     QList<QStringList> m_outputs;  // of each run; pending files are held back until they were compared
