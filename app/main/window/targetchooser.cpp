@@ -48,6 +48,9 @@ TargetChooser::TargetChooser(const Ui::DlgConvertClass& form, QWidget* window)
         ui->cbOutput->removeItem(PhotoAlbum);
     for (QComboBox* const box : {ui->cbOutput, ui->cbFtp})
         labelForScreenReaders(box, box);
+    // Completion would send the pictures to an earlier address or album that begins like the typed one.
+    for (QComboBox* const box : {ui->cbRecipient, ui->cbPicasaAlbum})
+        box->setCompleter(nullptr);
     fillFtpSites();
 
     connect(ui->cbOutput, QOverload<int>::of(&QComboBox::currentIndexChanged), this,
