@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "libtvk/api/fileinfo.h"
 #include "libtvk/api/save.h"
 #include "tests/support/bytes.h"
 #include "tests/support/picture.h"
@@ -29,6 +30,8 @@ struct ReaderCase {
     int type, width, height;
     std::vector<Colour> pixels;
     bool isDrawn = false;
+    uint32_t flags =
+        isDrawn ? uint32_t(tvkPictureFiner) : 0;  // those that decide what may happen to the file
 };
 
 // A file of the given kind as this library writes it.

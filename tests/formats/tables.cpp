@@ -69,7 +69,11 @@ TEST(Formats, ReadFilesMadeByHand)
         const MemoryFile file(row.file);
         Picture found;
         const TVK_LOAD_PARAMS params = readingAs(row.format);
-        ASSERT_EQ(tvkLoad(file.path().c_str(), &found, &params, nullptr), tvkOk);
+        TVK_FILEINFO info;
+        ASSERT_EQ(tvkLoad(file.path().c_str(), &found, &params, &info), tvkOk);
+        EXPECT_EQ(info.PictureFlags & (tvkPictureIncomplete | tvkPictureHoldsMore | tvkPictureFiner),
+                  row.flags);
+        tvkFileInformationFree(&info);
         EXPECT_EQ(found.Type, row.type);
         ASSERT_EQ(found.Width, row.width);
         ASSERT_EQ(found.Height, row.height);

@@ -24,14 +24,18 @@ const CaseRows rows({}, {
                              tvkTypeGrey,
                              1,
                              1,
-                             {{90, 90, 90, 255}}},
+                             {{90, 90, 90, 255}},
+                             false,
+                             tvkPictureHoldsMore},
                             {"*",
                              "named too early",
                              "JFIF" + one + std::string(512, '\0'),
                              tvkTypeGrey,
                              1,
                              1,
-                             {{90, 90, 90, 255}}},
+                             {{90, 90, 90, 255}},
+                             false,
+                             tvkPictureHoldsMore},
                         });
 
 TEST(JpegData, TakesNoPartOfARefusedDocumentForThePicture)

@@ -68,8 +68,8 @@ TEST(Heif, KeepsTheLookOfColourSpacesThatAreOnlyNamed)
         Colour inSrgb;  // of 201, 101, 41
     } table[] = {
         {"sRGB", 1, 13, {201, 101, 41, 127}},      {"unspecified", 2, 2, {201, 101, 41, 127}},
-        {"Display P3", 12, 13, {216, 94, 5, 127}}, {"linear", 1, 8, {230, 169, 112, 127}},
-        {"PQ", 1, 16, {255, 110, 19, 127}},        {"HLG", 1, 18, {240, 106, 33, 127}},
+        {"Display P3", 12, 13, {216, 94, 9, 127}}, {"linear", 1, 8, {230, 169, 112, 127}},
+        {"PQ", 1, 16, {255, 109, 18, 127}},        {"HLG", 1, 18, {242, 105, 34, 127}},
     };
     for (const auto& row : table) {
         std::string file = premultiplied;

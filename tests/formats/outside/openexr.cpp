@@ -69,7 +69,9 @@ const CaseRows rows({}, {{"exr",
                            none,
                            none,
                            none,
-                           none}}});
+                           none},
+                          false,
+                          tvkPictureFiner}});
 
 TEST(OpenExr, DeliversThePreview)
 {

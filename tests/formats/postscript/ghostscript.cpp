@@ -50,7 +50,15 @@ const CaseRows rows({},
                         {"eps", "box at the end", eps + laterBox, tvkTypeRgb, 5, 2, drawnFields, true},
                         {"pdf", "turned page", pdf, tvkTypeRgb, 5, 2, drawnFields, true},
                         {"pdf", "larger units", withLargerUnits(pdf), tvkTypeRgb, 5, 2, drawnFields, true},
-                        {"epsp", "preview", withPreview(), tvkTypeGrey, 1, 1, {{90, 90, 90, 255}}},
+                        {"epsp",
+                         "preview",
+                         withPreview(),
+                         tvkTypeGrey,
+                         1,
+                         1,
+                         {{90, 90, 90, 255}},
+                         false,
+                         tvkPictureHoldsMore},
                     });
 
 struct SizeCase {
