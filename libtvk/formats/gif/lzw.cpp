@@ -11,13 +11,34 @@ namespace {
 const int longestCode = lzwLongestCode;
 const int mostCodes = 1 << longestCode;
 
-ByteWriter joinBlocks(_tvk_iostream_* stream)
-{
-    ByteWriter bytes;
-    for (GifBlocks blocks(stream); blocks.next();)
-        bytes.put(blocks.data(), size_t(blocks.size()));
-    return bytes;
-}
+// The sub-blocks, joined some at a time: fresh memory for all of them costs as much as decoding them.
+class JoinedBlocks {
+public:
+    explicit JoinedBlocks(_tvk_iostream_* stream) : m_blocks(stream) {}
+    ~JoinedBlocks()  // leaves the stream behind the last block
+    {
+        while (m_blocks.next()) {
+        }
+    }
+
+    // A reader that goes on at this bit of the one before, with further blocks behind it.
+    LsbBitReader readOn(int64_t position)
+    {
+        const size_t used = size_t(position / 8), longestBlock = 255;
+        m_size -= used;
+        memmove(m_bytes, m_bytes + used, m_size);
+        for (; m_size + longestBlock <= sizeof m_bytes && m_blocks.next(); m_size += size_t(m_blocks.size()))
+            memcpy(m_bytes + m_size, m_blocks.data(), size_t(m_blocks.size()));
+        LsbBitReader reader(m_bytes, m_size);
+        reader.skip(int(position % 8));
+        return reader;
+    }
+
+private:
+    GifBlocks m_blocks;
+    unsigned char m_bytes[1 << 13];
+    size_t m_size = 0;
+};
 
 // Each code stands for the string of an earlier code and one pixel more.
 struct Strings {
@@ -121,11 +142,13 @@ void DecodeGifLzw(_tvk_iostream_* stream, int codeSize, RowFeeder& rows)
 {
     const int clear = 1 << codeSize, end = clear + 1;
     Strings strings(clear);
-    const ByteWriter coded = joinBlocks(stream);
-    LsbBitReader codes(coded.data(), coded.size());
+    JoinedBlocks blocks(stream);
+    LsbBitReader codes = blocks.readOn(0);
     unsigned char text[mostCodes];
     int width = codeSize + 1, next = end + 1, previous = -1;
     while (!rows.done()) {
+        if (codes.left() < width)
+            codes = blocks.readOn(codes.position());
         int code = int(codes.get(width));
         if (code == end || codes.cut())
             return;

@@ -42,6 +42,7 @@ size_t decode(const TiffCoded& coded, const TiffRoom& room)
     // The code width grows one code early, except in the old LSB-first variant.
     const int reserve = order == BitOrder::LsbFirst ? 0 : 1;
     BitReader<order> codes(coded.data, coded.size);
+    int64_t bitsLeft = codes.left();  // counting them here is quicker than asking cut() for each code
     unsigned char* at = room.data;
     unsigned char* previous = at;  // where the last string begins; at itself when there is none
     unsigned char* const end = at + room.size;
@@ -55,7 +56,7 @@ size_t decode(const TiffCoded& coded, const TiffRoom& room)
             previous = at;
             continue;
         }
-        if (code == endCode || codes.cut())
+        if (code == endCode || (bitsLeft -= width) < 0)
             break;
         // The new string is the last one with the first byte of this one, which will stand right behind it.
         const bool adds = previous < at && next < tableSize;
