@@ -16,12 +16,23 @@ QByteArray record(SettingsHelper& group, int number)
     return group.store().value(QString::number(number)).toByteArray();
 }
 
+QUrl addressOf(const FtpSite& site)
+{
+    const QString text = site.host.trimmed();
+    return QUrl(text.startsWith("ftp://", Qt::CaseInsensitive) ? text : "ftp://" + text);
+}
+
+// The "user:password@" of an address is not used, and must not be stored in the clear.
+QString storedHost(const FtpSite& site)
+{
+    return site.host.contains('@') ? addressOf(site).toString(QUrl::RemoveUserInfo) : site.host;
+}
+
 }  // namespace
 
 QString ftpHost(const FtpSite& site)
 {
-    const QString text = site.host.trimmed();
-    return QUrl(text.startsWith("ftp://", Qt::CaseInsensitive) ? text : "ftp://" + text).host();
+    return addressOf(site).host();
 }
 
 QVector<FtpSite> readFtpSites()
@@ -57,9 +68,9 @@ void writeFtpSites(const QVector<FtpSite>& sites, const QString& defaultName)
     for (const FtpSite& site : sites) {
         QByteArray bytes;
         QDataStream(&bytes, QIODevice::WriteOnly)
-            << recordVersion << site.name << site.host << site.user << encodePassword(cipher, site.password)
-            << site.port << site.path << site.overwrite << site.passive << site.resize << site.width
-            << site.height;
+            << recordVersion << site.name << storedHost(site) << site.user
+            << encodePassword(cipher, site.password) << site.port << site.path << site.overwrite
+            << site.passive << site.resize << site.width << site.height;
         group.store().setValue(QString::number(++number), bytes);
     }
     group.writeString(defaultName, "default");

@@ -45,6 +45,7 @@ private:
     QString resizedCopy(const QString& path, const QTemporaryDir& folder) const;
     bool uploadFile(const QString& path, const QString& remoteName);
     bool put(QFile& file, const QString& folder, const QString& name, bool replaces);
+    bool wouldReplaceOwnFile(const QString& folder, const QString& newFile, const QString& name);
     bool replace(const QString& folder, const QString& newFile, const QString& name);
 
     const FtpSite& m_site;
@@ -53,6 +54,7 @@ private:
     TaskContext& m_task;
     FtpConnection m_connection;
     QHash<QString, Listing> m_listings;
+    QSet<QString> m_sent, m_foldedSent;  // remote names, with their folders
     QStringList m_problems;
 };
 
@@ -159,6 +161,8 @@ bool Upload::uploadFile(const QString& path, const QString& remoteName)
         return false;
     m_listings[folder].names += name;
     m_listings[folder].foldedNames += name.toCaseFolded();
+    m_sent += folder + name;
+    m_foldedSent += (folder + name).toCaseFolded();
     m_task.post([uploader = m_uploader, path] { emit uploader->uploaded(path); });
     return true;
 }
@@ -167,15 +171,28 @@ bool Upload::put(QFile& file, const QString& folder, const QString& name, bool r
 {
     const QString firstName = replaces ? temporaryName() : name;
     const bool isPut = m_connection.put(file, folder, firstName) == FtpConnection::Done;
-    if (isPut && (!replaces || replace(folder, firstName, name)))
+    if (isPut && !replaces)
         return true;
-    fail(tr("Unable to upload the file %1: %2").arg(folder + name, m_connection.reason()));
+    if (isPut && wouldReplaceOwnFile(folder, firstName, name))
+        fail(tr("The file called %1 would replace another file of this upload.").arg(folder + name));
+    else if (isPut && replace(folder, firstName, name))
+        return true;
+    else
+        fail(tr("Unable to upload the file %1: %2").arg(folder + name, m_connection.reason()));
     if (replaces || m_connection.hasPutBegun()) {
         FtpConnection cleaner(m_site, nullptr);  // the first may be cancelled or broken
         cleaner.limitTime(cleanUpMilliseconds);
         cleaner.remove(folder, firstName);
     }
     return false;
+}
+
+// "A.jpg" and "a.jpg" are one file to a server that knows no case. Such a server finds the new file under
+// its name in capitals too.
+bool Upload::wouldReplaceOwnFile(const QString& folder, const QString& newFile, const QString& name)
+{
+    return m_sent.contains(folder + name) || (m_foldedSent.contains((folder + name).toCaseFolded()) &&
+                                              m_connection.exists(folder, newFile.toUpper()).value_or(true));
 }
 
 bool Upload::replace(const QString& folder, const QString& newFile, const QString& name)

@@ -63,6 +63,26 @@ TEST_F(Ftp, ReplacesAFileOnlyWhenAskedAndOnlyByAWholeOne)
     }
 }
 
+TEST_F(Ftp, NoFileReplacesAnotherOfTheSameUpload)
+{
+    const struct {
+        const char *quirks, *first, *pictures;
+        bool isDelivered;
+    } cases[] = {
+        {"", "sub/A.png=3", "sub/A.png=3 sub/a.png=5", true},
+        {"nocase", "sub/A.png=3", "sub/a.png=3", false},
+        {"nocase", "Sub/a.png=3", "sub/a.png=3", false},
+    };
+    for (const auto& c : cases) {
+        FtpServer server(c.quirks);
+        server.folder.add("sub/a.png=9");
+        FtpSite site = server.site();
+        site.overwrite = true;
+        EXPECT_EQ(upload(site, add({c.first, "sub/a.png=5"})).isEmpty(), c.isDelivered);
+        EXPECT_EQ(server.folder.pictures(), c.pictures);
+    }
+}
+
 TEST_F(Ftp, TellsWhyItFailedAndNoTextAddsACommand)
 {
     FtpServer server;
@@ -97,6 +117,7 @@ TEST_F(Ftp, TheEditorSavesUnderTheGivenName)
     QVector<FtpSite> sites(20);
     for (int i = 0; i < sites.size(); ++i)
         sites[i] = {QString(QChar('A' + i)), "host" + QString::number(i), "user", "pass word", 2121, {}};
+    sites[19].host = "ftp://ann:secret@host/pub";
     writeFtpSites(sites, "C");
 
     onDialog([](QWidget* dialog) {
@@ -120,6 +141,7 @@ TEST_F(Ftp, TheEditorSavesUnderTheGivenName)
     ASSERT_EQ(sites.size(), 20);
     EXPECT_EQ(sites[0].host + ", " + sites[1].host + ", " + sites[2].host, "host of new, host of B, host2");
     EXPECT_EQ(sites[1].port, 2121);
+    EXPECT_EQ(sites[19].host, "ftp://host/pub");
     EXPECT_EQ(sites[19].password, "pass word");
 }
 

@@ -49,7 +49,7 @@ private:
 };
 
 // Quirks: the second file is "cut" off or meets a "silent" server; "nolist" refuses listings, "nosize" sizes;
-// "strict" renames only onto free names.
+// "strict" renames only onto free names; "nocase" reads all names in small letters.
 class FtpServer : public PythonServer {
 public:
     explicit FtpServer(const QString& quirks = {}) : PythonServer(script, quirks.split(' ')) {}
@@ -67,6 +67,8 @@ puts = 0
 class Handler(FTPHandler):
     authorizer = DummyAuthorizer()
     auth_failed_timeout = 0.001
+    def pre_process_command(self, line, command, argument):
+        super().pre_process_command(line, command, argument.lower() if 'nocase' in quirks else argument)
     def ftp_STOR(self, file, mode='w'):
         global puts
         puts += 1
