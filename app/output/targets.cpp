@@ -28,7 +28,7 @@ public:
     Delivery deliver(const Outputs& outputs, QWidget* window) override
     {
         const bool exists = m_task.run([path = m_path](TaskContext&) { return QFile::exists(path); });
-        if (m_task.isCancelled() || (exists && !mayOverwrite(window)))
+        if (m_task.isCancelled() || (exists && !mayOverwrite(outputs, window)))
             return {};
         emit message(tr("Saving ZIP file..."));
         const Delivery delivery = m_task.run(
@@ -39,11 +39,18 @@ public:
     }
 
 private:
-    static bool mayOverwrite(QWidget* window)
+    // A hot folder asks this at every run, and a relative name does not tell which archive is meant.
+    bool mayOverwrite(const Outputs& outputs, QWidget* window) const
     {
-        return QMessageBox::question(window, tr("Overwrite"),
-                                     tr("Output file exists already, do you want to overwrite it?"),
-                                     QMessageBox::Yes | QMessageBox::No, QMessageBox::No) == QMessageBox::Yes;
+        QString text = tr("Output file exists already, do you want to overwrite it?") + "\n\n" + m_path;
+        if (outputs.replaceSources)
+            text += "\n\n" + tr("All that it holds will be lost, also pictures whose originals were deleted "
+                                "by an earlier run.");
+        QMessageBox box(QMessageBox::Question, tr("Overwrite"), text, QMessageBox::Yes | QMessageBox::No,
+                        window);
+        box.setTextFormat(Qt::PlainText);
+        box.setDefaultButton(QMessageBox::No);
+        return box.exec() == QMessageBox::Yes;
     }
 
     static Delivery createZipFromFolder(const QString& path, const Outputs& outputs, TaskContext& task)

@@ -65,7 +65,10 @@ private:
     bool m_hasFailed = false;
 };
 
-FileImage::FileImage(const QString& path) : m_path(path), m_file(std::make_unique<CheckedFile>(path)) {}
+FileImage::FileImage(const QString& path)
+    : m_path(path), m_isNew(!QFile::exists(path)), m_file(std::make_unique<CheckedFile>(path))
+{
+}
 
 FileImage::~FileImage() = default;
 
@@ -111,7 +114,8 @@ bool FileImage::truncate(qint64 size)
 
 bool FileImage::flushBuffer(bool toDisk)
 {
-    return m_copy && !m_file->hasFailed() && m_copy->commit(SafeWrite::Replace, toDisk) == tvkOk;
+    const SafeWrite::IfExists ifExists = m_isNew ? SafeWrite::Keep : SafeWrite::Replace;
+    return m_copy && !m_file->hasFailed() && m_copy->commit(ifExists, toDisk) == tvkOk;
 }
 
 }  // namespace trovask

@@ -39,7 +39,8 @@ private:
     QBuffer m_buffer;
 };
 
-// Of a file: it is read where it lies, and changed in a copy beside it.
+// Of a file: it is read where it lies, and changed in a copy beside it. A new archive does not replace
+// a file that has taken its name meanwhile.
 class FileImage : public ArchiveImage {
 public:
     explicit FileImage(const QString& path);
@@ -55,6 +56,7 @@ private:
     class CheckedFile;
 
     const QString m_path;
+    const bool m_isNew;
     std::unique_ptr<SafeWrite> m_copy;  // null until the first change
     std::unique_ptr<CheckedFile> m_file;
 };

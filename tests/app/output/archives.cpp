@@ -65,6 +65,16 @@ TEST_F(Archives, AreReadByUnzipAlsoAfterChanges)
     EXPECT_EQ(read("a.zip"), "");
 }
 
+TEST_F(Archives, ANewOneSparesAnotherThatTookItsNameMeanwhile)
+{
+    Archive archive(zip, Archive::ZIP);
+    ASSERT_TRUE(add(archive, "mine", "1"));
+    create({"theirs"});
+    EXPECT_FALSE(archive.close());
+    EXPECT_EQ(entries(), "theirs");
+    EXPECT_EQ(names(), "a.zip");
+}
+
 TEST_F(Archives, HoldMoreEntriesThanTheOldEndRecordCounts)
 {
     // Stored entries: starting a compressor for each takes the sanitizers half a minute.
