@@ -8,6 +8,7 @@
 #include "app/output/mail/email.h"
 #include "app/output/transfer/curlsession.h"
 #include "tests/app/output/output.h"
+#include "tests/app/support/certificate.h"
 #include "tests/app/support/runs.h"
 #include "tests/app/support/servers.h"
 
@@ -85,10 +86,7 @@ TEST_F(Mail, TellsWhyItFailed)
 
 TEST_F(Mail, UsesTlsOnlyWithAGoodCertificate)
 {
-    const PictureFolder keys;
-    ASSERT_TRUE(runs("openssl", {"req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:P-256",
-                                 "-nodes", "-subj", "/CN=test", "-addext", "subjectAltName=IP:127.0.0.1",
-                                 "-keyout", keys.path("key.pem"), "-out", keys.path("cert.pem")}));
+    const CertificateFolder keys;
     const QStringList files = add({"a.png=3"});
     for (const QString kind : {"tls", "starttls"}) {
         MailServer server("login " + kind, keys.path());

@@ -1,10 +1,12 @@
 // The requests to the two photo services, byte by byte.
 #include <QCryptographicHash>
+#include <QSslConfiguration>
 
 #include "app/output/photoservices/dlgflickr.h"
 #include "app/output/photoservices/dlgflickrsettings.h"
 #include "app/output/photoservices/dlgpicasa.h"
 #include "tests/app/output/output.h"
+#include "tests/app/support/certificate.h"
 #include "tests/app/support/photoserver.h"
 #include "tests/app/support/widgets.h"
 
@@ -88,6 +90,34 @@ TEST_F(PhotoServices, AreNotReachedInTheClear)
     EXPECT_FALSE(PicasaService::load().isSet());
     SettingsHelper("Picasa").setValue("albumHost", "example.org:8443");
     EXPECT_EQ(PicasaService::load().albums.toString(), "https://example.org:8443/data/feed/api/user/default");
+}
+
+TEST_F(PhotoServices, UseHttpsOnlyWithAGoodCertificate)
+{
+    const CertificateFolder trusted, unknown;
+    const QSslConfiguration usual = QSslConfiguration::defaultConfiguration();
+    QSslConfiguration trusting = usual;
+    trusting.setCaCertificates(QSslCertificate::fromPath(trusted.path("cert.pem")));
+    QSslConfiguration::setDefaultConfiguration(trusting);
+    const struct {
+        QString certificates;
+        const char* name;
+        bool isGood;
+    } cases[] = {
+        {trusted.path(), "127.0.0.1", true},
+        {trusted.path(), "localhost", false},
+        {unknown.path(), "127.0.0.1", false},
+    };
+    for (const auto& c : cases) {
+        for (const bool isAlbum : {true, false}) {
+            PhotoServer secure(c.certificates, c.name);
+            const Delivery delivery =
+                isAlbum ? uploadToAlbum("Rome") : DlgFlickr("t1", nullptr).upload(files);
+            EXPECT_EQ(delivery.state, c.isGood ? Delivery::Delivered : Delivery::Failed);
+            EXPECT_TRUE(c.isGood ? secure.folder.contents() == folder.contents() : secure.requests.isEmpty());
+        }
+    }
+    QSslConfiguration::setDefaultConfiguration(usual);
 }
 
 TEST_F(PhotoServices, SharedPicturesGoInASignedForm)

@@ -1,13 +1,13 @@
 // Plays both photo services on 127.0.0.1, and enters itself into the settings.
 #pragma once
 
+#include <QSslSocket>
 #include <QTcpServer>
-#include <QTcpSocket>
 
 #include "app/core/settings/settingshelper.h"
 #include "tests/app/support/picturefolder.h"
 
-class PhotoServer {
+class PhotoServer : private QTcpServer {
 public:
     struct Request {
         QByteArray line;  // without the protocol
@@ -15,9 +15,11 @@ public:
         QByteArray body;
     };
 
-    PhotoServer()
+    // Speaks HTTPS when it gets a folder that holds cert.pem and key.pem.
+    explicit PhotoServer(const QString& certificates = {}, const QByteArray& name = "127.0.0.1")
+        : m_certificates(certificates), m_name(name)
     {
-        EXPECT_TRUE(m_server.listen(QHostAddress::LocalHost));
+        EXPECT_TRUE(listen(QHostAddress::LocalHost));
         for (const char* const key : {"accountHost", "albumHost"})
             SettingsHelper("Picasa").setValue(key, QString(host()));
         SettingsHelper flickr("Flickr");
@@ -25,13 +27,13 @@ public:
             flickr.setValue(key, QString(host()));
         flickr.setValue("apiKey", "key");
         flickr.setValue("secret", "secret");
-        QObject::connect(&m_server, &QTcpServer::newConnection, [this] {
-            QTcpSocket* const socket = m_server.nextPendingConnection();
-            QObject::connect(socket, &QTcpSocket::readyRead, [this, socket] { read(socket); });
-        });
     }
 
-    QByteArray host() const { return "http://127.0.0.1:" + QByteArray::number(m_server.serverPort()); }
+    QByteArray host() const
+    {
+        return (m_certificates.isEmpty() ? "http://" : "https://") + m_name + ':' +
+               QByteArray::number(serverPort());
+    }
     static QByteArray reply(const QByteArray& body, const QByteArray& status = "200 OK")
     {
         return "HTTP/1.1 " + status + "\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n\r\n" +
@@ -44,6 +46,18 @@ public:
     PictureFolder folder;  // the uploads
 
 private:
+    void incomingConnection(qintptr descriptor) override
+    {
+        auto* const socket = new QSslSocket(this);
+        socket->setSocketDescriptor(descriptor);
+        connect(socket, &QTcpSocket::readyRead, [this, socket] { read(socket); });
+        if (m_certificates.isEmpty())
+            return;
+        socket->setLocalCertificate(m_certificates + "/cert.pem");
+        socket->setPrivateKey(m_certificates + "/key.pem", QSsl::Ec);
+        socket->startServerEncryption();
+    }
+
     void read(QTcpSocket* socket)
     {
         const QByteArray bytes = socket->peek(socket->bytesAvailable());
@@ -102,5 +116,6 @@ private:
         return album("picture");
     }
 
-    QTcpServer m_server;
+    const QString m_certificates;
+    const QByteArray m_name;
 };
