@@ -62,7 +62,7 @@ private:
         QDir().mkpath(folder);
         const QString failure = packFiles(path, entries, outputs.replaceSources, task);
         if (failure.isEmpty())
-            return Delivery::delivered(folder);
+            return Delivery::packed(folder, path);
         return task.isCancelled() ? Delivery() : Delivery::failed(failure);
     }
 

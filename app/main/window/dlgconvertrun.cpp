@@ -293,6 +293,8 @@ Delivery DlgConvert::handOver(const ConvertThread::Counts& counts)
     const int filesDone = ui->pbLog->value();
     const Delivery delivery = m_run->handOver->run(m_run->outputs, counts.sourcesToDelete, this);
     showFilesDone(filesDone);
+    if (!delivery.archive.isEmpty())
+        m_run->outputs += delivery.archive;  // it may lie in a hot folder
     if (!delivery.reason.isEmpty())
         showErrors(++m_run->errors);
     return delivery;
