@@ -232,6 +232,22 @@ TEST_F(Targets, OnlyAFailedDeliveryLeavesAFolderAndKeepsTheWindowOpen)
     EXPECT_EQ(folder.pictures(), "a.png=3");
 }
 
+TEST_F(Targets, ClosingDuringTheConversionDeliversAndDeletesNothing)
+{
+    drop("a.png=3 b.png=5");
+    choose(TargetChooser::Zip);
+    ui->leZIPFile->setText("all");
+    ui->cbDelOrg->setChecked(true);
+    answerWith("OK");
+    window->convert(QStringList(folder.path("a.png")) +
+                    QVector<QString>(5000, folder.path("b.png")).toList());
+    ASSERT_TRUE(comesTrue([this] { return QFile::exists(temporary.path(keptFolder() + "/b_result.png")); }));
+    window->window()->close();
+    finish();
+    EXPECT_FALSE(window->isVisible());
+    EXPECT_EQ(folder.pictures(), "a.png=3 b.png=5");
+}
+
 TEST_F(Targets, ScriptsAndSettingsBringBackTheChosenOneAndNoOther)
 {
     EXPECT_EQ(ui->cbOutput->count(), 4);
