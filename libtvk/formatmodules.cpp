@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "libtvk/core/formattable.h"
+#include "libtvk/formats-outside/hosts/hosts.h"
 
 // Each module ends with its rows. A misspelt name is an error of the linker.
 #define MODULE(rows)              \
@@ -38,12 +39,24 @@ static void addCommonModules(FormatRows& table)
     MODULE(jpegLsFormats);
     MODULE(heifFormats);  // before the next, whose files it reads better
     MODULE(avifFormats);
+    MODULE(jpegXlFormats);
     MODULE(flifFormats);
     MODULE(exrFormats);
     MODULE(cameraRawFormats);  // before the next two, some of whose files it develops better
     MODULE(jpegCameraFormats);
     MODULE(ccdCameraFormats);
     MODULE(rawzorFormats);
+    MODULE(metafileFormats);
+    MODULE(iconLibraryFormats);
+    MODULE(jbig2Formats);
+    MODULE(vtfFormats);
+    MODULE(clipStudioFormats);
+    MODULE(paintNetFormats);
+    MODULE(lwfFormats);
+    MODULE(ldfFormats);
+    MODULE(lwfJp2Formats);
+    MODULE(ldfJpmFormats);
+    MODULE(cadFormats);      // its SVG library before the program of the next
     MODULE(programFormats);  // its packed JPEG files before those of the next
     MODULE(packJpgFormats);
 }
@@ -63,6 +76,7 @@ static void addSpecialistModules(FormatRows& table)
     MODULE(plainRasterFormats);
     MODULE(sideFileFormats);
     MODULE(wrappedCodecFormats);
+    MODULE(qoiFormats);
 
     // Home computers
     MODULE(c64ScreenFormats);
@@ -142,6 +156,8 @@ FormatRows tvkModuleRows(bool allFormats)
     for (const _tvk_format& row : specialists)
         if (allFormats || row.Flags & AlwaysPresent)
             table.push_back(row);
+    tvkAddOutsideReaders(table);
+    tvkAddPluginRows(table);
     MODULE(jpegInsideFormats);  // takes files that any other reader may know better
     return table;
 }

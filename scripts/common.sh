@@ -9,9 +9,11 @@ build_packages=(
     libwebp-dev libopenjp2-7-dev libcharls-dev libopenexr-dev libheif-dev libavif-dev libjxr-dev
     qtbase5-dev libqt5svg5-dev libqrcodegencpp-dev fonts-dejavu-core xdg-utils
     libminizip-dev libcurl4-openssl-dev ca-certificates desktop-file-utils
-    ghostscript librsvg2-bin libwmf-bin guetzli
+    ghostscript librsvg2-bin libwmf-bin guetzli emf2svg jbig2dec hp2xx
+    libjxl-dev libsqlite3-dev
 )
 test_packages=(imagemagick libimage-exiftool-perl libjpeg-turbo-progs libpng-tools netpbm poppler-utils qpdf)
+test_packages+=(libjxl-tools)
 test_packages+=(python3-pyftpdlib python3-aiosmtpd microsocks tinyproxy-bin openssl unzip zbar-tools)
 oldest_compiler=11
 

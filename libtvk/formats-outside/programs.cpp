@@ -1,9 +1,8 @@
 // Formats that an outside program turns into one that this library reads.
 #include <memory>
 
-#include "libtvk/core/process/program.h"
 #include "libtvk/formats-outside/guetzli.h"
-#include "libtvk/formats/gif/gif.h"
+#include "libtvk/formats-outside/shared/host.h"
 #include "libtvk/formats/jpeg/data.h"
 #include "libtvk/formats/png/data.h"
 
@@ -16,11 +15,6 @@ short readPng(_tvk_iostream_* stream, _ld_fileio* context, const char* formatNam
     return LoadPngData(stream, context, formatName);
 }
 
-short readGif(_tvk_iostream_* stream, _ld_fileio* context, const char* formatName)
-{
-    return LoadGifData(stream, context, formatName, 0);
-}
-
 short readJpeg(_tvk_iostream_* stream, _ld_fileio* context, const char* formatName)
 {
     return LoadJpegDataEx(stream, context, formatName, 0, -1, -1, 8, false, false, true);
@@ -30,7 +24,7 @@ short readJpeg(_tvk_iostream_* stream, _ld_fileio* context, const char* formatNa
 short convert(const Program& program, const std::vector<std::string>& arguments, const ExchangeFolder& folder,
               const char* resultName, ResultReader read, const char* formatName, _ld_fileio* context)
 {
-    if (program.run(arguments, folder, [context] { return tvkCheck(context) != 0; }) == tvkStopped)
+    if (tvkRunFor(context, program, arguments, folder) == tvkStopped)
         return tvkStopped;
     const OwnedStream result = folder.open(resultName);
     return result ? read(result.get(), context, formatName) : short(tvkReadError);
@@ -53,23 +47,6 @@ bool copyTo(const std::string& path, _tvk_iostream_* stream)
         fwrite(block, 1, size, copy->File);
     return copy && tvkStreamClose(copy.release()) == tvkOk;
 }
-
-bool isEnhancedMetafile(_tvk_iostream_* stream)
-{
-    const int signaturePosition = 40;
-    ByteReader in(stream, signaturePosition + 4);
-    const bool isHeader = in.le32() == 1;
-    in.seek(signaturePosition);
-    return isHeader && in.be32() == be32Of(" EMF");
-}
-
-bool isPlaceableMetafile(_tvk_iostream_* stream)
-{
-    return tvkStreamReadLongLsbf(stream) == 0x9AC6CDD7;
-}
-
-// The second one reads no enhanced metafiles.
-const char *const wmfProgram = "wmftogif", *const wmfOnlyProgram = "wmf2gd";
 
 }  // namespace
 
@@ -125,34 +102,10 @@ short LoadPackJPG(_tvk_iostream_* stream, _ld_fileio* context)
     return convert(Program("packJPG"), {"-np", copy}, folder, "picture.jpg", readJpeg, "PackJPG", context);
 }
 
-int InitWmf()
-{
-    return Program(wmfProgram).exists() || Program(wmfOnlyProgram).exists();
-}
-
-short LoadWmf(_tvk_iostream_* stream, _ld_fileio* context)
-{
-    static const char name[] = "Windows Metafile";
-    const bool isPlaceable = isPlaceableMetafile(stream);
-    rewind(stream->File);
-    if (!isPlaceable && !isEnhancedMetafile(stream))
-        return tvkNotRecognised;
-
-    context->PictureFlags |= tvkPictureFiner;
-    Program program(wmfProgram);
-    if (!program.exists())
-        return isPlaceable ? convertToPng(Program(wmfOnlyProgram), name, stream, context)
-                           : short(tvkNotRecognised);
-    const ExchangeFolder folder;
-    const std::string source = program.letRead(stream);
-    return convert(program, {source, folder.file("picture")}, folder, "picture", readGif, name, context);
-}
-
 extern const FormatRows programFormats = {
     formatRow("svg", "SVG", "svg").reads(LoadSvg).needsFile().onlyIf(InitSvg),
     formatRow("bpg", "BPG", "bpg").reads(LoadBpg).needsFile().onlyIf(InitBpg),
     formatRow("lep", "Lepton", "lep").reads(LoadLepton).needsFile().onlyIf(InitLepton),
     formatRow("pjg", "PackJPG", "pjg").reads(LoadPackJPG).needsFile().onlyIf(InitPackJPG),
     formatRow("guetzli", "Guetzli JPEG", "jpg").writes(SaveGuetzli, GuetzliGetFormat).onlyIf(InitGuetzli),
-    formatRow("wmf", "Windows & Aldus Metafile", "wmf,emf").reads(LoadWmf).needsFile().onlyIf(InitWmf),
 };

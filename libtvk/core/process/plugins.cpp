@@ -52,6 +52,7 @@ const struct {
     {"libwebpmux", "libwebpmux.so.3"}, {"libwebpdemux", "libwebpdemux.so.2"},
     {"charls", "libcharls.so.2"},      {"IlmImf", "libOpenEXR-3_1.so.30"},
     {"heif", "libheif.so.1"},          {"avif", "libavif.so.15"},
+    {"jxl", "libjxl.so.0.7"},          {"sqlite3", "libsqlite3.so.0"},
 };
 
 const char* systemNameOf(const char* name)

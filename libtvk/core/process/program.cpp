@@ -113,7 +113,7 @@ short Program::run(const std::vector<std::string>& arguments, const ExchangeFold
     if (!exists())
         return tvkCodecFailed;
     ProcessRequest request = m_request;
-    request.arguments = arguments;
+    request.arguments.insert(request.arguments.end(), arguments.begin(), arguments.end());
     request.folder = folder.path();
     request.seconds = seconds;
     request.memory = seconds > 0 ? int64_t(4) << 30 : 0;

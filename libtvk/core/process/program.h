@@ -35,6 +35,8 @@ public:
     // Of the user's files it can read only these. The answer is the picture's path for the arguments.
     std::string letRead(_tvk_iostream_* picture);
     void letRead(const std::string& path) { m_request.readable.push_back(path); }
+    // Arguments that come before those of every run.
+    void beginWith(const std::vector<std::string>& arguments) { m_request.arguments = arguments; }
 
     // Starts it in the folder, the only place that it can write to, and waits. tvkOk when it says that all
     // went well, tvkCorrupt when it says otherwise, tvkStopped when mustStop ended it, and tvkCodecFailed

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "libtvk/formats/bmp/bmp.h"
+#include "libtvk/formats/ico/reader.h"
 
 namespace {
 
@@ -135,5 +136,8 @@ void IcoGetFormat(_tvk_savetype* types)
 }
 
 extern const FormatRows icoFormats = {
-    formatRow("ico", "Windows Icon", "ico").writes(SaveIco, IcoGetFormat).writesPages(&icoPages),
+    formatRow("ico", "Windows Icon", "ico")
+        .reads(LoadIco)
+        .writes(SaveIco, IcoGetFormat)
+        .writesPages(&icoPages),
 };

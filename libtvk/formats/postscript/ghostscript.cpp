@@ -10,6 +10,7 @@
 #include "libtvk/api/formats.h"
 #include "libtvk/api/library.h"
 #include "libtvk/core/bitmap/memory.h"
+#include "libtvk/formats/postscript/gslibrary.h"
 #include "libtvk/formats/tiff/data.h"
 
 namespace {
@@ -144,11 +145,29 @@ Drawing drawPostscript(const Program& program, const GhostscriptPage& page, cons
     return {tvkOk, page.Number, page.Document == GhostscriptPage::Postscript};
 }
 
+// The interpreter library in a small program of ours where it loads, else Ghostscript's own program.
+Program findInterpreter()
+{
+    Program host((std::string(tvkPluginsGetPathname()) + "gsrun").c_str());
+    std::string library, files;
+    const bool isOwnCopy = GSLocateDll(&library, &files);
+    host.beginWith({library});
+    if (library.rfind('/') > 0 && library[0] == '/')
+        host.letRead(library.substr(0, library.rfind('/')));  // with the libraries that it needs
+    host.letRead(files);
+    if (!host.exists())
+        return Program("gs");
+    static const bool loads = host.run({}, ExchangeFolder(), [] { return false; }) == tvkOk;
+    if (isOwnCopy)
+        host.beginWith({library, "-I" + files});
+    return loads ? host : Program("gs");
+}
+
 }  // namespace
 
 Program tvkGhostscript()
 {
-    Program program("gs");
+    Program program = findInterpreter();
     std::vector<std::string> words;
     for (const char* const kind : {"PS:", "PDF:"})
         addSettings(kind, &words);

@@ -43,8 +43,8 @@ std::string metafile()
 
 const CaseRows rows({}, {
                             {"svg", "two squares", svg, tvkTypeRgb, 2, 1, {red, blue}, true},
-                            {"wmf", "red field", metafile(), tvkTypeRgba, 100, 50,
-                             std::vector<Colour>(100 * 50, red), true},
+                            {"wmf", "red field", metafile(), tvkTypeRgb, 133, 66,
+                             std::vector<Colour>(133 * 66, red), true},
                         });
 
 // Entries of the folder in which this process has its temporary files.

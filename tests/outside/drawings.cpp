@@ -1,0 +1,55 @@
+#include "tests/outside/loaded.h"
+
+namespace {
+
+TEST(Emf, ReadsBackExactly)
+{
+    const struct {
+        int type, width, height;
+    } cases[] = {{tvkTypeBit, 47, 33}, {tvkTypeGrey, 1, 1}, {tvkTypePalette, 47, 33}, {tvkTypeRgb, 6001, 3}};
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.type);
+        Picture picture;
+        paint(&picture, row.type, row.width, row.height);
+        const std::string file = saved(picture, savingAs("emf"));
+        const Loaded found(MemoryFile(file), "emf");
+        EXPECT_EQ(difference(picture, found, 0), "");
+        EXPECT_FALSE(found.keepsSource());
+        EXPECT_NE(Loaded(MemoryFile(file.substr(0, file.size() - 4)), "emf").result, tvkOk);
+    }
+}
+
+TEST(Emf, IsDrawnInItsFrameAndKeepsItsSource)
+{
+    Picture picture;
+    paint(&picture, tvkTypeRgb, 47, 33);
+    std::string file = saved(picture, savingAs("emf"));
+    damage(file, tvkFormatGetIndex("emf"), 6);
+    const std::string backgroundMode = le32(18) + le32(12) + le32(1);
+    file.insert(88, backgroundMode);
+    const Loaded drawn(MemoryFile(file), "emf");
+    EXPECT_EQ(difference(picture, drawn, 0), "");
+    EXPECT_TRUE(drawn.keepsSource());
+
+    file.replace(32, 8, le32(12000 * 2540 / 96) + le32(3000 * 2540 / 96));
+    const Loaded thumbnail(MemoryFile(file), "emf", [](auto& params) {
+        params.Flags = tvkLoadReduced;
+        params.WantedWidth = params.WantedHeight = 10;
+    });
+    EXPECT_EQ(std::pair(thumbnail.info.Width, thumbnail.info.Height), std::pair(6000, 1500));
+    EXPECT_LE(thumbnail.Width, 120);
+    EXPECT_EQ(Loaded(MemoryFile(file.replace(80, 4, le32(0))), "emf").result, tvkNotRecognised);
+}
+
+TEST(Plots, AreToldFromOtherPrintJobs)
+{
+    const std::string plot = "\033.(;\033.I81;;17:IN;SP2;PU0,0;PD400,0,400,400;";
+    const Loaded drawn(MemoryFile(plot), "hpgl");
+    EXPECT_EQ(drawn.result, tvkOk);
+    EXPECT_TRUE(drawn.keepsSource());
+    for (const char* const other : {"%!PS\nshowpage", "IN;SP1;PU;"})
+        EXPECT_NE(Loaded(MemoryFile(other), "hpgl").result, tvkOk) << other;
+    damage(plot, tvkFormatGetIndex("hpgl"), 6);
+}
+
+}  // namespace

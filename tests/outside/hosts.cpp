@@ -1,0 +1,175 @@
+// The hosts of libraries that only a stand-in plays here.
+#include <sys/stat.h>
+
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include "libtvk/api/library.h"
+#include "tests/outside/loaded.h"
+
+namespace {
+
+class Hosts : public testing::Test {
+protected:
+    ~Hosts() override { lookIn(nullptr); }
+
+    // As the only plug-in, in a new folder: the loader remembers paths.
+    void install(const char* name, const char* library = "standin")
+    {
+        const std::string plugins = folder.file(std::to_string(++m_installs).c_str());
+        std::filesystem::create_directory(plugins);
+        std::filesystem::create_symlink(m_built + library + ".so", plugins + '/' + name);
+        lookIn(plugins.c_str());
+    }
+    static void lookIn(const char* plugins)
+    {
+        tvkSetPluginsPathname(plugins);
+        tvkExitLibrary();
+        tvkInitLibraryEx(true);
+    }
+
+    // A folder outside the library's own temporary one, which goes with every end of the library.
+    const struct Folder {
+        char name[32] = "/tmp/ravinex-hosts-XXXXXX";
+        Folder() { EXPECT_TRUE(mkdtemp(name)); }
+        ~Folder() { std::filesystem::remove_all(name); }
+        std::string path() const { return name; }
+        std::string file(const char* entry) const { return path() + '/' + entry; }
+    } folder;
+
+private:
+    const std::string m_built = tvkPluginsGetPathname() + std::string("../TestPlugins/");
+    int m_installs = 0;
+};
+
+void expectCareful(const std::string& sound, const char* format)
+{
+    const MemoryFile file(sound);
+    EXPECT_EQ(Loaded(file, format, [](auto& params) { params.Progress = stopAtOnce; }).result, tvkStopped);
+    std::thread other([&] { EXPECT_EQ(Loaded(file, format).result, tvkOk); });
+    EXPECT_EQ(Loaded(file, format).result, tvkOk);
+    other.join();
+    EXPECT_EQ(Loaded(MemoryFile("refused"), format).result, tvkNotRecognised);
+    damage(sound, tvkFormatGetIndex(format), 12);
+}
+
+TEST_F(Hosts, LeaveNoRowWithoutTheirLibrary)
+{
+    for (const char* const format : {"dxf", "dwg", "cgm", "pdn", "lwf", "ldf", "lwfjp2", "lwfjpc", "ldfjpm"})
+        EXPECT_FALSE(tvkFormatIsSupported(format)) << format;
+    install("CS_DWG.so");
+    EXPECT_TRUE(tvkFormatIsSupported("dwg"));
+    for (const char* const format : {"dxf", "jpegxl", "vtf", "clip"})
+        EXPECT_FALSE(tvkFormatIsSupported(format)) << format;
+}
+
+TEST_F(Hosts, CheckWhatImportersReturn)
+{
+    const struct {
+        const char *library, *format;
+        bool takesOneBit = false;
+    } cases[] = {{"filter.SPI", "susie", true},
+                 {"CADImage.so", "cgm", true},
+                 {"CS_DXF.so", "dxf", true},
+                 {"paintnetlib.so", "pdn"},
+                 {"pcdlib32.so", "pcd"},
+                 {"cpa.so", "cpa"},
+                 {"dc120.so", "kdc"}};
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.library);
+        install(row.library);
+        const Loaded found(MemoryFile("good"), row.format);
+        ASSERT_EQ(found.result, tvkOk);
+        EXPECT_EQ(colourAt(found, 4, 1), red);
+        const short cut = Loaded(MemoryFile("short"), row.format).result;
+        EXPECT_TRUE(cut == tvkReadError || cut == tvkCorrupt) << cut;
+        if (row.takesOneBit) {
+            EXPECT_EQ(colourAt(Loaded(MemoryFile("one bit"), row.format), 0, 0), white);
+        }
+        expectCareful("good", row.format);
+        install(row.library, "libflif");  // without the entry points
+        EXPECT_NE(Loaded(MemoryFile("good"), row.format).result, tvkOk);
+    }
+}
+
+TEST_F(Hosts, WriteAndReadThroughTheLuraCodecs)
+{
+    const struct {
+        const char *library, *format;
+    } cases[] = {{"lwf.so", "lwf"},
+                 {"ldf.so", "ldf"},
+                 {"lwf_jp2.so", "lwfjp2"},
+                 {"lwf_jp2.so", "lwfjpc"},
+                 {"ldf_jpm.so", "ldfjpm"}};
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.format);
+        install(row.library);
+        const TVK_SAVE_PARAMS params = savingAs(row.format);
+        std::string file;
+        for (const int type : {tvkTypeBit, tvkTypeGrey, tvkTypeRgb}) {
+            Picture picture;
+            paint(&picture, type, 47, 33);
+            file = saved(picture, params);
+            const Loaded found(MemoryFile(file), row.format);
+            ASSERT_EQ(found.result, tvkOk) << type << ", " << file.size() << " bytes";
+            EXPECT_EQ(difference(picture, found, 0), "") << type;
+        }
+        EXPECT_EQ(Loaded(MemoryFile(file.substr(0, file.size() / 2)), row.format).result, tvkReadError);
+        const Picture narrow(tvkTypeGrey, {{1}});
+        EXPECT_EQ(tvkSave(MemoryFile().path().c_str(), &narrow, &params), tvkWriteError);
+        expectCareful(file, row.format);
+        install(row.library, "libflif");
+        EXPECT_EQ(Loaded(MemoryFile(file), row.format).result, tvkNotRecognised);
+    }
+}
+
+TEST_F(Hosts, AppendPagesToLuraDocuments)
+{
+    install("ldf.so");
+    const Picture first(tvkTypeGrey, {{1, 2}}), second(tvkTypeGrey, {{3, 4, 5}});
+    const TVK_SAVE_PARAMS params = savingAs("ldf");
+    const MemoryFile file;
+    tvkPageFile* pages;
+    ASSERT_EQ(tvkFileCreate(&pages, file.path().c_str(), 2, &params), tvkOk);
+    for (const Picture* const picture : {&first, &second})
+        EXPECT_EQ(tvkFileAddPicture(pages, picture, nullptr), tvkOk);
+    EXPECT_EQ(tvkFileClose(pages), tvkOk);
+    EXPECT_EQ(difference(second, Loaded(file, "ldf", page(1)), 0), "");
+}
+
+TEST_F(Hosts, TakeTheExtensionsOfAFilter)
+{
+    install("filter.spi");
+    TVK_FORMATINFO info;
+    tvkFormatGetInfo(tvkFormatGetIndex("susie"), &info);
+    EXPECT_EQ(std::string(info.Extensions[0]) + ',' + info.Extensions[1] + ',' + info.Extensions[2],
+              "one,two,");
+}
+
+TEST_F(Hosts, WriteThroughAUserPlugin)
+{
+    install("writer.usr");
+    const TVK_SAVE_PARAMS params = savingAs("user");
+    EXPECT_EQ(saved(Picture(tvkTypeRgb, {{1, 2, 3}, {4, 5, 6}}), params), bytes({3, 2, 1, 6, 5, 4}));
+    for (const auto& [type, result] :
+         {std::pair(tvkTypeRgb, tvkWriteError), std::pair(tvkTypeGrey, tvkWrongType)}) {
+        Picture picture;
+        paint(&picture, type, 2, 4);
+        EXPECT_EQ(tvkSave(MemoryFile().path().c_str(), &picture, &params), result);
+    }
+}
+
+TEST_F(Hosts, HandNewSurfacesToTexconv)
+{
+    const Picture picture(tvkTypeRgb, {{1, 2, 3}});
+    std::ofstream(folder.file("result")) << saved(picture, savingAs("png"));
+    std::ofstream(folder.file("a b.dds")) << "DDS " << std::string(80, 0) << "DX10";
+    std::ofstream(folder.file("texconv"))
+        << "#!/bin/sh\n[ $# = 8 ] && cp " << folder.file("result") << " \"$7/a b.png\"";
+    chmod(folder.file("texconv").c_str(), 0700);
+    lookIn(folder.path().c_str());
+    EXPECT_EQ(difference(picture, Loaded(folder.file("a b.dds"), nullptr), 0), "");
+}
+
+}  // namespace
