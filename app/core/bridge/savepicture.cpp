@@ -292,7 +292,8 @@ bool holdsMetadata(int format, tvkMetadataType type)
             return format >= 0 && format == tvkFormatGetIndex(name);
         });
     };
-    return isOneOf({"jpeg", "tiff", "psd"}) || (!isIptc && isOneOf({"png", "webp", "heic", "avif"}));
+    return isOneOf({"jpeg", "tiff", "psd"}) ||
+           (!isIptc && isOneOf({"png", "webp", "heic", "avif", "jpegxl"}));
 }
 
 bool holdsProfileOf(int format, const TVK_BITMAP& bitmap)

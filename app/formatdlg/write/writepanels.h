@@ -31,6 +31,7 @@ DlgWriteSettingsPanel* createWebpPanel();
 DlgWriteSettingsPanel* createJpegXrPanel();
 DlgWriteSettingsPanel* createJp2kPanel();
 DlgWriteSettingsPanel* createHeicPanel();
+DlgWriteSettingsPanel* createJpegXlPanel();
 DlgWriteSettingsPanel* createAvifPanel();
 DlgWriteSettingsPanel* createPcxPanel();
 DlgWriteSettingsPanel* createPdfPanel();

@@ -27,6 +27,7 @@ const struct FormatPanel {
     {"jxr", "JPEG-XR", createJpegXrPanel, 0},
     {"jp2", "JPEG-2000", createJp2kPanel, 0, true},
     {"heic", "HEIC", createHeicPanel, 0, true},
+    {"jpegxl", "JPEG-XL", createJpegXlPanel, exif | xmp | icc, true},
     {"avif", "AVIF", createAvifPanel, 0, true},
     {"pcx", "PCX", createPcxPanel, 0},
     {"pdf", "PDF", createPdfPanel, 0},

@@ -125,7 +125,8 @@ TEST_F(MetadataRun, CleaningLeavesNoTraceInAnyFormat)
                  {8, "in-thumbnail|ThumbnailImage", "Canon"},
                  {16, "in-iptc|\\[IPTC", "Canon"},
                  {32, "\\[ICC|acsp", "Canon"}};
-    for (const char* const format : {"jpeg", "png", "tiff", "psd", "webp", "avif", "heic", "gif", "pdf"}) {
+    for (const char* const format :
+         {"jpeg", "png", "tiff", "psd", "webp", "avif", "heic", "jpegxl", "gif", "pdf"}) {
         QStringList files = {convert(format, "Clean metadata", "flags=0")};
         for (const auto& kind : kinds)
             files += convert(format, "Clean metadata", QString("flags=%1").arg(kind.flags));

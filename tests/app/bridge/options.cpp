@@ -38,6 +38,7 @@ const struct {
     {"jp2", tvkTypeRgb, "rbJp2Rate=1", "sbJp2Rate=20"},
     {"jp2", tvkTypeRgb, "rbJp2Size=1", "sbJp2Size=2"},
     {"heic", tvkTypeRgb, "", "sbQuality=30"},
+    {"jpegxl", tvkTypeRgb, "rbQuality=1", "rbLossless=1 sbQuality=30 sbCompression=1"},
     {"avif", tvkTypeRgba, "sbSpeed=10 cbColorLossless=0 cbAlphaLossless=0 sbColorMax=20 sbAlphaMax=20",
      "cbFormat=2 sbSpeed=6 cbColorLossless=1 cbAlphaLossless=1 sbColorMax=5 sbAlphaMax=5 "
      "sbColorMin=60 sbAlphaMin=60"},  // above the maximum
