@@ -88,6 +88,7 @@ struct RAW {
     int fuji_diagonal = 0;                                       // of a sensor that is turned by 45 degrees
     bool fuji_layout = false;
     bool three_layer = false;
+    std::optional<Size> trimmed_size;  // of a three-layer sensor whose calibration tells the visible area
     double pixel_aspect = 1;
     int orientation = 0;  // 4 swaps rows and columns, then 2 mirrors the row and 1 the column
     int colors = 0;

@@ -276,6 +276,10 @@ TEST(RawFoveon, Loads)
     EXPECT_TRUE(seen[0] > seen[1] && seen[1] > seen[2] && seen[2] > 100);
     EXPECT_TRUE(RawLoad(x3f(30, "")).isWhole());
 
+    RawBench undecoded(x3f(6, compressed(calibration())));
+    ASSERT_TRUE(identifyX3f(undecoded.stream, *undecoded.raw));
+    EXPECT_EQ(undecoded.raw->developed_size().width, width - 16);
+
     const RawLoad uncalibrated(x3f(6, scrambled(calibration().substr(0, 1000))));
     EXPECT_EQ(uncalibrated.result, tvkOk);
     EXPECT_FALSE(uncalibrated.isWhole());

@@ -1,8 +1,9 @@
 // The visible area of the sensor, and the black level of the areas around it that no light reaches.
+#include "libtvk/raw/develop/crop.h"
+
+#include <cstring>
 #include <numeric>
 #include <vector>
-
-#include "libtvk/raw/raw.h"
 
 namespace {
 
@@ -88,6 +89,15 @@ void makeGreyPixels(RAW& raw)
 }
 
 }  // namespace
+
+void trimImage(RAW& raw, int top, int left, RAW::Size size)
+{
+    for (int row = 0; row < size.height; ++row)
+        memmove(raw.image + size_t(row) * size.width, raw.image_row(top + row) + left,
+                size.width * sizeof(RawPixel));
+    raw.image_width = raw.width = size.width;
+    raw.image_height = raw.height = size.height;
+}
 
 void RAW::unfold_diagonal_row(int row, const uint16_t* cells)
 {

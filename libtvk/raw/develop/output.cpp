@@ -82,8 +82,9 @@ int brightBin(const int* histogram, int64_t pixels)
 
 RAW::Size RAW::developed_size() const
 {
-    return squareSize(fuji_diagonal ? uprightSize(fuji_diagonal - 1, height) : Size{width, height},
-                      pixel_aspect);
+    return squareSize(
+        fuji_diagonal ? uprightSize(fuji_diagonal - 1, height) : trimmed_size.value_or(Size{width, height}),
+        pixel_aspect);
 }
 
 void RAW::fuji_rotate()

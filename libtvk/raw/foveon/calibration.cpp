@@ -185,3 +185,11 @@ std::optional<FoveonCalibration> readFoveonCalibration(RAW& raw)
     result.badPixels = camf.foveon_camf_matrix("BadPixels").elements;
     return result;
 }
+
+std::optional<RAW::Size> readFoveonPictureSize(RAW& raw)
+{
+    FoveonCalibration camera;
+    if (!readGeometry(Camf::foveon_load_camf(raw), raw, camera))
+        return {};
+    return camera.picture.size();
+}

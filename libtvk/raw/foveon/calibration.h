@@ -24,6 +24,8 @@ private:
 struct FoveonCalibration {
     struct Area {
         int left, top, right, bottom;
+
+        RAW::Size size() const { return {right - left, bottom - top}; }
     };
     struct Drift {
         float gradient, offset;  // of the black along a row
@@ -47,6 +49,8 @@ struct FoveonCalibration {
 
 // For the decoded picture and its white balance. None when a part is missing or does not fit the picture.
 std::optional<FoveonCalibration> readFoveonCalibration(RAW& raw);
+// What remains of the sensor when the picture is developed.
+std::optional<RAW::Size> readFoveonPictureSize(RAW& raw);
 
 // Rounded towards 0. A file's numbers may lead anywhere.
 inline int boundedInt(double value)

@@ -3,6 +3,7 @@
 #include <cfloat>
 #include <cmath>
 
+#include "libtvk/raw/develop/crop.h"
 #include "libtvk/raw/foveon/calibration.h"
 
 namespace {
@@ -379,16 +380,6 @@ void smoothWideChroma(RAW& raw, const FoveonCalibration& camera)
     }
 }
 
-void trim(RAW& raw, const FoveonCalibration::Area& area)
-{
-    const int columns = area.right - area.left, rows = area.bottom - area.top;
-    for (int row = 0; row < rows; ++row)
-        memmove(raw.image + size_t(row) * columns, raw.image_row(area.top + row) + area.left,
-                columns * sizeof(RawPixel));
-    raw.image_width = raw.width = columns;
-    raw.image_height = raw.height = rows;
-}
-
 }  // namespace
 
 // Without its calibration the picture stays as it was decoded, and counts as damaged.
@@ -405,5 +396,5 @@ void RAW::foveon_interpolate()
     smoothChroma(*this, *camera);
     transformColours(*this, *camera);
     smoothWideChroma(*this, *camera);
-    trim(*this, camera->picture);
+    trimImage(*this, camera->picture.top, camera->picture.left, camera->picture.size());
 }

@@ -2,9 +2,11 @@
 
 #include <charconv>
 #include <map>
+#include <memory>
 
 #include "libtvk/core/module.h"
 #include "libtvk/raw/develop/colourspace.h"
+#include "libtvk/raw/foveon/calibration.h"
 
 namespace {
 
@@ -110,6 +112,23 @@ void describeColours(RAW& raw)
             raw.camera_to_rgb[i][j] = float(transposed[j][i]);
 }
 
+// Only the calibration comes into memory, so that the facts of a file do not cost the reading of all of it.
+std::optional<RAW::Size> trimmedSize(_tvk_iostream_* stream, const RAW& raw)
+{
+    if (raw.raw_decoder != &RAW::foveon_sd_load_raw || fseeko(stream->File, raw.maker_data_offset, SEEK_SET))
+        return {};
+    const auto section = std::make_unique<RAW>(raw.load_context);
+    section->width = raw.width;
+    section->height = raw.height;
+    section->maker_data_length = raw.maker_data_length;
+    section->input.emplace(stream, size_t(raw.maker_data_length) + sectionHeadBytes);
+    try {
+        return readFoveonPictureSize(*section);
+    } catch (const RawDamage&) {
+        return {};  // developing will tell
+    }
+}
+
 }  // namespace
 
 bool identifyX3f(_tvk_iostream_* stream, RAW& raw)
@@ -132,5 +151,6 @@ bool identifyX3f(_tvk_iostream_* stream, RAW& raw)
         }
     }
     describeColours(raw);
+    raw.trimmed_size = trimmedSize(stream, raw);
     return true;
 }
