@@ -33,7 +33,7 @@ const Sample samples[] = {
     {nullptr, "packed_load_raw", Random, 2940928},
     {nullptr, "packed_load_raw", Random, 4771840},
     {nullptr, "packed_load_raw", Random, 5298000},
-    {"made/nikon-16.nef", "unpacked_load_raw", Random},
+    {"made/nikon-16.nef", "unpacked_load_raw"},
     {"cut/fuji-s5pro.raf", "unpacked_load_raw", Random, 26 * MB},
     {nullptr, "unpacked_load_raw", Random, 2868726},
     {nullptr, "eight_bit_load_raw", Sound, 786432},

@@ -114,7 +114,8 @@ void RAW::packed_load_raw()
 void RAW::unpacked_load_raw()
 {
     require(decoder_flags < 16);
-    int bits = 1;
+    // Like LibRaw, we take no cell of these makers for an error, however far it lies above the white level.
+    int bits = make == "Nikon" || make == "Hasselblad" ? 16 : 1;
     while (bits < 16 && 1u << bits < maximum)
         ++bits;
     const int visibleColumns = std::min(width, raw_width - left_margin);
