@@ -56,7 +56,7 @@ short developOurselves(_tvk_iostream_* stream, RAW& raw)
     if (damage && !(raw.load_context->Params.Flags & tvkLoadDamaged && raw.has_sensor_data()))
         throw RawDamage{damage};
     raw.develop();
-    if (raw.three_layer)  // only their calibration tells the visible area
+    if (raw.three_layer)  // without a sound calibration they are not trimmed
         fullSize = {raw.width, raw.height};
     if (raw.data_errors > 0 || raw.ran_out)
         raw.load_context->PictureFlags |= tvkPictureIncomplete;
@@ -86,7 +86,7 @@ short LoadCameraRawData(_tvk_iostream_* stream, _ld_fileio* context)
     if (params.Flags & tvkLoadReduced && params.UseEmbeddedThumbnail)
         if (const std::optional<short> result = deliverPreview(*raw, findPreview(stream, library, *raw)))
             return *result;
-    if (library.isOpen() && (!raw->raw_decoder || RawOptions(params).usesLibRaw))
+    if (library.canDevelop() && (!raw->raw_decoder || RawOptions(params).usesLibRaw))
         return library.LoadRawWithLibRaw(*raw);
     setOptions(*raw);
     return developOurselves(stream, *raw);

@@ -105,20 +105,29 @@ void copyColours(const libraw_colordata_t& colour, RAW& raw)
                back.black_col, back.split_row, back.black_row, back.tag_210};
 }
 
+// The lossy compression of Nikon's later cameras has another kind of curve.
+bool hasLaterNikonCurve(LibRawSource& file, const RAW& raw)
+{
+    const uint32_t laterVersion = 0x4440;
+    file.seek(raw.maker_data_offset, SEEK_SET);
+    return file.peekNumbers(1, 2, true)[0] == laterVersion;
+}
+
 // LibRaw's names are ours, with a few exceptions.
-void chooseDecoder(std::string name, const unpacker_data_t& layout, int64_t fileSize, RAW& raw)
+void chooseDecoder(std::string name, const unpacker_data_t& layout, LibRawSource& file, RAW& raw)
 {
     name = name.substr(0, name.find('('));
     if (name == "kodak_yrgb_load_raw") {
         const bool sharedChromaRows =
-            fileSize - raw.data_offset < 2 * int64_t(raw.raw_width) * raw.raw_height;
+            file.size() - raw.data_offset < 2 * int64_t(raw.raw_width) * raw.raw_height;
         name = raw.model == "C603" || sharedChromaRows ? "kodak_c603_load_raw" : "kodak_c330_load_raw";
     } else if (name == "nikon_load_yuv_load_raw") {
         name = "nikon_yuv_load_raw";
     } else if (name == "packed_load_raw") {
         const uint32_t flags = raw.decoder_flags;
         raw.decoder_flags = (flags & 0x5F) | (flags & 0x20 ? 0x100 : 0) | (flags & 0x80 ? 0x200 : 0);
-    } else if (name == "panasonic_load_raw" && layout.pana_encoding > 4) {
+    } else if ((name == "panasonic_load_raw" && layout.pana_encoding > 4) ||
+               (name == "nikon_load_raw" && hasLaterNikonCurve(file, raw))) {
         name.clear();
     }
     raw.raw_decoder = decoderNamed(name);
@@ -158,36 +167,20 @@ void takeField(RawMetadata& metadata, int tag, int type, int count, unsigned ord
 
 struct FieldReader {
     LibRawSource& source;
-    RawMetadata* metadata;   // null when the load wants none
-    int sixBySixIn = -1;     // the directory that has announced a filter pattern of that size
-    bool hasPlanes = false;  // some picture of the file keeps its colours apart
+    DngBlocks& blocks;
+    RawMetadata* metadata;  // null when the load wants none
+    int sixBySixIn = -1;    // the directory that has announced a filter pattern of that size
 
     // LibRaw crashes on some fields. It is kept from them, or from the whole file.
     void watch(int directory, int tag, int count, bool bigEndian)
     {
-        enum {
-            Model = 272,
-            Planes = 284,
-            PatternSize = 33421,
-            Pattern = 33422,
-            UniqueModel = 50708,
-            LocalModel
-        };
+        enum { Model = 272, PatternSize = 33421, Pattern = 33422, UniqueModel = 50708, LocalModel };
         if (tag == Model || tag == UniqueModel || tag == LocalModel)
             source.expectName();
-        else if (tag == Planes)
-            hasPlanes |= nextShorts(bigEndian).first == 2;
         else if (tag == PatternSize)
-            sixBySixIn = nextShorts(bigEndian) == std::pair(6u, 6u) ? directory : -1;
+            sixBySixIn = source.peekNumbers(2, 2, bigEndian) == std::vector{6u, 6u} ? directory : -1;
         else if (tag == Pattern && count == 36 && sixBySixIn != directory)
             throw LIBRAW_EXCEPTION_IO_CORRUPT;
-    }
-
-    std::pair<uint32_t, uint32_t> nextShorts(bool bigEndian)
-    {
-        unsigned char bytes[4] = {};
-        source.seek(-source.read(bytes, 1, sizeof bytes), SEEK_CUR);
-        return {ExifOrder{bigEndian}.get(bytes, 2), ExifOrder{bigEndian}.get(bytes + 2, 2)};
     }
 };
 
@@ -197,6 +190,7 @@ void LibRawExifCallback(void* data, int tag, int type, int count, unsigned order
     FieldReader& reader = *static_cast<FieldReader*>(data);
     if (reader.metadata)
         takeField(*reader.metadata, tag, type, count, order, *static_cast<LibRaw_abstract_datastream*>(file));
+    reader.blocks.note(tag >> 16, tag & 0xFFFF, type, count, order != RAW::littleEndian, reader.source);
     reader.watch(tag >> 16, tag & 0xFFFF, count, order != RAW::littleEndian);
 }
 
@@ -299,14 +293,14 @@ bool LibRawFile::open()
     setOptions(library.imgdata.params,
                m_context->Params);         // they also decide which matrix identification takes
     library.imgdata.params.half_size = 0;  // which would change the sizes that it tells
-    FieldReader fields = {m_parts->source, m_context->Params.Flags & tvkLoadMetadata ? &m_metadata : nullptr};
+    FieldReader fields = {m_parts->source, m_blocks,
+                          m_context->Params.Flags & tvkLoadMetadata ? &m_metadata : nullptr};
     library.set_exifparser_handler(LibRawExifCallback, &fields);
     m_parts->source.seek(0, SEEK_SET);
     const int answer = library.open_datastream(&m_parts->source);
     library.set_exifparser_handler(nullptr, nullptr);
     if (answer == LIBRAW_UNSUFFICIENT_MEMORY)
         throw std::bad_alloc();
-    m_hasPlanes = fields.hasPlanes;
     m_isOpen = answer == LIBRAW_SUCCESS;
     if (!m_isOpen) {
         m_metadata = {};
@@ -331,7 +325,8 @@ void LibRawFile::identify(RAW& raw)
     raw.fuji_diagonal = inner.internal_output_params.fuji_width;
     raw.raw_colors = inner.internal_output_params.raw_color;
     raw.zeros_are_defects = inner.internal_output_params.zero_is_bad;
-    chooseDecoder(library.unpack_function_name(), inner.unpacker_data, m_parts->source.size(), raw);
+    chooseDecoder(library.unpack_function_name(), inner.unpacker_data, m_parts->source, raw);
+    m_canDevelop = m_blocks.describe(raw);
     const bool countsSeconds =
         raw.raw_decoder == &RAW::canon_load_raw || raw.raw_decoder == &RAW::canon_600_load_raw;
     raw.timestamp = countsSeconds ? raw.timestamp : clockOf(raw.timestamp);
@@ -350,7 +345,7 @@ RawPreview LibRawFile::preview()
     const int64_t place = inner.internal_data.toffset;
     const int64_t size = preview.isJpeg ? found.tlength : int64_t(found.twidth) * found.theight * 3;
     if (place <= 0 || size < 3 || size > std::min(m_parts->source.size() - place, INT64(INT_MAX)) ||
-        (!preview.isJpeg && (inner.unpacker_data.thumb_misc != plainRgb || m_hasPlanes)))
+        (!preview.isJpeg && (inner.unpacker_data.thumb_misc != plainRgb || m_blocks.hasPlanes())))
         return {};
     preview.data.resize(size_t(size));
     m_parts->source.seek(place, SEEK_SET);

@@ -3,6 +3,7 @@
 
 #include <memory>
 
+#include "libtvk/raw/dngblocks.h"
 #include "libtvk/raw/metadata.h"
 #include "libtvk/raw/preview.h"
 
@@ -24,6 +25,8 @@ public:
     // file.
     void identify(RAW& raw);
     RawPreview preview();
+    // After identify. False where LibRaw would give a scrambled picture and call it a success.
+    bool canDevelop() const { return m_canDevelop; }
     // LibRaw develops the file, and the rows are delivered. Throws as RAW does.
     short LoadRawWithLibRaw(const RAW& identified);
 
@@ -36,5 +39,6 @@ private:
     const std::shared_ptr<Parts> m_parts;
     _ld_fileio* const m_context;
     RawMetadata m_metadata;
-    bool m_isOpen = false, m_hasPlanes = false;
+    DngBlocks m_blocks;
+    bool m_isOpen = false, m_canDevelop = false;
 };

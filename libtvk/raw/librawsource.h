@@ -6,7 +6,9 @@
 #include <algorithm>
 #include <functional>
 #include <utility>
+#include <vector>
 
+#include "libtvk/core/exif/walk.h"
 #include "libtvk/core/io/stream.h"
 
 class LibRawSource : public LibRaw_abstract_datastream {
@@ -27,6 +29,17 @@ public:
     // LibRaw adds to the camera's name without looking for room, and aborts the program when there is none.
     // So a name that begins here is given to it shortened.
     void expectName() { m_namePlace = tell(); }
+
+    // So many numbers of `size` bytes each from the present place, which stays. Those behind the end are 0.
+    std::vector<uint32_t> peekNumbers(int count, int size, bool bigEndian)
+    {
+        std::vector<unsigned char> bytes(size_t(count) * size);
+        seek(-read(bytes.data(), 1, bytes.size()), SEEK_CUR);
+        std::vector<uint32_t> numbers(count);
+        for (int i = 0; i < count; ++i)
+            numbers[i] = ExifOrder{bigEndian}.get(&bytes[i * size], size);
+        return numbers;
+    }
 
     int valid() override { return 1; }
     int read(void* to, size_t size, size_t count) override

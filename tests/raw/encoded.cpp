@@ -104,7 +104,7 @@ Bytes losslessJpeg(const jhead& frame, const std::function<int(int row, int inde
     Bytes bytes = jpegHeader(frame, segment(0xC4, '\0' + encoder.definition));
     const int step = frame.components, extra = frame.sraw_extra,
               samples = frame.lineSamples() / (extra ? 2 : 1);
-    for (int row = 0; row < frame.rows; ++row) {
+    for (int row = 0; row < frame.rows / (extra == 3 ? 2 : 1); ++row) {
         const bool restarts = row == 0 || (frame.restart && row * frame.columns % frame.restart == 0);
         if (restarts && row > 0)
             bytes += encoder.finish(true) + word(0xFFD0);
@@ -194,6 +194,18 @@ TEST(RawEncoded, Nikon)
         const Bytes data = pairRows(coding.encoder, sensor, {500, 510, 520, 530});
         expectBack(nikonFile({320, 96, uint32_t(coding.bits), 1, mosaicKind, 34713}, note, data),
                    "nikon_load_raw", &sensor);
+    }
+}
+
+// Its curve is not that of the earlier lossy files, which we would read in its place.
+TEST(RawEncoded, LaterLossyNikonIsLeftToLibRaw)
+{
+    for (const std::string version : {"D ", "D@"}) {
+        const Bytes note = Bytes("Nikon\0\2\x10\0\0", 10) +
+                           TiffFile(true).with({{0x96, version + Bytes(600, 1), Undefined}});
+        RawBench bench(nikonFile({320, 96, 14, 1, mosaicKind, 34713}, note, randomBytes(20000)));
+        ASSERT_TRUE(bench.identify());
+        EXPECT_EQ(bench.raw->raw_decoder == nullptr, version == "D@");
     }
 }
 
@@ -356,18 +368,80 @@ TEST(RawEncoded, Panasonic)
     expectBack(file + data, "panasonic_load_raw", &sensor);
 }
 
+// One lossless JPEG. The maker note may tell the visible area.
+Bytes canonFile(const jhead& frame, const Bytes& data, const std::vector<uint32_t>& stripes,
+                const std::vector<uint32_t>& sensorFacts = {})
+{
+    const int stripeLayout = 50752, sensorInfo = 0xE0;
+    const uint32_t oldJpeg = 6, noteEntries = 1, dataPlace = 1000;
+    TiffFile tiff;
+    Bytes facts;
+    for (const uint32_t fact : sensorFacts)
+        facts += tiff.number(fact, 2);
+    tiff.add(Bytes(200, 0));
+    const Bytes note = tiff.number(noteEntries, 2) + tiff.number(sensorInfo, 2) + tiff.number(Short, 2) +
+                       tiff.number(uint32_t(sensorFacts.size()), 4) + tiff.number(tiff.add(facts), 4) +
+                       Bytes(4, 0);
+    std::vector<Field> fields = {{TiffMake, "Canon"},
+                                 {272, "Canon EOS 40D"},
+                                 {TiffStripOffsets, Long, {dataPlace}},
+                                 {TiffStripByteCounts, Long, {uint32_t(data.size())}}};
+    if (!sensorFacts.empty())
+        fields.push_back({34665, Long, {tiff.addDirectory({{37500, note, Undefined}})}});
+    if (!stripes.empty())
+        fields.push_back({stripeLayout, Short, stripes});
+    Bytes file = tiff.with(fieldsOf({uint32_t(frame.sraw_extra ? frame.columns : frame.lineSamples()),
+                                     uint32_t(frame.rows), uint32_t(frame.bits), 1, mosaicKind, oldJpeg},
+                                    fields));
+    file.resize(dataPlace);
+    return file + data;
+}
+
+// Chroma for every two pixels, and for every four.
 TEST(RawEncoded, SmallCanon)
 {
-    SKIP_WITHOUT_SAMPLES();
-    const Bytes header = headerOf("made/canon-sraw.cr2");
-    const Sensor sensor = mosaic(320, 96, 14);
-    jhead frame = frameOf(96, 320, 4, 1, 15);
-    frame.sraw_extra = 1;
-    const Bytes data = losslessJpeg(frame, [&](int row, int i) {
-        const int value = sensor.at(row, i / 4 * 2 + i % 2);
-        return i % 4 < 2 ? value : 16384 + (value - 3000) / 8;
-    });
-    expectBack(header + data, "canon_sraw_load_raw", nullptr);
+    const Sensor sensor = photograph(320, 96);
+    const std::vector<uint32_t> withMargins = {34, 320, 96, 0, 0, 8, 4, 311, 91, 0, 0, 0, 0, 0, 0, 0, 0};
+    for (const int lumas : {2, 4}) {
+        const int group = lumas + 2;
+        jhead frame = frameOf(96, 320, group, 1, 15);
+        frame.sraw_extra = lumas - 1;
+        const Bytes data = losslessJpeg(frame, [&](int row, int i) {
+            const int value = 3 * sensor.at(row, i / group * 2 + i % 2) + i % group;
+            return i % group < lumas ? value : 16384 + (value - 3000) / 8;
+        });
+        const uint32_t stripe = uint32_t(group) * 60;
+        SCOPED_TRACE(lumas);
+        expectBack(canonFile(frame, data, {}), "canon_sraw_load_raw", nullptr);
+        expectBack(canonFile(frame, data, {2, stripe, stripe * 2 / 3}), "canon_sraw_load_raw", nullptr);
+        const Bytes framed = canonFile(frame, data, {2, stripe, stripe * 2 / 3}, withMargins);
+        expectBack(framed, "canon_sraw_load_raw", nullptr);
+        EXPECT_EQ(RawLoad(framed).picture.Height, 88);
+    }
+}
+
+TEST(RawEncoded, CanonStripesOfTheShiftedSensor)
+{
+    const Sensor sensor = photograph(3984, 32);
+    const jhead frame = frameOf(32, 3984 / 2, 2, 1, 14);
+    const Bytes data = losslessJpeg(frame, [&](int row, int i) { return sensor.at(row, i); });
+    expectBack(canonFile(frame, data, {2, 1320, 1344}), "lossless_jpeg_load_raw", nullptr);
+}
+
+// The odd lines fill the sensor from its end.
+TEST(RawEncoded, InterlacedLosslessJpeg)
+{
+    const Sensor sensor = photograph(64, 31);
+    RawBench bench(losslessJpeg(frameOf(31, 32, 2), [&](int line, int i) {
+        return sensor.at(line & 1 ? 30 - line / 2 : line / 2, i);
+    }));
+    RAW& raw = *bench.raw;
+    raw.raw_decoder = &RAW::lossless_jpeg_load_raw;
+    raw.raw_width = raw.width = sensor.width;
+    raw.raw_height = raw.height = sensor.height;
+    raw.colors = raw.decoder_flags = 1;
+    ASSERT_STREQ(bench.decode(), nullptr);
+    EXPECT_TRUE(std::equal(sensor.values.begin(), sensor.values.end(), raw.raw_image));
 }
 
 TEST(RawEncoded, LosslessDngOfEveryPredictor)
@@ -424,12 +498,52 @@ TEST(RawEncoded, DngOfDctBlocks)
     expectBack(dng.file(), "lossless_dng_load_raw", &dng.sensor);
 }
 
-TEST(RawEncoded, TilesThatAreNotCompressed)
+// The blocks lie in the file in reverse order. LibRaw reads none of these files right.
+TEST(RawEncoded, DngBlocksThatAreNotRowsInSequence)
 {
-    SKIP_WITHOUT_SAMPLES();
-    EXPECT_EQ(meanDifference(RawLoad(rawSample("made/tiled.dng")).picture,
-                             RawLoad(rawSample("made/turn1.dng")).picture),
-              0);
+    const uint32_t width = 50, height = 48;
+    const Sensor sensor = photograph(width, height);
+    const auto fileOf = [&](uint32_t tileWidth, uint32_t rows, bool compressed) {
+        TiffFile tiff(true);
+        const int columns = int(tileWidth ? tileWidth : width), across = (width + columns - 1) / columns;
+        std::vector<uint32_t> places(height / rows * across), sizes = places;
+        for (int i = int(places.size()) - 1; i >= 0; --i) {
+            const auto cell = [&](int row, int col) {
+                return sensor.at(i / across * rows + row,
+                                 std::min<int>(i % across * columns + col, width - 1));
+            };
+            Bytes block = compressed ? losslessJpeg(frameOf(rows, columns, 1), cell) : "";
+            for (int n = 0; !compressed && n < int(rows) * columns; ++n)
+                block += word(cell(n / columns, n % columns));
+            places[i] = tiff.add(block);
+            sizes[i] = uint32_t(block.size());
+        }
+        std::vector<Field> fields = {{TiffMake, dngMake},
+                                     {TiffDngVersion, Byte, {1, 4, 0, 0}},
+                                     {33421, Short, {2, 2}},
+                                     {33422, Byte, bayerPattern},
+                                     {tileWidth ? TiffTileLength : TiffRowsPerStrip, Long, {rows}},
+                                     {tileWidth ? TiffTileOffsets : TiffStripOffsets, Long, places},
+                                     {tileWidth ? TiffTileByteCounts : TiffStripByteCounts, Long, sizes}};
+        if (tileWidth)
+            fields.push_back({TiffTileWidth, Long, {tileWidth}});
+        return tiff.with(fieldsOf({width, height, 16, 1, mosaicKind, compressed ? 7u : 1u}, fields));
+    };
+    const RawLoad plain(fileOf(0, height, false));
+    for (const Bytes& file :
+         {fileOf(64, height, false), fileOf(32, 16, false), fileOf(0, 16, false), fileOf(0, 16, true)}) {
+        for (const bool withLibRaw : {false, true}) {
+            const RawLoad load(file,
+                               [&](TVK_LOAD_PARAMS& params) { params.CameraRawUseLibRaw = withLibRaw; });
+            EXPECT_TRUE(load.isWhole()) << load.info.ErrorText;
+            EXPECT_EQ(meanDifference(load.picture, plain.picture), 0);
+        }
+    }
+
+    for (const Field& otherKind : {Field{TiffPlanarConfiguration, Short, {TiffSeparatePlanes}},
+                                   Field{TiffSampleFormat, Short, {TiffFloatSamples}}})
+        EXPECT_STREQ(RawLoad(Dng{photograph(width, height, {}, 3), {otherKind}}.file()).info.ErrorText,
+                     "This kind of sensor data is not supported");
 }
 
 }  // namespace

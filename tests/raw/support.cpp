@@ -74,9 +74,11 @@ std::string differenceFromLibRaw(const RawBench& decoded, int blackLeftByLibRaw,
         return "not the same kind of sensor data";
     const int rows = raw.raw_image ? raw.raw_height : raw.height;
     const int columns = raw.raw_image ? raw.raw_width : 4 * raw.width;
+    // Their pixels still have the margins.
+    const int top = raw.raw_image ? 0 : raw.top_margin, left = raw.raw_image ? 0 : raw.left_margin;
     for (int row = 0; row < rows; ++row) {
         const uint16_t* const ours = raw.raw_image ? raw.raw_row(row) : raw.image_row(row)->data();
-        const uint16_t* const wanted = their + size_t(row) * (theirs.sizes.raw_pitch / 2);
+        const uint16_t* const wanted = their + size_t(top + row) * (theirs.sizes.raw_pitch / 2) + 4 * left;
         if (memcmp(ours, wanted, 2 * size_t(columns)) == 0)
             continue;
         for (int col = 0; col < columns - columnsLeftOut; ++col)

@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "libtvk/raw/decoders/ljpeg.h"
+#include "libtvk/raw/develop/crop.h"
 
 namespace {
 
@@ -120,6 +121,14 @@ void RAW::canon_sraw_load_raw()
     require(ljpeg_start(frame) && frame.components >= 4 && frame.columns >= 2, ljpegRefused);
     frame.columns /= 2;
 
+    // The stripes of later cameras hold the margins too.
+    const Size visible = {width, height};
+    const bool hasMargins = left_margin > 0 || height < raw_height;
+    if (hasMargins) {
+        allocate_image(height = raw_height, width = raw_width);
+        clear_image();
+    }
+
     // What a damaged file gave must become red, green and blue as well.
     std::optional<RawDamage> damage;
     try {
@@ -130,6 +139,8 @@ void RAW::canon_sraw_load_raw()
     }
     fillChroma(*this, frame.sraw_extra >= 2);
     convertToRgb(*this, frame.sraw_extra);
+    if (hasMargins)
+        trimImage(*this, top_margin, left_margin, visible);
     if (damage)
         throw *damage;
 }

@@ -22,7 +22,7 @@ void decodeLosslessTile(RAW& raw, jhead& frame, int top, int left)
 {
     const int linePixels = frame.lineSamples() / int(raw.samples_per_pixel);
     const int rows = rowsInTile(raw, top);
-    // Of a single tile, which may be wider than the sensor, only the JPEG tells the width.
+    // The JPEG of a single strip may be wider than the sensor.
     const bool isWideSingle =
         raw.tile_length >= RAW::notTiled && frame.rows >= rows && linePixels > raw.raw_width;
     const int columns =
