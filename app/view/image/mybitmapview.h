@@ -11,8 +11,8 @@
 #include <memory>
 #include <optional>
 
+#include "app/core/bridge/bitmapprocess.h"
 #include "app/core/bridge/fileinfo.h"
-#include "app/view/image/bitmapprocess.h"
 #include "app/view/image/picturepainter.h"
 #include "app/view/image/selectionconstraint.h"
 #include "app/view/image/wheelnotches.h"
