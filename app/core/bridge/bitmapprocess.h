@@ -1,4 +1,4 @@
-// Changes that a view applies to the picture it shows.
+// Changes of a picture as objects, which a view can apply to the picture it shows.
 #pragma once
 
 #include "app/core/bridge/bitmap.h"
@@ -7,7 +7,7 @@
 class BitmapProcessBase {
 public:
     virtual ~BitmapProcessBase() = default;
-    virtual Bitmap process(const Bitmap& source, const QRect& selection) const = 0;  // null when it fails
+    virtual Bitmap apply(const Bitmap& source, const QRect& selection) const = 0;  // null when it fails
 
     Bitmap bitmap;  // the source, unless it is null
 };

@@ -201,7 +201,7 @@ void MyBitmapView::updateFileInfo()
 bool MyBitmapView::applyProcess(const BitmapProcessBase& process)
 {
     const Bitmap source = process.bitmap.isNull() ? bitmap() : process.bitmap;
-    const Bitmap result = source.isNull() ? source : process.process(source, m_selection);
+    const Bitmap result = source.isNull() ? source : process.apply(source, m_selection);
     if (result.isNull())
         return false;
     if (result == bitmap())

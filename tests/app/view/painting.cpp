@@ -206,7 +206,7 @@ TEST_F(View, AProcessLeavesOtherOwnersAlone)
         }
     };
     struct Crop : BitmapProcessBase {
-        Bitmap process(const Bitmap& source, const QRect& selection) const override
+        Bitmap apply(const Bitmap& source, const QRect& selection) const override
         {
             return source.copy(selection);
         }

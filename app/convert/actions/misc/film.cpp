@@ -1,14 +1,43 @@
 // Recolours pictures by a colour look-up table, which is a picture file.
 #include <QCoreApplication>
+#include <utility>
 
 #include "app/convert/actions/picturecache.h"
 #include "app/convert/actions/processbase.h"
+#include "app/core/bridge/bitmapprocess.h"
 #include "libtvk/api/look.h"
 #include "libtvk/api/pixeltype.h"
 
 QWidget* createFilmPanel();
 
 namespace {
+
+class BitmapProcessClut : public BitmapProcessBase {
+public:
+    // The rectangle counts only without a table.
+    Bitmap apply(const Bitmap& source, const QRect& rect) const override
+    {
+        if (lut.isNull())
+            return rect.isEmpty() ? source.copy() : source.copy(rect);
+        const tvkClutLayout layout = haldLayout ? tvkClutHald : tvkClutTiles;
+        TVK_BITMAP result = {};
+        return tvkApplyClut(source.bitmap(), &result, lut.bitmap(), layout, intensity) ? Bitmap()
+                                                                                       : Bitmap(&result);
+    }
+
+    int intensity = 100;  // percent
+    Bitmap lut;
+    bool haldLayout = true;
+};
+
+// The picture is lent to the processor, so that neither it nor the result is copied.
+bool recolour(TVK_BITMAP* picture, const BitmapProcessClut& clut)
+{
+    const TVK_BITMAP record = std::exchange(*picture, {});
+    const Bitmap source(&record), result = clut.apply(source, {});
+    std::swap(*picture, *(result.isNull() ? source : result).bitmap());
+    return !result.isNull();
+}
 
 class ProcessConvertFilm : public ProcessBase {
 public:
@@ -33,9 +62,11 @@ public:
         const double intensity = params["intensity"].toDouble();
         if (!(intensity >= 0))
             return context.failBelowRange();
-        const tvkClutLayout layout = path.contains("lookup_") ? tvkClutTiles : tvkClutHald;
-        return !tvkMakeTrueColour(bitmap) &&
-               !tvkApplyClut(bitmap, nullptr, table.bitmap(), layout, int(qMin(intensity, 100.0)));
+        BitmapProcessClut clut;
+        clut.intensity = int(qMin(intensity, 100.0));
+        clut.lut = table;
+        clut.haldLayout = !path.contains("lookup_");
+        return !tvkMakeTrueColour(bitmap) && recolour(bitmap, clut);
     }
 };
 
