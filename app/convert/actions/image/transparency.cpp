@@ -2,6 +2,7 @@
 #include "app/convert/actions/processbase.h"
 #include "libtvk/api/pixeltype.h"
 
+QWidget* createEmptyPanel();
 QWidget* createTransparentColourPanel();
 
 namespace {
@@ -24,6 +25,8 @@ public:
     ProcessConvertRemoveAlpha() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Clear transparent pixels"))
     {
     }
+
+    QWidget* createPanel() const override { return createEmptyPanel(); }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList&, const ProcessContext&) const override
     {

@@ -65,6 +65,8 @@ public:
                  const ProcessContext& context) const override
     {
         const QString path = params["filename"].toString();
+        if (path.isEmpty())
+            return context.fail(QCoreApplication::translate("Convert", "No watermark is chosen"));
         Bitmap mark = cachedPicture(path);
         if (mark.isNull())
             return context.fail(

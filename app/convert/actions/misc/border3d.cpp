@@ -1,5 +1,6 @@
 // Bevels the edges of pictures.
 #include "app/convert/actions/processbase.h"
+#include "app/convert/actions/shellword.h"
 #include "libtvk/api/border.h"
 
 QWidget* createBorder3DPanel();
@@ -22,13 +23,8 @@ public:
 
     QByteArray commandLine(const ParamList& params) const override
     {
-        const auto colour = params.color("color");
-        return QString("-border3d %1 %2 %3 %4")
-            .arg(params["size"].toInt())
-            .arg(colour[0])
-            .arg(colour[1])
-            .arg(colour[2])
-            .toUtf8();
+        return "-border3d " + QByteArray::number(params["size"].toInt()) + ' ' +
+               colourWords(params.color("color"));
     }
 };
 
