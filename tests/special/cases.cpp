@@ -97,7 +97,10 @@ void expectHonestWhenCut(const std::string& whole, MemoryFile& file, const std::
     for (const size_t length : {size / 5, size / 2, size - size / 10 - 1, size - 1}) {
         file.write(whole.substr(0, length));
         const Loaded cut(path, page, original.formatIndex);
-        if (cut.result == tvkOk && !(cut.flags & tvkPictureIncomplete)) {
+        // A page of no stated height that is cut between two rows looks sound. Its source must stay.
+        const bool isKeptPage =
+            cut.flags & tvkPictureHoldsMore && cut.picture.Height < original.picture.Height;
+        if (cut.result == tvkOk && !(cut.flags & tvkPictureIncomplete) && !isKeptPage) {
             EXPECT_EQ(difference(original.picture, cut.picture, 0), "")
                 << "cut to " << length << " of " << size << " bytes";
         }

@@ -68,7 +68,7 @@ std::vector<MadeFile> faxPrograms()
         MadeFile("fax", "bad-row.g3", coded(FaxGroup3, 1728, 3) + shortRow + whiteRow + endOfPage, 1728, 8,
                  steps)
             .marked(tvkPictureIncomplete),
-        MadeFile("fax", "unclosed.g3", whiteRow + whiteRow, 1728, 2, {}).marked(tvkPictureIncomplete),
+        MadeFile("fax", "unclosed.g3", whiteRow + whiteRow, 1728, 2, {}).marked(tvkPictureHoldsMore),
         standard("fax", "two-pages.g3", page + page).marked(tvkPictureHoldsMore),
         standard("rfa", "a.rfa", placed(38, {{5, "+375213247149"}}) + page),
         standard("rfax", "a.001", placed(256, {{2, "FAXNET / RICOH"}}) + lsbPage),

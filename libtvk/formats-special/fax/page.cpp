@@ -112,10 +112,11 @@ short LoadFaxData(_tvk_iostream_* stream, _ld_fileio* context, const OpenFaxPage
         return tvkNotRecognised;
 
     seekTo(stream, layout.offset + reader.bytesUsed());
-    // Without its closing codes a page cannot be told from one that was cut between two rows.
-    if (rows.bad > 0 || rows.end == rows.Unclosed)
+    if (rows.bad > 0)
         context->PictureFlags |= tvkPictureIncomplete;
-    if (rows.end == rows.TooLong || !isAllRead || hasFurtherRow(reader))
+    // Many programs write no closing codes. That is no damage, but such a page cannot be told from one that
+    // was cut between two rows, so its source stays.
+    if (rows.end == rows.Unclosed || rows.end == rows.TooLong || !isAllRead || hasFurtherRow(reader))
         context->PictureFlags |= tvkPictureHoldsMore;
 
     Raster page = faxPage(layout.description, layout.width, std::min(rows.count, layout.mostRows),
