@@ -126,6 +126,13 @@ std::vector<MadeFile> workstations()
          "IT01" + fit + be32(4) + be32(4) + be32(9) + be32(2) + be32(3) + zeros(8) + be32(56) +
              placed(18, {{0, "\xFF"}, {14, "\xFF"}}),
          1, 2, twoRows},
+        {"fit",
+         "tiles.fit",
+         "IT01" + be32(3) + be32(3) + be32(1) + be32(1) + be32(2) + be32(1) + be32(1) + be32(2) + be32(2) +
+             be32(2) + zeros(8) + be32(56) + bytes({1, 2, 4, 5, 3, 0, 6, 0, 7, 8, 0, 0, 9, 0, 0, 0}),
+         3,
+         3,
+         {{2, 0, 0x030303}, {0, 1, 0x040404}, {2, 1, 0x060606}, {1, 2, 0x080808}, {2, 2, 0x090909}}},
         {"fit", "pixels.fit",
          "IT02" + fit + be32(1) + be32(1) + be32(3) + be32(2) + be32(2) + zeros(28) + be32(76) +
              placed(12, {{0, "\xFF"}, {8, "\xFF"}}),

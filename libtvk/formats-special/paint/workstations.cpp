@@ -123,6 +123,29 @@ short LoadXim(_tvk_iostream_* stream, _ld_fileio* context)
     });
 }
 
+// Tiles follow each other from the left and are stored whole. Separate planes have tiles of their own.
+short readFitTiles(_tvk_iostream_* stream, _ld_fileio* context, Raster& raster, int64_t offset,
+                   int64_t tileWidth, int64_t tileHeight)
+{
+    const int64_t planesInRow = raster.Flags & FlagSeparatePlanes ? 1 : raster.NumberOfPlanes;
+    const int64_t pixelBytes = tvkStoredRowBytes(raster) / planesInRow / raster.Width;
+    const int64_t tileRowBytes = tileWidth * pixelBytes * planesInRow;
+    const int64_t across = roundedUp(raster.Width, tileWidth) / tileWidth,
+                  down = roundedUp(raster.Height, tileHeight) / tileHeight;
+    ByteReader in = pixelData(stream, context, offset);
+    return makeRows(stream, context, raster, [&](int storedRow, uint8_t* row) {
+        const int64_t y = storedRow % raster.Height, band = storedRow / raster.Height * down + y / tileHeight;
+        for (int64_t plane = 0; plane < planesInRow; ++plane)
+            for (int64_t column = 0; column < across; ++column) {
+                const int64_t tileRow = (band * across + column) * tileHeight + y % tileHeight;
+                const int64_t size = std::min(tileWidth, raster.Width - column * tileWidth) * pixelBytes;
+                in.at(size_t(tileRow * tileRowBytes + plane * tileWidth)).copy(row, size_t(size));
+                row += size;
+            }
+        return !in.cut();
+    });
+}
+
 // Rows and planes are padded to whole tiles.
 short LoadFit(_tvk_iostream_* stream, _ld_fileio* context)
 {
@@ -156,6 +179,8 @@ short LoadFit(_tvk_iostream_* stream, _ld_fileio* context)
         raster.invert();
     if (slices > 1)
         context->PictureFlags |= tvkPictureHoldsMore;
+    if (tileWidth > 0 && tileWidth < raster.Width && tileHeight > 1 && channels > 0)
+        return readFitTiles(stream, context, raster, offset, tileWidth, tileHeight);
     StoredRows rows(offset, roundedUp(raster.Width, tileWidth) * (layout == WholePlanes ? 1 : channels));
     rows.planeStep = rows.rowStep * roundedUp(raster.Height, tileHeight);
     return readStoredRows(stream, context, raster, rows);
