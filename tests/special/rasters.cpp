@@ -65,6 +65,12 @@ std::vector<MadeFile> withSideFiles()
             .beside("a.b.pal", zeros(1024)),
         MadeFile("kps", "no-extension", kips, 3, 2, spots).beside("no-extension.pal", entries),
         {"kps", "alone.kps", kips, 3, 2, {{1, 0, 0x020202}}},
+        MadeFile("kps", "short.kps", kips, 3, 2, {})
+            .beside("short.pal", zeros(8))
+            .marked(tvkPictureIncomplete),
+        {"img", "parted.img",
+         "SCMI   1AT      123 2 3       CM       9" + palette.substr(0, 9) + "PD       6" + indexes, 3, 2,
+         spots},
         {"img", "records.img",
          "SCMI   1AT      14   3   2   3..CM       9" + palette.substr(0, 9) + "PD       6" + indexes, 3, 2,
          spots},

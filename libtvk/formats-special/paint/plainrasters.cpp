@@ -113,8 +113,10 @@ short LoadAlphaBmp(_tvk_iostream_* stream, _ld_fileio* context)
 
 short LoadHsi(_tvk_iostream_* stream, _ld_fileio* context)
 {
-    ByteReader head(stream, 32 + 3 * 65535);
+    ByteReader head(stream, 32 + 768);
     const int width = head.at(8).be16(), height = head.be16(), colours = head.be16();
+    if (colours > 256)
+        return tvkNotRecognised;
     Raster raster("HSI Raw", width, height, colours ? GetBitsPerColors(colours) : 24, 1, FlagBytePerPixel);
     raster.Xdpi = head.be16();
     raster.Ydpi = head.be16();

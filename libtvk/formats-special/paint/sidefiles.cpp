@@ -1,19 +1,22 @@
 // Formats that keep their palette, their size or their planes in files beside the picture.
+#include <algorithm>
+#include <tuple>
+
 #include "libtvk/formats-special/shared/raster.h"
 #include "libtvk/formats-special/shared/sidefile.h"
 #include "libtvk/formats-special/shared/textfields.h"
 
 namespace {
 
-// Both kinds of palette have blue before green.
-void readKipsPalette(const _tvk_iostream_* stream, Raster& raster)
+// Both kinds of palette have blue before green. False when the side file is too short for one.
+bool readKipsPalette(const _tvk_iostream_* stream, Raster& raster)
 {
     OwnedStream file = openSideFile(stream, "kpl");
     const bool hasTables = bool(file);
     if (!hasTables)
         file = openSideFile(stream, "pal");
     if (!file)
-        return;
+        return true;
     ByteReader in(file.get(), 1024);
     const auto value = [&](size_t i, size_t c) {
         return uint32_t(in.at(hasTables ? 32 + 256 * c + i : 4 * i + c).u8());
@@ -22,6 +25,7 @@ void readKipsPalette(const _tvk_iostream_* stream, Raster& raster)
     for (size_t i = 0; i < 256; ++i)
         colours[i] = value(i, 0) << 16 | value(i, 2) << 8 | value(i, 1);
     raster.setColours(colours, 256);
+    return !in.cut();
 }
 
 short LoadKps(_tvk_iostream_* stream, _ld_fileio* context)
@@ -31,7 +35,8 @@ short LoadKps(_tvk_iostream_* stream, _ld_fileio* context)
     if (head.at(32).cut())
         return tvkNotRecognised;
     Raster raster("IBM Kips", width, height, 8);
-    readKipsPalette(stream, raster);
+    if (!readKipsPalette(stream, raster))
+        context->PictureFlags |= tvkPictureIncomplete;
     return readStoredRows(stream, context, raster, 32);
 }
 
@@ -53,6 +58,19 @@ short readImgSetPlanes(_tvk_iostream_* stream, _ld_fileio* context, ByteReader& 
     });
 }
 
+// Three numbers in twelve characters. They have four each, and may touch, unless blanks part them all.
+std::tuple<int, int, int> readImgSetAttributes(ByteReader& head)
+{
+    const size_t size = 12;
+    ByteReader text(head.data(), std::min(size, head.left()));
+    head.skip(size);
+    const std::optional<int> width = readDecimal(text), height = readDecimal(text),
+                             colours = readDecimal(text);
+    if (width && height && colours)
+        return {*width, *height, *colours};
+    return {readDecimalField(text.at(0), 4), readDecimalField(text, 4), readDecimalField(text, 4)};
+}
+
 short readImgSetRecords(_tvk_iostream_* stream, _ld_fileio* context)
 {
     seekTo(stream, 0);
@@ -64,9 +82,7 @@ short readImgSetRecords(_tvk_iostream_* stream, _ld_fileio* context)
     while (!head.accept("PD")) {
         if (head.accept("AT")) {
             const int length = readDecimalField(head, 8);
-            width = readDecimalField(head, 4);
-            height = readDecimalField(head, 4);
-            colours = readDecimalField(head, 4);
+            std::tie(width, height, colours) = readImgSetAttributes(head);
             head.skip(length > 12 ? size_t(length - 12) : 0);
         } else if (colours >= 0 && head.accept("CM")) {
             head.skip(8);
