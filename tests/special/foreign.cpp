@@ -47,6 +47,7 @@ TEST(Specialists, LeaveForeignFilesAlone)
         {"text-b", text("Before all else\n")},
         {"text-g", text("Good morning\n")},
         {"text-vi", text("VIII. ANNEX\n")},
+        {"notice", text("(c) ACME Ltd 2004\r\n").substr(0, 3000)},
         {"zip", bytes("PK\3\4\x14\0\0\0\x08\0") + noise(20001, 3)},
         {"tiff", commonFile("tiff") + noise(5001, 4)},
     };
@@ -68,6 +69,9 @@ TEST(Specialists, LeaveForeignFilesAlone)
 TEST(Specialists, RefuseBombs)
 {
     EXPECT_EQ(loadedAs("a.b_w", "B&W256" + be16(15000) + be16(15000) + "rows").result, tvkNotRecognised);
+    const std::string bitmap = "BM" + zeros(8) + le32(58) + le32(40) + le32(30000) + le32(30000) + le16(1) +
+                               le16(8) + le32(1) + zeros(12) + le32(1) + zeros(8) + bytes({1, 0, 0, 1});
+    EXPECT_EQ(loadedAs("a.bms", "BMSWinPlay" + zeros(6) + bitmap).result, tvkNotRecognised);
 }
 
 TEST(Specialists, KeepTheFileAroundAPictureFoundInside)

@@ -5,6 +5,7 @@
 #include "libtvk/core/bitmap/memory.h"
 #include "libtvk/core/exceptions.h"
 #include "libtvk/core/metadata/infotexts.h"
+#include "libtvk/core/rows/bombs.h"
 #include "libtvk/core/rows/finishrows.h"
 #include "libtvk/core/rows/rowlayout.h"
 
@@ -283,6 +284,8 @@ short startRows(_ld_fileio* context, _ld_info* info)
         return tvkNotRecognised;
     if (info->BytesPerPlane == 0)
         info->BytesPerPlane = int(tvkStoredBytes(*info, info->Width) / planesInRow(*info));
+    if (tvkRefusesBombs(context) && tvkIsBomb(*info, context->Stream->Size))
+        return tvkNotRecognised;
     fillInformation(context, *info);
     context->Started = true;
     if (!context->Bitmap)

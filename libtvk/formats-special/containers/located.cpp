@@ -1,6 +1,7 @@
 // Files of applications whose picture lies at a fixed place, or at one that the file names.
 #include <algorithm>
 
+#include "libtvk/core/rows/bombs.h"
 #include "libtvk/formats-special/containers/documentrow.h"
 #include "libtvk/formats-special/shared/embedded.h"
 #include "libtvk/formats-special/shared/pictures.h"
@@ -25,6 +26,7 @@ short LoadAfx(_tvk_iostream_* stream, _ld_fileio* context)
 short LoadSdt(_tvk_iostream_* stream, _ld_fileio* context)
 {
     seekTo(stream, 32);
+    tvkRefuseBombs(context);
     return LoadGifData(stream, context, "SmartDraw 6 template", OriginBottom);
 }
 

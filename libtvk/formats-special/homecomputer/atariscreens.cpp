@@ -1,6 +1,7 @@
 // The screen of the Atari ST and TT, stored or packed: bit planes interleaved in words, and a palette of
 // colour words. Degas files are written too.
 #include <algorithm>
+#include <numeric>
 #include <string>
 
 #include "libtvk/formats-special/homecomputer/screenmemory.h"
@@ -264,21 +265,25 @@ short LoadStad(_tvk_iostream_* stream, _ld_fileio* context)
 // The author's name follows the signature. All lengths of runs come before all their values.
 short LoadZzrough(_tvk_iostream_* stream, _ld_fileio* context)
 {
-    ByteReader head(stream, 64);
+    const int screenUnits = stScreenBytes / 4;
+    ByteReader head(stream, 64 + screenUnits);
     const int runs = readDecimal(head.at(12)).value_or(-1);
-    if (runs < 0 || runs > 8000 || !head.accept("\r\n"))
+    if (runs < 0 || runs > screenUnits || !head.accept("\r\n"))
         return tvkNotRecognised;
     Raster raster = screen("ZZ Rough", StLow);
     readColourWords(head, raster, 16, PaletteAtariSt);
-    return readWholePicture(stream, context, raster, int64_t(head.position()),
-                            [&](ByteReader& in, ByteSink& picture) {
-                                const uint8_t* const lengths = in.take(size_t(runs));
-                                return unpackColumns(picture, 200, 4, [&](ByteSink& out) {
-                                    for (int i = 0; i < runs && out.wants(in); ++i)
-                                        if (const uint8_t* const value = in.take(4))
-                                            out.repeat(value, 4, lengths[i]);
-                                });
-                            });
+    // A text that begins with a copyright notice has come this far too; its "runs" fill many screens.
+    const uint8_t* const lengths = head.take(size_t(runs));
+    if (!lengths || std::accumulate(lengths, lengths + runs, 0) > screenUnits + UINT8_MAX)
+        return tvkNotRecognised;
+    const auto unpack = [&](ByteReader& in, ByteSink& picture) {
+        return unpackColumns(picture, 200, 4, [&](ByteSink& out) {
+            for (int i = 0; i < runs && out.wants(in); ++i)
+                if (const uint8_t* const value = in.take(4))
+                    out.repeat(value, 4, lengths[i]);
+        });
+    };
+    return readWholePicture(stream, context, raster, int64_t(head.position()), unpack);
 }
 
 }  // namespace
@@ -294,5 +299,5 @@ extern const FormatRows atariScreenFormats = {
     formatRow("tiny", "Tiny", "tny,tn1,tn2,tn3").weak().reads(LoadTiny),
     formatRow("doodle", "Doodle Atari", "doo").exactSize().reads(LoadDoodle),
     formatRow("stad", "Stad", "pic,pac,seq").signature("pM8").reads(LoadStad).byContent(),
-    formatRow("zzrough", "ZZ Rough", "rgh").signature("(c)").reads(LoadZzrough).byContent(),
+    formatRow("zzrough", "ZZ Rough", "rgh").signature("(c)").weak().reads(LoadZzrough).byContent(),
 };

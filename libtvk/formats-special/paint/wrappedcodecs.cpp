@@ -1,5 +1,6 @@
 // Programs that put a header of their own before a picture of a common format.
 #include "libtvk/core/bitmap/memory.h"
+#include "libtvk/core/rows/bombs.h"
 #include "libtvk/formats-special/shared/embedded.h"
 #include "libtvk/formats-special/shared/raster.h"
 #include "libtvk/formats/bmp/bmp.h"
@@ -53,6 +54,7 @@ short LoadBga(_tvk_iostream_* stream, _ld_fileio* context)
     const bool hasNext = ByteReader(stream, 14).at(6).le32() != 0;
     if (hasNext)
         context->PictureFlags |= tvkPictureHoldsMore;
+    tvkRefuseBombs(context);
     return LoadBmpData(stream, context, "OS/2 Graphics", 0);
 }
 

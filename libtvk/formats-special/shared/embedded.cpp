@@ -1,5 +1,6 @@
 #include "libtvk/formats-special/shared/embedded.h"
 
+#include "libtvk/core/rows/bombs.h"
 #include "libtvk/formats-special/shared/raster.h"
 #include "libtvk/formats/bmp/bmp.h"
 #include "libtvk/formats/gif/gif.h"
@@ -45,6 +46,7 @@ short readEmbedded(_tvk_iostream_* stream, _ld_fileio* context, Codec codec, int
     if (offset < 0 || offset >= stream->Size)
         return tvkNotRecognised;
     seekTo(stream, offset);
+    tvkRefuseBombs(context);
     const int pictures = context->NumberOfImages, wanted = context->Params.ImageWanted;
     const uint32_t flags = context->PictureFlags;
     if (pictures > 1) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "libtvk/core/bitmap/memory.h"
+#include "libtvk/core/rows/bombs.h"
 #include "libtvk/core/rows/rowlayout.h"
 
 namespace {
@@ -19,16 +20,6 @@ size_t bytesPerColour(int kind)
     if (kind & (PaletteAtariSt | PaletteAtariSte | PaletteAtariTt))
         return 2;
     return kind & (PaletteRgba | PaletteAbgr | PaletteBgra) ? 4 : 3;
-}
-
-// A header of a few bytes can ask for gigabytes, which would be cleared on every thread.
-bool isBomb(const _tvk_iostream_* stream, const Raster& raster)
-{
-    const int64_t harmless = 64 << 20, bestCompression = 10000;
-    const int depth = raster.BitsPerPlane * std::max(raster.NumberOfPlanes, raster.ComponentsPerPixel);
-    const int64_t bitmap = int64_t(raster.Width) * raster.Height * (depth == 1 ? 1 : std::max(depth, 8)) / 8;
-    const int64_t size = std::max(bitmap, raster.storedBytes());
-    return size > harmless && size / bestCompression > stream->Size;
 }
 
 // The steps of stored rows with their defaults filled in.
@@ -128,7 +119,7 @@ void Raster::invert()
 
 short Raster::begin(const _tvk_iostream_* stream, _ld_fileio* context)
 {
-    return isBomb(stream, *this) ? short(tvkNotRecognised) : InitializeReadBlock(context, this);
+    return tvkIsBomb(*this, stream->Size) ? short(tvkNotRecognised) : InitializeReadBlock(context, this);
 }
 
 void Raster::end(_ld_fileio* context) const

@@ -1,0 +1,30 @@
+#include "libtvk/core/rows/bombs.h"
+
+#include <algorithm>
+
+namespace {
+
+// A bit of the load's own copy of the flags, which callers never set.
+const uint32_t refusesBombs = 0x80000000;
+
+}  // namespace
+
+bool tvkIsBomb(const _ld_info& picture, int64_t fileSize)
+{
+    const int64_t harmless = 64 << 20, bestCompression = 10000;
+    const int depth = picture.BitsPerPlane * std::max(picture.NumberOfPlanes, picture.ComponentsPerPixel);
+    const int64_t bitmap =
+        int64_t(picture.Width) * picture.Height * (depth == 1 ? 1 : std::max(depth, 8)) / 8;
+    const int64_t size = std::max(bitmap, int64_t(tvkStoredRowBytes(picture)) * tvkStoredRowCount(picture));
+    return size > harmless && size / bestCompression > fileSize;
+}
+
+void tvkRefuseBombs(_ld_fileio* context)
+{
+    context->Params.Flags |= refusesBombs;
+}
+
+bool tvkRefusesBombs(const _ld_fileio* context)
+{
+    return context->Params.Flags & refusesBombs;
+}
