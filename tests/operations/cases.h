@@ -15,6 +15,13 @@
 
 typedef std::function<short(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4])> Run;
 
+// An operation with the values that follow its rectangle.
+template <class Operation, class... Values>
+Run with(Operation operation, Values... values)
+{
+    return [=](auto... pictures) { return operation(pictures..., values...); };
+}
+
 // An operation that takes no rectangle, with its values.
 template <class Operation, class... Values>
 Run whole(Operation operation, Values... values)

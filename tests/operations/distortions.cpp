@@ -7,12 +7,6 @@
 
 namespace {
 
-template <class Operation, class... Values>
-Run inRect(Operation operation, Values... values)
-{
-    return [=](auto... pictures) { return operation(pictures..., values...); };
-}
-
 Picture grey(const Numbers& rows)
 {
     return Picture(tvkTypeGrey, rows);
@@ -24,59 +18,58 @@ const OperationRows rows(
     {
         {"slice", tvkSlice, TakesRectangle, tvkTypeBit},
         {"shear", tvkShear, TakesRectangle, tvkTypeBit},
-        {"spread", inRect(tvkSpread, 9), TakesRectangle, tvkTypeBit},
+        {"spread", with(tvkSpread, 9), TakesRectangle, tvkTypeBit},
         {"band", whole(tvkExplodeBand, 250), 0, tvkTypeBit, tvkUnsuitable},
-        {"mosaic", inRect(tvkMosaic, 4), TakesRectangle, tvkTypeBit},
-        {"tile", inRect(tvkTile, 4), TakesRectangle, tvkTypeBit},
+        {"mosaic", with(tvkMosaic, 4), TakesRectangle, tvkTypeBit},
+        {"tile", with(tvkTile, 4), TakesRectangle, tvkTypeBit},
         {"pointillize", whole(tvkPointillize, 5), 0, tvkTypeBit},
         {"hatching", whole(tvkCrossHatching, 0)},
-        {"oil", inRect(tvkOil, 2), TakesRectangle, tvkTypeBit},
-        {"oil 2", inRect(tvkOil2, 2), TakesRectangle, tvkTypeBit},
-        {"swirl", inRect(tvkSwirl, 200), TakesRectangle, tvkTypeBit},
-        {"lens", inRect(tvkLens, 100), TakesRectangle, tvkTypeBit},
-        {"waves", inRect(tvkWaves, 50, 90, 100), TakesRectangle, tvkTypeBit},
+        {"oil", with(tvkOil, 2), TakesRectangle, tvkTypeBit},
+        {"oil 2", with(tvkOil2, 2), TakesRectangle, tvkTypeBit},
+        {"swirl", with(tvkSwirl, 200), TakesRectangle, tvkTypeBit},
+        {"lens", with(tvkLens, 100), TakesRectangle, tvkTypeBit},
+        {"waves", with(tvkWaves, 50, 90, 100), TakesRectangle, tvkTypeBit},
         {"marble", whole(tvkMarble, 4, 0, 1), 0, tvkTypeBit, tvkUnsuitable},
         {"crystallize", whole(tvkCrystallize, tvkGridTriangular, 1, 4, 100, 0.5), 0, tvkTypeBit,
          tvkUnsuitable},
-        {"de-interlace", inRect(tvkDeinterlace, 0u), TakesRectangle, tvkTypeBit},
-        {"old movies", inRect(tvkOldMovies, 50), TakesRectangle | Pointwise, tvkTypeBit},
+        {"de-interlace", with(tvkDeinterlace, 0u), TakesRectangle, tvkTypeBit},
+        {"old movies", with(tvkOldMovies, 50), TakesRectangle | Pointwise, tvkTypeBit},
     },
     {
-        {"blocks reach into their neighbours", inRect(tvkMosaic, 2), grey({{0, 30, 60}, {0, 30, 61}}),
+        {"blocks reach into their neighbours", with(tvkMosaic, 2), grey({{0, 30, 60}, {0, 30, 61}}),
          grey({{30, 30, 60}, {30, 30, 60}})},
-        {"no room for a tile", inRect(tvkTile, 2), grey({{1, 2}, {3, 4}}), grey({{255, 255}, {255, 255}})},
-        {"spread by 1", inRect(tvkSpread, 1), grey(fiveRows), grey(fiveRows)},
-        {"swirl by 0", inRect(tvkSwirl, 0), grey({{1, 2, 3}, {4, 5, 6}}), grey({{1, 2, 3}, {4, 5, 6}})},
-        {"no lens", inRect(tvkLens, 0), grey({{1, 2}, {3, 4}}), grey({{1, 2}, {3, 4}})},
-        {"calm waves", inRect(tvkWaves, 7, 30, 0), grey(fiveRows), grey(fiveRows)},
+        {"no room for a tile", with(tvkTile, 2), grey({{1, 2}, {3, 4}}), grey({{255, 255}, {255, 255}})},
+        {"spread by 1", with(tvkSpread, 1), grey(fiveRows), grey(fiveRows)},
+        {"swirl by 0", with(tvkSwirl, 0), grey({{1, 2, 3}, {4, 5, 6}}), grey({{1, 2, 3}, {4, 5, 6}})},
+        {"no lens", with(tvkLens, 0), grey({{1, 2}, {3, 4}}), grey({{1, 2}, {3, 4}})},
+        {"calm waves", with(tvkWaves, 7, 30, 0), grey(fiveRows), grey(fiveRows)},
         {"marble without turbulence", whole(tvkMarble, 2, 0, 0), grey(fiveRows),
          grey({{21}, {90}, {40}, {40}, {40}})},
         {"square cells", whole(tvkCrystallize, tvkGridSquare, 0, 2, 0, 0), grey({{1, 2, 3, 4}, {5, 6, 7, 8}}),
          grey({{6, 6, 8, 8}, {6, 6, 8, 8}})},
         {"cell edges", whole(tvkCrystallize, tvkGridSquare, 0, 2, 0, 0.5), grey({{1, 2, 3, 4}, {5, 6, 7, 8}}),
          grey({{0, 0, 0, 0}, {0, 6, 0, 8}})},
-        {"odd rows interpolated", inRect(tvkDeinterlace, 1u), grey(fiveRows),
+        {"odd rows interpolated", with(tvkDeinterlace, 1u), grey(fiveRows),
          grey({{0}, {10}, {21}, {30}, {40}})},
-        {"even rows interpolated", inRect(tvkDeinterlace, 0u), grey(fiveRows),
+        {"even rows interpolated", with(tvkDeinterlace, 0u), grey(fiveRows),
          grey({{0}, {50}, {70}, {90}, {40}})},
-        {"odd rows duplicated", inRect(tvkDeinterlace, 3u), grey(fiveRows),
-         grey({{0}, {0}, {21}, {21}, {40}})},
-        {"even rows duplicated", inRect(tvkDeinterlace, 2u), grey(fiveRows),
+        {"odd rows duplicated", with(tvkDeinterlace, 3u), grey(fiveRows), grey({{0}, {0}, {21}, {21}, {40}})},
+        {"even rows duplicated", with(tvkDeinterlace, 2u), grey(fiveRows),
          grey({{50}, {50}, {90}, {90}, {40}})},
         {"stitches", whole(tvkCrossStiching, 3), Picture(tvkTypeArgb, {{9, 1, 2, 3, 9, 1, 2, 3, 9, 1, 2, 3}}),
          Picture(tvkTypeArgb, {{9, 0, 0, 0, 9, 1, 2, 3, 9, 0, 0, 0}})},
         {"hatching by darkness", whole(tvkCrossHatching, 4),
          Picture(tvkTypeRgb, {{255, 255, 255, 127, 127, 127, 0, 0, 0}}),
          Picture(tvkTypeRgb, {{255, 255, 255, 0, 0, 0, 255, 255, 255}})},
-        {"magenta tint", inRect(tvkOldMovies, 100), Picture(tvkTypeBgr, {{0, 0, 0, 0, 0, 100}}),
+        {"magenta tint", with(tvkOldMovies, 100), Picture(tvkTypeBgr, {{0, 0, 0, 0, 0, 100}}),
          Picture(tvkTypeBgr, {{64, 32, 64, 86, 54, 86}})},
     });
 
 TEST(Distortions, BringNoColourFromOutside)
 {
     const Picture white = grey(Numbers(30, std::vector<int>(41, 255)));
-    for (const ::Run& run : {inRect(tvkSwirl, 300), inRect(tvkSpread, 32), inRect(tvkWaves, 30, 0, 100),
-                             inRect(tvkLens, 100), whole(tvkPointillize, 7)}) {
+    for (const ::Run& run : {with(tvkSwirl, 300), with(tvkSpread, 32), with(tvkWaves, 30, 0, 100),
+                             with(tvkLens, 100), whole(tvkPointillize, 7)}) {
         Picture picture = white;
         EXPECT_EQ(run(&picture, nullptr, nullptr), tvkOk);
         EXPECT_EQ(exactDifference(white, picture), "");
@@ -95,10 +88,10 @@ TEST(Distortions, TakePixelsFromWhereTheyShould)
         int x, y;
         Colour expected;
     } cases[] = {
-        {inRect(tvkSwirl, 240), 96, 48, {80, 75, 155, 255}},  // half way out it turns by 60 degrees
-        {inRect(tvkLens, 100), 100, 48, {88, 48, 136, 255}},
-        {inRect(tvkLens, 50), 64, 62, {64, 57, 121, 255}},
-        {inRect(tvkWaves, 100, 90, 50), 64, 48, {76, 55, 131, 255}},
+        {with(tvkSwirl, 240), 96, 48, {80, 75, 155, 255}},  // half way out it turns by 60 degrees
+        {with(tvkLens, 100), 100, 48, {88, 48, 136, 255}},
+        {with(tvkLens, 50), 64, 62, {64, 57, 121, 255}},
+        {with(tvkWaves, 100, 90, 50), 64, 48, {76, 55, 131, 255}},
         {whole(tvkExplodeBand, 100), 50, 50, {54, 53, 107, 255}},
     };
     for (const auto& row : cases) {

@@ -12,12 +12,6 @@
 
 namespace {
 
-template <class Operation, class... Values>
-Run with(Operation operation, Values... values)
-{
-    return [=](auto... pictures) { return operation(pictures..., values...); };
-}
-
 Picture grey(const std::vector<int>& row)
 {
     return Picture(tvkTypeGrey, {row});
