@@ -423,6 +423,39 @@ TEST_P(EachAction, NamesAllItsControls)
     }
 }
 
+// Saved scripts name the actions, and one that is renamed or lost drops out of them without a word.
+TEST(Registry, KeepsTheNamesThatScriptsUse)
+{
+    const std::pair<ProcessBase::Category, const char*> menus[] = {
+        {ProcessBase::Image,
+         "Add_mask Aspect_Pad Automatic_crop Automatic_deskew Canvas_resize Change_color_depth "
+         "Clean_metadata Clear_transparent_pixels Crop Extract_channel ICC_convert IPTC-IIM_XMP Mirror "
+         "QR_Code Replace_color Resize Rotate Set_DPI Text Transparent_color Vignetting Watermark "
+         "Zealous_crop"},
+        {ProcessBase::Map,
+         "Adjust Align_histogram Automatic_contrast Automatic_levels Black_White_Points Color_balance "
+         "Conbright Curves Desaturate Equalize Exposure Gammasat HLS Levels Logarithmic_lut Mono_Mixer "
+         "Negative Normalize Normalize_Ex Posterize Saturation Sepia Shadow-Highlight Solarize "
+         "Swap_component Temperature White_Balance"},
+        {ProcessBase::Filter,
+         "Average Blur Edge_detect Emboss Emboss_more Enhance_detail Enhance_edges Enhance_focus "
+         "Focus_restoration Gaussian_blur Maximum Median_box Median_cross Minimum Reduce_noise Sharpen "
+         "Soften Unsharp_Mask"},
+        {ProcessBase::Misc,
+         "Add_noise Band Bloom Blurred_frame Border Border_3D Crystallize De-interlace Fantasy "
+         "Film_Simulation Halftone Inner_Frame Lens Mosaic Offset Oil_painting Oil_painting_2 Old_camera "
+         "Photo_Spread Pointillize Retro Shear Slice Spread Swirl Symmetry Tile Waves"},
+    };
+    for (const auto& [category, expected] : menus) {
+        QStringList names;
+        for (const auto& action : allActions())
+            if (action->category() == category)
+                names += action->scriptName();
+        names.sort();
+        EXPECT_EQ(names.join(' ').toStdString(), expected);
+    }
+}
+
 TEST(Panels, ShowWhatScriptsGive)
 {
     for (const Filling& row : rows<Filling>()) {
