@@ -51,7 +51,11 @@ ExportedCommand exportCommand(const ActionList& actions, const TVKSaveSettings::
             command.leftOut += QCoreApplication::translate("Convert", action->name());
     }
     command.leftOut.removeDuplicates();
-    command.line += formatText(format);
+    const QByteArray output = formatText(format);
+    command.line += output;
+    if (output.isEmpty() && !format.first.isEmpty())
+        command.leftOut +=
+            QCoreApplication::translate("Convert", "Output format %1").arg(format.first.toUpper());
     for (const QString& file : files)
         command.line += shellWord(file) + ' ';
     return command;

@@ -6,7 +6,7 @@
 
 struct ExportedCommand {
     QByteArray line;      // UTF-8, without a line end
-    QStringList leftOut;  // the translated names of the actions that have no words there
+    QStringList leftOut;  // translated: the actions, and the format, that have no words there
 };
 
 // A format without a name keeps those of the sources.

@@ -159,7 +159,7 @@ void DlgConvert::onExport()
     if (!saveCommand(path, command))
         warn(title, tr("%1 could not be written.").arg(path));
     else if (!command.leftOut.isEmpty())
-        warn(title, tr("These actions have no command line, and were left out:") + '\n' +
+        warn(title, tr("These settings have no command line, and were left out:") + '\n' +
                         command.leftOut.join('\n'));
 }
 

@@ -1,7 +1,9 @@
 // Old text scripts come in, command lines go out.
 #include <gtest/gtest.h>
 
+#include <QDir>
 #include <QFile>
+#include <QProcess>
 #include <QTemporaryDir>
 
 #include "app/main/scripts/commandline.h"
@@ -132,9 +134,35 @@ TEST(CommandLines, HoldActionsFormatAndFiles)
             actions, settings.exportFormat(tvkFormatGetIndex(format)), {"/a.jpg", "/$(b) é.jpg"});
         EXPECT_EQ(command.line.toStdString(),
                   "tessivo -slice  " + std::string(text) + "/a.jpg '/$(b) é.jpg' ");
-        EXPECT_EQ(command.leftOut, QStringList("Offset"));
+        EXPECT_EQ(command.leftOut.join(", ").toStdString(), *text ? "Offset" : "Offset, Output format BMP");
     }
     EXPECT_FALSE(saveCommand("/missing/job.sh", {}));
+}
+
+// A script from a stranger can give any key of any action any text.
+TEST(CommandLines, ReachTheConverterLiterallyThroughAShell)
+{
+    const QString hostile = "a'; >b; '\"; >c; \"$(>d)`>e` \\' * ~ #%1 é\n>f\n\\";
+    ActionList actions;
+    for (const auto& action : allActions()) {
+        const ParamList defaults = action->withDefaults({});
+        for (const auto& param : defaults) {
+            ParamList params = defaults;
+            params[param.first.constData()] = hostile;
+            actions.append({action.get(), params});
+        }
+    }
+    const QTemporaryDir folder;
+    ASSERT_TRUE(saveCommand(folder.filePath("job.sh"), exportCommand(actions, {}, {hostile})));
+
+    QProcess shell;
+    shell.setWorkingDirectory(folder.path());
+    shell.start("sh", {"-c", R"(tessivo() { printf '%s\0' "$@"; }; . ./job.sh)"});
+    ASSERT_TRUE(shell.waitForFinished(60000));
+    EXPECT_EQ(shell.readAllStandardError().toStdString(), "");
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList("job.sh"));
+    const QByteArrayList words = shell.readAllStandardOutput().split('\0');
+    EXPECT_EQ(words.count(hostile.toUtf8()), 6);  // text, font, watermark, two profiles, and the file
 }
 
 }  // namespace

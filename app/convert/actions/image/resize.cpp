@@ -154,6 +154,9 @@ public:
 
     QByteArray commandLine(const ParamList& params) const override
     {
+        const QByteArray size = sizeText(params);
+        if (size.isEmpty())
+            return {};
         QByteArray text;
         if (params["ratio"].toBool())
             text += "-ratio ";
@@ -163,14 +166,16 @@ public:
             text += enlarge == onlyReduce ? "-rflag decr " : "-rflag incr ";
         if (params["orientation"].toBool())
             text += "-rflag orient ";
-        return text + sizeText(params);
+        return text + size;
     }
 
 private:
+    // Empty where the converter has no words: a box in their place would give pictures of another size.
     static QByteArray sizeText(const ParamList& params)
     {
         const int unit = params["unit"].toInt(), mode = params["mode"].toInt();
-        if (unit != unitPixels && unit != unitPercent)
+        if ((unit != unitPixels && unit != unitPercent) || mode == megapixels || mode == givenWidth ||
+            mode == givenHeight || (mode == fillBox && params["ratio"].toBool()))
             return {};
         const QByteArray end = unit == unitPercent ? "% " : " ";
         const QByteArray width = QByteArray::number(params["width"].toInt()) + end;
