@@ -2,6 +2,7 @@
 // detail the first is read.
 #include <algorithm>
 
+#include "libtvk/core/rows/bombs.h"
 #include "libtvk/formats-special/games/inflated.h"
 #include "libtvk/formats-special/shared/raster.h"
 #include "libtvk/formats/dds/blocks.h"
@@ -83,6 +84,7 @@ short readBlp1(_tvk_iostream_* stream, _ld_fileio* context, ByteReader& head)
     joined.put(level.data(), level.size());
     const MemoryStream jpeg(joined.data(), joined.size());
     const bool isPreview = false, isBgra = true, withMetadata = false;
+    tvkRefuseBombs(context);
     return jpeg ? LoadJpegDataEx(jpeg, context, "BLP", 0, -1, -1, 8, isPreview, isBgra, withMetadata)
                 : short(tvkNoMemory);
 }

@@ -2,6 +2,7 @@
 // scrambled.
 #include <algorithm>
 
+#include "libtvk/core/rows/bombs.h"
 #include "libtvk/formats-special/shared/embedded.h"
 #include "libtvk/formats-special/shared/raster.h"
 #include "libtvk/formats-special/shared/textfields.h"
@@ -28,11 +29,13 @@ short LoadVob(_tvk_iostream_* stream, _ld_fileio* context)
         skipBlock(12);
     }
     skipBlock(8);
+    tvkRefuseBombs(context);
     return LoadGifData(stream, context, "Vue d'Esprit", OriginBottom);
 }
 
 short LoadBum(_tvk_iostream_* stream, _ld_fileio* context)
 {
+    tvkRefuseBombs(context);
     const short result = LoadBmpData(stream, context, nullptr, 0);
     return result == tvkNotRecognised || result == tvkDeclined ? LoadPict(stream, context) : result;
 }
