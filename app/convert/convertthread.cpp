@@ -6,6 +6,7 @@
 #include <QtConcurrent>
 #include <algorithm>
 
+#include "app/convert/applyaction.h"
 #include "app/convert/cancelonstop.h"
 #include "app/convert/loadsource.h"
 #include "app/core/bridge/loadpicture.h"
@@ -283,14 +284,11 @@ bool ConvertThread::applyActions(const ConvertItem& item, Page& page)
     for (const auto& [action, params] : m_job.actions) {
         if (m_stop)
             return false;
-        context.outcome.failure.clear();
-        if (action->process(source.path, &page.bitmap, params, context))
+        const QString failure = applyAction(*action, source.path, &page.bitmap, params, context);
+        if (failure.isEmpty())
             continue;
         source.isFullyConverted = false;
-        const QString& reason = context.outcome.failure;
-        logInfo(source,
-                translate("Convert", "The action \"%1\" failed").arg(translate("Convert", action->name())) +
-                    (reason.isEmpty() ? QString() : ": " + reason));
+        logInfo(source, failure);
     }
     page.outcome = context.outcome;
     for (const QString& notice : page.outcome.notices)

@@ -1,5 +1,6 @@
 #include "app/convert/dlgconvertthread.h"
 
+#include "app/convert/applyaction.h"
 #include "app/core/bridge/savepicture.h"
 
 DlgConvertThread::DlgConvertThread(QObject* parent) : QThread(parent) {}
@@ -60,7 +61,9 @@ void DlgConvertThread::run()
         m_isRequested = m_stop = false;
         m_isBusy = true;
         lock.unlock();
-        deliver(process(request), request.number);
+        QStringList failures;
+        const Bitmap result = process(request, failures);
+        deliver(result, failures, request.number);
         lock.relock();
         m_isBusy = false;
         m_changed.wakeAll();
@@ -68,19 +71,19 @@ void DlgConvertThread::run()
 }
 
 // A newer request may come while the result waits in the owner's queue.
-void DlgConvertThread::deliver(const Bitmap& result, unsigned number)
+void DlgConvertThread::deliver(const Bitmap& result, const QStringList& failures, unsigned number)
 {
     QMetaObject::invokeMethod(
         this,
-        [this, result, number] {
+        [this, result, failures, number] {
             if (number == m_request.number)  // only this thread changes it
-                emit processFinished(result);
+                emit processFinished(result, failures);
         },
         Qt::QueuedConnection);
 }
 
 // Null when it was stopped.
-Bitmap DlgConvertThread::process(const Request& request) const
+Bitmap DlgConvertThread::process(const Request& request, QStringList& failures) const
 {
     if (request.actions.isEmpty())
         return m_stop ? Bitmap() : request.picture;
@@ -91,7 +94,9 @@ Bitmap DlgConvertThread::process(const Request& request) const
     for (const auto& [action, params] : request.actions) {
         if (m_stop)
             return {};
-        action->process(request.fileName, result.bitmap(), params, context);
+        const QString failure = applyAction(*action, request.fileName, result.bitmap(), params, context);
+        if (!failure.isEmpty())
+            failures += failure;
     }
     // Written without their profile, these numbers will be taken for sRGB.
     const bool writesProfile =

@@ -23,8 +23,9 @@ public:
     void waitAndStop();  // the pass under way ends by itself
 
 signals:
-    // On the owner's thread, and never for a request that has been replaced. Null without memory.
-    void processFinished(const Bitmap& picture);
+    // On the owner's thread, and never for a request that has been replaced. The picture is null
+    // without memory. As in a run, the pass goes on after an action that fails; each has a line.
+    void processFinished(const Bitmap& picture, const QStringList& failures);
 
 protected:
     void run() override;
@@ -38,8 +39,8 @@ private:
         unsigned number = 0;
     };
 
-    Bitmap process(const Request& request) const;
-    void deliver(const Bitmap& result, unsigned number);
+    Bitmap process(const Request& request, QStringList& failures) const;
+    void deliver(const Bitmap& result, const QStringList& failures, unsigned number);
     void waitWhileBusy();
 
     QMutex m_lock;  // guards the members below

@@ -219,6 +219,7 @@ void Preview::loadBitmap()
     m_isStale = false;
     m_timer.stop();
     m_worker.load(wantedPath());
+    showFailures({});
     for (MyBitmapView* const view : {before(), after()}) {
         view->setPlaceholder(m_worker.path().isEmpty() ? tr("Add files to see what the actions do")
                                                        : QString());
@@ -262,13 +263,26 @@ void Preview::onUpdate()
         m_worker.apply(m_currentJob());
 }
 
-void Preview::onPreviewFinished(const BitmapLevels& picture, const TvkFileInfo& info)
+void Preview::onPreviewFinished(const BitmapLevels& picture, const TvkFileInfo& info,
+                                const QStringList& failures)
 {
+    showFailures(failures);
     after()->setPlaceholder(picture.picture().isNull() ? tr("Not enough memory") : QString());
     after()->set(m_worker.path(), picture, info);
     if (m_shownView == before())
         onViewMoved(before());
     updateInfo();
+}
+
+// The picture is still shown, since a run would write it, but it must not pass for what was asked.
+void Preview::showFailures(const QStringList& failures)
+{
+    const int mostLines = 3;  // more would crowd the picture out
+    QStringList lines = failures.mid(0, mostLines);
+    if (failures.size() > mostLines)
+        lines.last() = tr("%1 more actions failed").arg(failures.size() - mostLines + 1);
+    ui->lFailures->setText(lines.join('\n'));
+    ui->lFailures->setVisible(!failures.isEmpty());
 }
 
 void Preview::showBusy()

@@ -55,7 +55,8 @@ private:
 
     void onUsePreview(bool isOn);
     void onUpdate();
-    void onPreviewFinished(const BitmapLevels& picture, const TvkFileInfo& info);
+    void onPreviewFinished(const BitmapLevels& picture, const TvkFileInfo& info, const QStringList& failures);
+    void showFailures(const QStringList& failures);
     void showBusy();
 
     MyBitmapView* before() const;

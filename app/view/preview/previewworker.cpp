@@ -97,22 +97,22 @@ void PreviewWorker::apply(const ConvertJob& job)
     emit busyChanged();
 }
 
-void PreviewWorker::onProcessed(const Bitmap& picture)
+void PreviewWorker::onProcessed(const Bitmap& picture, const QStringList& failures)
 {
     if (picture == m_picture.source.bitmap)
-        return finishPass(m_picture.shown);
+        return finishPass(m_picture.shown, failures);
     inBackground(
         this, [picture] { return forScreen(picture); },
-        [this, pass = m_pass](const BitmapLevels& shown) {
+        [this, failures, pass = m_pass](const BitmapLevels& shown) {
             if (pass == m_pass)
-                finishPass(shown);
+                finishPass(shown, failures);
         });
 }
 
-void PreviewWorker::finishPass(const BitmapLevels& picture)
+void PreviewWorker::finishPass(const BitmapLevels& picture, const QStringList& failures)
 {
     m_isApplying = false;
-    emit applied(picture, infoFor(picture.picture()));
+    emit applied(picture, infoFor(picture.picture()), failures);
     emit busyChanged();
 }
 

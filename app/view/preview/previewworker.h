@@ -25,7 +25,7 @@ public:
 signals:
     // The pictures are null after a failure.
     void loaded(const BitmapLevels& picture, const TvkFileInfo& info);
-    void applied(const BitmapLevels& picture, const TvkFileInfo& info);
+    void applied(const BitmapLevels& picture, const TvkFileInfo& info, const QStringList& failedActions);
     void busyChanged();
 
 private:
@@ -36,8 +36,8 @@ private:
 
     void startLoad();
     void onLoaded(const Loaded& result);
-    void onProcessed(const Bitmap& picture);
-    void finishPass(const BitmapLevels& picture);
+    void onProcessed(const Bitmap& picture, const QStringList& failures);
+    void finishPass(const BitmapLevels& picture, const QStringList& failures);
     TvkFileInfo infoFor(const Bitmap& picture) const;
 
     QString m_path;

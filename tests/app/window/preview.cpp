@@ -130,6 +130,25 @@ TEST_F(PreviewPage, ShowsChosenNumbersAsTheirFileWillLook)
     EXPECT_EQ(after()->bitmap().bits()[0], 128);
 }
 
+TEST_F(PreviewPage, AFailedActionDoesNotPassForTheResult)
+{
+    drop("a.png=3 b.png=4");
+    open(DlgConvert::ActionsPage);
+    add("Add_mask", {});
+    add("Resize", {{"mode", 5}, {"width", 9}});
+    EXPECT_EQ(settled(), "1/2 [100%]: 3 9");
+    EXPECT_TRUE(form().lFailures->isVisible());
+    EXPECT_EQ(form().lFailures->text(), "The action \"Add mask\" failed: No mask is chosen");
+
+    click(form().tbNext);
+    EXPECT_FALSE(form().lFailures->isVisible());
+    settled();
+    EXPECT_TRUE(form().lFailures->isVisible());
+    ui->apActionList->clearAll();
+    EXPECT_EQ(settled(), "2/2 [100%]: 4 4");
+    EXPECT_FALSE(form().lFailures->isVisible());
+}
+
 TEST_F(PreviewPage, StepsThroughTheList)
 {
     drop("a.png=3 b.png=4 c.png=5");
