@@ -6,6 +6,8 @@
 #include <QComboBox>
 #include <QDoubleSpinBox>
 #include <QLabel>
+#include <QLineEdit>
+#include <QPlainTextEdit>
 #include <QRadioButton>
 #include <QSlider>
 #include <QtTest>
@@ -264,6 +266,41 @@ TEST_F(ActionChain, SameActionTwiceHasItsOwnValues)
 }
 
 // Someone scrolls the list, and the pointer passes over boxes.
+// Gives a field another value. Other widgets are left alone.
+void change(QWidget* widget)
+{
+    if (auto* const box = qobject_cast<QAbstractSpinBox*>(widget))
+        box->stepUp();
+    else if (auto* const slider = qobject_cast<QSlider*>(widget))
+        slider->setValue(slider->value() > slider->minimum() ? slider->minimum() : slider->maximum());
+    else if (auto* const combo = qobject_cast<QComboBox*>(widget))
+        QTest::keyClick(combo, combo->currentIndex() > 0 ? Qt::Key_Up : Qt::Key_Down);
+    else if (auto* const colour = qobject_cast<MyColorButton*>(widget))
+        colour->setCurrentColor({1, 2, 3});
+    else if (auto* const button = qobject_cast<QAbstractButton*>(widget); button && button->isCheckable())
+        button->click();
+    else if (qobject_cast<QLineEdit*>(widget) || qobject_cast<QPlainTextEdit*>(widget))
+        QTest::keyClick(widget, '1');
+}
+
+// Or the preview would go on showing the old result.
+TEST_F(ActionChain, TellsOfEveryChangedValue)
+{
+    QSignalSpy changes(&m_list, &ConvertActionPanel::settingsChanged);
+    for (const auto& action : actions()) {
+        m_list.addAction(action.get());
+        const auto* const added = static_cast<ConvertActionPanelItem*>(m_list.findChild<ActionPanelItem*>());
+        for (QWidget* const widget : added->panel()->findChildren<QWidget*>()) {
+            const QString before = text(added->params());
+            changes.clear();
+            change(widget);
+            EXPECT_TRUE(text(added->params()) == before || !changes.isEmpty())
+                << action->name() << ": " << widget->objectName().toStdString();
+        }
+        m_list.clearAll();
+    }
+}
+
 TEST_F(ActionChain, WheelLeavesValuesAlone)
 {
     add({"Resize"});

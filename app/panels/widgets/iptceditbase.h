@@ -37,6 +37,7 @@ public:
     static void alignLabel(QLabel* label);
 
 signals:
+    void valueChanged();
     // The source is a dataset, or minus the id of a template token.
     void iptcCopyFrom(int dataset, int source);
 

@@ -36,6 +36,7 @@ IptcComboBox::IptcComboBox(QWidget* parent) : IptcEditBase(parent)
     layOut(line);
     connect(m_edit, &QLineEdit::textChanged, this,
             [=](const QString& text) { setBold(m_edit, !isOriginal(text)); });
+    connect(m_edit, &QLineEdit::textChanged, this, &IptcEditBase::valueChanged);
     connect(m_edit, &QLineEdit::editingFinished, this, [=] {
         if (m_edit->isModified())
             remember(value());
@@ -67,6 +68,7 @@ IptcMultiEditBox::IptcMultiEditBox(QWidget* parent) : IptcEditBase(parent), m_ed
     layOut(m_edit);
     m_edit->installEventFilter(this);
     connect(m_edit, &QPlainTextEdit::textChanged, this, [=] { setBold(m_edit, !isOriginal(value())); });
+    connect(m_edit, &QPlainTextEdit::textChanged, this, &IptcEditBase::valueChanged);
 }
 
 QString IptcMultiEditBox::value() const
@@ -116,6 +118,9 @@ IptcListBox::IptcListBox(QWidget* parent)
     connect(m_list, &QListWidget::itemSelectionChanged, remove,
             [=] { remove->setEnabled(!m_list->selectedItems().isEmpty()); });
     connect(remove, &QToolButton::clicked, m_list, [=] { qDeleteAll(m_list->selectedItems()); });
+    connect(m_new, &QComboBox::editTextChanged, this, &IptcEditBase::valueChanged);
+    connect(m_list->model(), &QAbstractItemModel::rowsInserted, this, &IptcEditBase::valueChanged);
+    connect(m_list->model(), &QAbstractItemModel::rowsRemoved, this, &IptcEditBase::valueChanged);
 }
 
 void IptcListBox::setVisibleRows(int rows)

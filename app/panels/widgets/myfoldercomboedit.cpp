@@ -80,6 +80,7 @@ void MyFolderComboEdit::putFirst(const QString& text)
 MyFileComboEdit::MyFileComboEdit(QWidget* parent) : MyFolderComboEdit(parent)
 {
     connect(this, &MyFolderComboEdit::folderChanged, this, &MyFileComboEdit::filenameChanged);
+    connect(combo(), &QComboBox::editTextChanged, this, &MyFileComboEdit::filenameChanged);
 }
 
 void MyFileComboEdit::onButton()

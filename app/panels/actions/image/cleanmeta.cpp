@@ -23,6 +23,7 @@ public:
                 bits[bit]->setChecked(flags >> bit & 1);
         };
         bind(read, write);
+        report({bits.begin(), bits.end()});
     }
 };
 

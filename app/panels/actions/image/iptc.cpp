@@ -12,7 +12,7 @@ const int countryCode = 100;  // the dataset
 
 class DlgConvertIptc : public BoundPanel {
 public:
-    DlgConvertIptc() : BoundPanel(nothing)
+    DlgConvertIptc()
     {
         Ui::DlgConvertIptc ui;
         ui.setupUi(this);
@@ -30,6 +30,8 @@ public:
             editor->setMenuFlags(IptcEditBase::InsertFileFacts | IptcEditBase::InsertFrom |
                                  IptcEditBase::History);
             connect(editor, &IptcEditBase::iptcCopyFrom, this, &DlgConvertIptc::onIptcCopyFrom);
+            // A text that a later action draws may quote the field.
+            connect(editor, &IptcEditBase::valueChanged, this, &DlgConvertPanel::settingsChanged);
             bindField(
                 entry.first, [=] { return editor->value(); },
                 [=](const QString& text) { editor->setValue(text); });
@@ -45,6 +47,7 @@ public:
         bindField(
             countryCode, [=] { return country->currentText(); },
             [=](const QString& text) { country->setEditText(text); });
+        report({country->lineEdit()});
         bind("keepKeywords", ui.cbAdd);
         bind("replace", ui.cbReplace);
         bind("mode", ui.cbMode);
