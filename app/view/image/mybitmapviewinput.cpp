@@ -257,6 +257,8 @@ void MyBitmapView::endGesture()
     m_savedZoom.reset();
     m_sizeLabel->hide();
     unsetCursor();
+    if (m_cursorTimer)
+        m_cursorTimer->start();
     updateNavigator();
     update();
 }
@@ -384,7 +386,8 @@ void MyBitmapView::setAutoHideCursor(bool hide, int milliseconds)
 
 void MyBitmapView::onCursorTimer()
 {
-    setCursor(Qt::BlankCursor);
+    if (m_mouseMode == Idle)
+        setCursor(Qt::BlankCursor);
 }
 
 void MyBitmapView::setShowColourInfo(bool show)

@@ -58,22 +58,25 @@ void drawGrid(QPainter& painter, const GridSettings& grid, const QRect& picture,
     QColor faint = grid.color.darker(200);
     faint.setAlpha(128);
     const auto drawLine = [&](const QLine& line, bool isMain) {
+        if (grid.xorDraw)
+            painter.setCompositionMode(QPainter::RasterOp_SourceXorDestination);
         painter.setPen(isMain ? mainPen : QPen(faint));
         painter.drawLine(line);
     };
-    const QPoint toLabel(3, painter.fontMetrics().height() - 3);
+    // Smoothed letters cannot be read when they are drawn by exclusive-or.
+    const auto drawLabel = [&](const QPoint& corner, const QString& text) {
+        painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
+        painter.drawText(corner + QPoint(3, painter.fontMetrics().height() - 3), text);
+    };
     const bool isNumbered = grid.labels == GridSettings::NumberedColumns;
 
     painter.save();
-    if (grid.xorDraw)
-        painter.setCompositionMode(QPainter::RasterOp_SourceXorDestination);
     if (grid.x.mode != GridSettings::NoLines) {
         const Lines lines(grid, grid.x, picture.x(), picture.width(), pixelSize.width());
         lines.each(area.left(), area.right(), [&](int x, int cell) {
             drawLine({x, area.top(), x, area.bottom()}, cell >= 0);
             if (grid.labels != GridSettings::NoLabels && cell > 0)
-                painter.drawText(QPoint(x, picture.y()) + toLabel,
-                                 isNumbered ? QString::number(cell) : letters(cell, 1) + '1');
+                drawLabel({x, picture.y()}, isNumbered ? QString::number(cell) : letters(cell, 1) + '1');
         });
         if (lines.isClosed)
             drawLine({lines.last, area.top(), lines.last, area.bottom()}, true);
@@ -84,8 +87,8 @@ void drawGrid(QPainter& painter, const GridSettings& grid, const QRect& picture,
         lines.each(area.top(), area.bottom(), [&](int y, int cell) {
             drawLine({area.left(), y, area.right(), y}, cell >= 0);
             if (grid.labels != GridSettings::NoLabels && cell >= 0)
-                painter.drawText(QPoint(picture.x(), y) + toLabel,
-                                 isNumbered ? letters(cell, labelWidth) : 'A' + QString::number(cell + 1));
+                drawLabel({picture.x(), y},
+                          isNumbered ? letters(cell, labelWidth) : 'A' + QString::number(cell + 1));
         });
         if (lines.isClosed)
             drawLine({area.left(), lines.last, area.right(), lines.last}, true);

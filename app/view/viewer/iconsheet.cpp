@@ -45,10 +45,21 @@ std::vector<Icon> loadIcons(const QString& path, int format, QSize& extent)
     return icons;
 }
 
+// The default font, made smaller when the narrowest cell would cut its captions.
+QFont captionFont()
+{
+    QFont font;
+    const int widest = QFontMetrics(font).horizontalAdvance("RGB/A ");
+    if (widest > leastCellWidth)
+        font.setPixelSize(QFontInfo(font).pixelSize() * leastCellWidth / widest);
+    return font;
+}
+
 void drawIcons(QImage& sheet, const std::vector<Icon>& icons, int lineHeight)
 {
     sheet.fill(Qt::white);
     QPainter painter(&sheet);
+    painter.setFont(captionFont());
     const int captions = sheet.height() - 2 * lineHeight;
     int x = margin;
     for (const Icon& icon : icons) {
@@ -71,7 +82,7 @@ Bitmap makeIconSheet(const QString& path, int format)
 {
     QSize extent(0, 0);
     const std::vector<Icon> icons = loadIcons(path, format, extent);
-    const int lineHeight = QFontMetrics(QFont()).height();
+    const int lineHeight = QFontMetrics(captionFont()).height();
     QImage sheet(extent + QSize(0, 2 * lineHeight + 4 * margin), QImage::Format_RGB32);
     if (sheet.isNull())
         return {};

@@ -1,3 +1,4 @@
+#include <QScopedValueRollback>
 #include <QTextEdit>
 
 #include "app/core/bridge/savepicture.h"
@@ -8,6 +9,7 @@
 #include "libtvk/core/exif/exif.h"
 #include "tests/app/support/picturefolder.h"
 #include "tests/app/view/view.h"
+#include "tests/support/bytes.h"
 
 namespace {
 
@@ -127,6 +129,39 @@ TEST_F(Viewer, ASheetHasACellForEachPicture)
     for (int cell = 0; cell < 3; ++cell)
         EXPECT_EQ(colourAt(*sheet.bitmap(), 64 * cell + 2, 4)[0], 50 * cell);
     EXPECT_TRUE(makeIconSheet(write("a.ico", "nothing"), -1).isNull());
+}
+
+TEST_F(Viewer, ShowsTheBestIconOrAllOfThem)
+{
+    const int directoryEnd = 6 + 3 * 16;
+    std::string directory = le16(0) + le16(1) + le16(3), images;
+    for (const int side : {16, 60, 32}) {
+        painted(side, side).save(folder.path("image.png"), tvkFormatGetIndex("png"));
+        QFile image(folder.path("image.png"));
+        image.open(QIODevice::ReadOnly);
+        directory +=
+            std::string(8, 0) + le32(uint32_t(image.size())) + le32(uint32_t(directoryEnd + images.size()));
+        images += image.readAll().toStdString();
+    }
+    const QString path = write("a.ICO", QByteArray::fromStdString(directory + images));
+    const int first = 16, best = 60, sheet = 64 + 52 + 52;
+
+    bool& showsSheets = MySingleton<ViewSettings>::instance().iconSnapshot;
+    const QScopedValueRollback restore(showsSheets);
+    for (const bool inBackground : {false, true}) {
+        for (const bool asSheet : {false, true}) {
+            SCOPED_TRACE(testing::Message() << inBackground << asSheet);
+            showsSheets = asSheet;
+            widths.clear();
+            panel.set(path, inBackground, true, false);
+            ASSERT_TRUE(QTest::qWaitFor([this] { return !widths.empty(); }, 60000));
+            EXPECT_EQ(widths.back(), asSheet ? sheet : inBackground ? first : best);
+            panel.snapshotOnOff();
+            EXPECT_EQ(panel.view()->imageSize().width(), asSheet ? best : sheet);
+            panel.snapshotOnOff();
+            EXPECT_EQ(panel.view()->imageSize().width(), asSheet ? sheet : best);
+        }
+    }
 }
 
 TEST_F(Viewer, AProgramGivesTheFrameOfAVideo)
