@@ -25,9 +25,8 @@ int main(int argc, char** argv)
     startDiskThread(removeOldMailFolders);
     application.exec();
     dialog.saveSettings();
+    startup.saveSettings();  // now, for the preview's last action may outlast the user's session
     // The threads of a run that was left behind may never end, and use all that would be destroyed now.
-    if (dialog.mainWindow()->isRunning()) {
-        startup.saveSettings();
+    if (dialog.mainWindow()->isRunning())
         std::_Exit(EXIT_FAILURE);
-    }
 }
