@@ -303,7 +303,7 @@ TEST(Convert, DestroysNoSourceThatHoldsMoreOrIsFiner)
          false},
         {"a document's thumbnail", "x.pld", "Photo Line Document" + jpeg, true, false},
         {"a document under a picture's name", "x.jpg", "IPSM" + std::string(60, ' ') + jpeg, true, false},
-        {"a gain map", "x.jpg", jpeg + jpeg, false, true},
+        {"a gain map", "x.jpg", jpeg + makeJpeg({3, 3, 128, 1}), false, true},
         {"CMYK", "x.jpg", makeJpeg({8, 8, 128, 4}), false, true},
         {"16 bits", "x.tif", file({1, 1, 16}, "xx"), false, true},
     };
