@@ -3,8 +3,11 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <filesystem>
+#include <fstream>
 #include <random>
 
+#include "libtvk/api/formats.h"
 #include "libtvk/api/load.h"
 #include "tests/support/picture.h"
 
@@ -42,10 +45,25 @@ void readDamaged(const std::string& path, int format, uint32_t flags)
     tvkFileInformationFree(&info);
 }
 
+// Sound files of every format are what scripts/fuzz needs to start from.
+void keepAsSeed(const std::string& content, int format, const std::filesystem::path& path)
+{
+    const char* const folder = getenv("RAVINEX_SEEDS");
+    if (!folder)
+        return;
+    std::filesystem::path seed = folder;
+    std::filesystem::create_directories(seed);
+    seed /= std::to_string(std::hash<std::string>()(content));
+    const char* const usual = tvkFormatGetDefaultSuffix(format);
+    std::ofstream(seed.replace_extension(path.has_extension() || !usual ? path.extension() : usual))
+        << content;
+}
+
 }  // namespace
 
 void damage(const std::string& whole, int format, size_t trials, MemoryFile& file, const std::string& path)
 {
+    keepAsSeed(whole, format, path);
     const uint32_t everything = tvkLoadComments | tvkLoadTexts | tvkLoadMetadata | tvkLoadJpegQuality;
     const size_t step = whole.size() / trials + 1;
     for (size_t length = 0; length < whole.size(); length += length < trials / 2 ? 1 : step) {
