@@ -5,6 +5,7 @@
 #include "libtvk/api/load.h"
 #include "tests/special/cases.h"
 #include "tests/special/loading.h"
+#include "tests/support/damage.h"
 
 namespace {
 
@@ -82,7 +83,7 @@ std::string nitfFile()
 std::vector<MadeFile> spaceAndMaps()
 {
     const std::string arn =
-        "SIMPLE  = T  / ARN PROVISION\nRECORD_BYTES = 512\nLABEL_RECORDS = 2\nOBJECT = IMAGE\n"
+        "SIMPLE  = T  / ARN PROVISION\nEND\nRECORD_BYTES = 512\nLABEL_RECORDS = 2\nOBJECT = IMAGE\n"
         "LINES = 2\nLINE_SAMPLES = 2\nSAMPLE_BITS = 8\nEND_OBJECT\nEND\n";
     const std::string pds =
         "PDS_VERSION_ID = PDS3\r\n^IMAGE = 301 <BYTES>\r\nNOTE = \"one\r\nEND\r\ntwo\"\r\nOBJECT = TABLE\r\n"
@@ -209,6 +210,18 @@ std::vector<MadeFile> laboratories()
          3, 2, faxSpots},
         square("im5", "a.im5",
                placed(80, {{1, "i"}, {4, le32(2) + le32(2) + le32(1)}, {48, "\x10"}}) + littleWords),
+        MadeFile(
+            "im5", "bands.im5",
+            placed(80, {{1, "i"}, {4, le32(2) + le32(1) + le32(4)}}) + bytes({255, 0, 0, 0, 0, 255, 0, 9}), 2,
+            1, {{0, 0, red}, {1, 0, blue}})
+            .marked(more),
+        MadeFile(
+            "ipl2", "bands.ipl",
+            placed(52, {{0, "iiii"}, {12, "data"}, {20, le32(2) + le32(1) + le32(4) + le32(2) + le32(1)}}) +
+                bytes({255, 0, 0, 0, 0, 255, 0, 9}),
+            2, 1, {{0, 0, red}, {1, 0, blue}})
+            .marked(more)
+            .picture(1, 2),
         square("ssi", "a.ssi", placed(256, {{0, "srisunim"}, {10, "\x08\2" + be16(2) + be16(2)}}) + levels),
         square("abs", "a.abs",
                placed(2048, {{0, "MM"}, {4, be16(2048)}, {10, be16(2)}, {14, be16(2) + be16(2)}}) + bigWords),
@@ -270,6 +283,7 @@ TEST(StarlightXpress, IsReadOnlyWhenNamed)
     const Loaded named(folder.path("frame"), 0, tvkFormatGetIndex("aip"));
     ASSERT_EQ(named.result, tvkOk);
     EXPECT_EQ(colourAt(named.picture, 1, 290)[0], 128);
+    damage(zeros(291000), named.formatIndex, 8);
 }
 
 }  // namespace

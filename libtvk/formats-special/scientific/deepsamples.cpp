@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "libtvk/core/bitmap/memory.h"
+#include "libtvk/formats-special/scientific/bands.h"
 #include "libtvk/formats-special/scientific/labels.h"
 #include "libtvk/formats-special/shared/stretch.h"
 
@@ -138,11 +139,14 @@ short LoadIPlab(_tvk_iostream_* stream, _ld_fileio* context)
     const uint32_t channels = number(28), type = number(40);
     if (type > Words)
         return tvkDecline(context, "Type not supported");
-    Raster raster("IPLab", number(20), number(24), 8, channels,
+    Raster raster("IPLab", number(20), number(24), 8, shownBands(channels, context),
                   channels > 1 ? uint32_t(FlagSeparatePlanes) : 0);
     context->NumberOfImages = int(std::clamp<uint64_t>(uint64_t(number(32)) * number(36), 1, INT32_MAX));
-    const int64_t wanted = context->Params.ImageWanted, size = raster.storedBytes() * (type == Bytes ? 1 : 2);
-    if (size == 0 || wanted < 0 || wanted >= context->NumberOfImages || wanted > stream->Size / size)
+    const int64_t wanted = context->Params.ImageWanted;
+    if (raster.storedBytes() == 0)
+        return tvkNotRecognised;
+    const int64_t size = int64_t(raster.Width) * raster.Height * channels * (type == Bytes ? 1 : 2);
+    if (wanted < 0 || wanted >= context->NumberOfImages || wanted > stream->Size / size)
         return tvkNotRecognised;
     if (type == Bytes)
         return readStoredRows(stream, context, raster, 44 + wanted * size);

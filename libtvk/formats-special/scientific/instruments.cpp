@@ -1,7 +1,8 @@
 // Frame grabbers, microscopes and other imaging instruments: a fixed header, then the rows.
 #include <algorithm>
 
-#include "libtvk/formats-special/scientific/group4.h"
+#include "libtvk/formats-special/fax/page.h"
+#include "libtvk/formats-special/scientific/bands.h"
 #include "libtvk/formats-special/shared/stretch.h"
 
 namespace {
@@ -10,7 +11,7 @@ short LoadIm5(_tvk_iostream_* stream, _ld_fileio* context)
 {
     ByteReader head(stream, 80);
     const uint32_t width = head.at(4).le32(), height = head.le32(), planes = head.le32();
-    Raster raster("Im5", width, height, 8, planes, FlagSeparatePlanes);
+    Raster raster("Im5", width, height, 8, shownBands(planes, context), FlagSeparatePlanes);
     if (head.at(48).u8() == 16)
         return readStretchedRows(stream, context, raster, 80, {SampleType::U16, Endian::Little});
     return readStoredRows(stream, context, raster, 80);
@@ -35,10 +36,9 @@ short LoadPhotomatrix(_tvk_iostream_* stream, _ld_fileio* context)
     ByteReader head(stream, headerSize);
     if (head.le32() != headerSize || head.at(48).le32() != headerSize || head.le32() != 0)
         return tvkNotRecognised;
-    const uint32_t width = head.at(6).le16(), height = head.le32();
-    Raster raster("Photomatrix", width, height, 1);
-    raster.Xdpi = raster.Ydpi = int(std::min<uint32_t>(head.le32(), INT16_MAX));
-    return readGroup4Strip(stream, context, raster, headerSize, FaxLsbFirst);
+    const uint32_t width = head.at(6).le16(), height = head.le32(), dpi = head.le32();
+    Raster page = faxPage("Photomatrix", width, height, dpi, dpi);
+    return readFaxPage(stream, context, page, headerSize, group4LsbFirst);
 }
 
 short LoadAbs(_tvk_iostream_* stream, _ld_fileio* context)

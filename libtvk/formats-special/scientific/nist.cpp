@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "libtvk/core/io/bitreader.h"
-#include "libtvk/formats-special/scientific/group4.h"
+#include "libtvk/formats-special/fax/page.h"
 #include "libtvk/formats-special/shared/textfields.h"
 
 namespace {
@@ -90,7 +90,7 @@ short LoadNist(_tvk_iostream_* stream, _ld_fileio* context)
         return readStoredRows(stream, context, raster, offset);
     }
     if (coding == Group4 && depth == 1)
-        return readGroup4Strip(stream, context, raster, offset, FaxMsbFirst);
+        return readFaxPage(stream, context, raster, offset, group4MsbFirst);
     if (coding != Lossless || depth != 8)
         return tvkDecline(context, "NIST: Compression is not supported !");
     raster.Compression = CompressionJpeg;

@@ -1,6 +1,5 @@
 // Scenes of satellites, and charts.
-#include <algorithm>
-
+#include "libtvk/formats-special/scientific/bands.h"
 #include "libtvk/formats-special/shared/stretch.h"
 #include "libtvk/formats-special/shared/textfields.h"
 
@@ -21,7 +20,7 @@ short LoadByuSir(_tvk_iostream_* stream, _ld_fileio* context)
                              {type, Endian::Big});
 }
 
-// A record for each line of each band. A fourth band is infrared, not alpha.
+// A record for each line of each band.
 short LoadSpot(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const int prefix = 32;
@@ -30,13 +29,11 @@ short LoadSpot(_tvk_iostream_* stream, _ld_fileio* context)
     if ((offset != 5400 && offset != 8640 && offset != 10980 && offset != 12240) || !head.accept("A   "))
         return tvkNotRecognised;
     const auto number = [&](size_t at, size_t size) { return readDecimalField(head.at(at), size); };
-    const int record = number(186, 6), bands = number(232, 4), shown = std::min(bands, 3);
+    const int record = number(186, 6), bands = number(232, 4), shown = int(shownBands(bands, context));
     Raster raster("SPOT image", number(248, 8), number(236, 8), 8, shown, shown > 2 ? uint32_t(FlagBgr) : 0);
     if (number(216, 4) != 8 || number(220, 4) != 1 || number(224, 4) != 1 || bands > 4 ||
         record < prefix + raster.Width)
         return tvkNotRecognised;
-    if (bands > shown)
-        context->PictureFlags |= tvkPictureHoldsMore;
     const auto joinBands = [&](ByteReader& stored, uint8_t* row) {
         for (int band = 0; band < shown; ++band)
             stored.at(size_t(band * record + prefix)).copy(row + band * raster.Width, size_t(raster.Width));

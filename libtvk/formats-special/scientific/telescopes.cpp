@@ -116,7 +116,7 @@ short LoadArn(_tvk_iostream_* stream, _ld_fileio* context)
     int width = 0, height = 0, bits = 0;
     for (bool isInImage = false; !head.cut();) {
         const auto [key, value] = keyAndValue(readLine(head));
-        if (key == "END")
+        if (key == "END" && bits != 0)  // an earlier one closes the FITS cards in front of the label
             break;
         if (key == "RECORD_BYTES")
             record = decimalOf(value);

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "libtvk/core/module.h"
+
+// The fourth band of a satellite or a microscope is a measurement like the others. Taken as alpha it would
+// hide them, so it is left out.
+inline int64_t shownBands(int64_t bands, _ld_fileio* context)
+{
+    if (bands != 4)
+        return bands;
+    context->PictureFlags |= tvkPictureHoldsMore;
+    return 3;
+}
