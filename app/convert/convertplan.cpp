@@ -10,12 +10,13 @@
 
 namespace {
 
-// Counters need it too: a file that is no picture must not use up a number.
+// Counters need it too: a file that is no picture must not use up a number. The extension of a Degas
+// file depends on its size.
 bool needsInfo(const ConvertJob& job)
 {
     const QString& name = job.nameTemplate;
     return job.format < 0 || job.allPages || job.keepExtension || name.contains('#') || name.contains('$') ||
-           TemplateNeedReadInfo(name);
+           TemplateNeedReadInfo(name) || job.format == tvkFormatGetIndex("degas");
 }
 
 short loadErrorOf(const QString& path)

@@ -353,7 +353,7 @@ void ConvertThread::commitOutput(ConvertSource& source, OutputName name, SafeWri
     do {
         path = leadingFile(name.path);
         result = output.commit(ifExists(name), toDisk);
-    } while (result == outputExists && moveToFreeName(name, output));
+    } while (result == outputExists && m_job.overwriteMode != overwriteSkip && moveToFreeName(name, output));
     name.path = path;
     if (result) {
         source.isFullyConverted = false;
@@ -388,6 +388,9 @@ bool ConvertThread::prepareReplacement(ConvertSource& source, SafeWrite& output)
     if (!source.isFullyConverted)
         return false;
     const bool toTrash = source.isFiner && m_job.useRecycleBin;
+    // Only the named file would reach the trash; the cells of a grid beside it would be overwritten.
+    if (toTrash && output.names().size() > 1)
+        return false;
     const QString obstacle = source.file.prepareReplacement(output, toTrash);
     if (!obstacle.isEmpty()) {
         source.isFullyConverted = false;

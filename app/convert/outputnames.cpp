@@ -11,6 +11,7 @@
 #include "app/meta/path.h"
 #include "app/meta/template/template.h"
 #include "libtvk/api/formats.h"
+#include "libtvk/core/formattable.h"
 
 namespace {
 
@@ -44,6 +45,17 @@ QString commonFolder(const QStringList& paths)
 QString join(const QString& folder, const QString& name, const QString& extension)
 {
     return folder + name + (extension.isEmpty() ? "" : '.' + extension);
+}
+
+// Formats of fixed screens may have one for each size, and their programs go by it.
+QString extensionFor(int format, const TVK_FILEINFO& picture)
+{
+    if (const _tvk_format* const row = tvkFormatAt(format))
+        for (const _tvk_savetype& entry : tvkAcceptedTypes(*row))
+            if (entry.Suffix && entry.Width > 0 && entry.Width == picture.Width &&
+                entry.Height == picture.Height)
+                return entry.Suffix;
+    return tvkFormatGetDefaultSuffix(format);
 }
 
 QString numbered(const QString& name, int number)
@@ -129,7 +141,7 @@ OutputName OutputNames::getOutputFilename(int input, const TVK_FILEINFO& source,
     QString sourceFolder, sourceExtension;
     splitPathname(m_job.inputs[input], &sourceFolder, &output.base, &sourceExtension);
     output.folder = outputFolder(sourceFolder);
-    output.extension = tvkFormatGetDefaultSuffix(format);
+    output.extension = extensionFor(format, result);
     if (!m_job.nameTemplate.isEmpty()) {
         if (m_job.keepExtension && source.Format == format && !sourceExtension.isEmpty())
             output.extension = sourceExtension;

@@ -235,7 +235,7 @@ TEST(Convert, FitsPicturesToRareFormatsAndKeepsSourcesThatLoseColours)
         {"pabx", tvkTypeRgb, 47, 33, "x.pix x.png"},
         {"pabx", tvkTypeBit, 47, 33, "x.pix"},
         {"degas", tvkTypeGrey, 320, 200, "x.pi1 x.png"},
-        {"degas", tvkTypeRgba, 640, 400, "x.pi1 x.png"},
+        {"degas", tvkTypeRgba, 640, 400, "x.pi3 x.png"},
         {"degas", tvkTypeRgb, 47, 33, "x.png"},
         {"grob", tvkTypePalette, 47, 33, "x.gro x.png"},
         {"ngg", tvkTypeRgb, 47, 33, "x.ngg x.png"},
@@ -285,6 +285,57 @@ TEST(Convert, KeepsTheFilesOfAGridTogether)
         job.overwriteMode = row.overwriteMode;
         EXPECT_GT(run(job, false).outputSize, 0) << row.what;
         EXPECT_EQ(namesIn(folder), row.after) << row.what;
+    }
+}
+
+TEST(Convert, SkipsAColourGridThatIsThere)
+{
+    PictureFolder folder;
+    addPicture(folder, tvkTypeRgb, 3, 2);
+    ConvertJob job = jobFor(folder);
+    writeFile(folder.path("x_red.hdr"), "old");
+    job.format = tvkFormatGetIndex("arcib");
+    job.overwriteMode = overwriteSkip;
+    job.deleteSource = true;
+    EXPECT_EQ(run(job, false).skipped, 1);
+    EXPECT_EQ(namesIn(folder), "x.png x_red.hdr");
+}
+
+TEST(Convert, NeverOverwritesTheHeightsOfAGridThatWouldGoToTheTrash)
+{
+    PictureFolder folder;
+    writeFile(folder.path("x.hdr"), "ncols 2\nnrows 1\nbyteorder LSBFIRST\n");
+    ConvertJob job = jobFor(folder);
+    writeFile(folder.path("x.flt"), "AAAABBBB");
+    job.format = tvkFormatGetIndex("arcib");
+    job.overwriteMode = overwriteReplace;
+    job.useRecycleBin = true;
+    run(job, false);
+    EXPECT_EQ(namesIn(folder), "x.flt x.hdr x_1.flt x_1.hdr");
+    EXPECT_EQ(folder.contents()["x.flt"], "AAAABBBB");
+}
+
+TEST(Convert, KeepsTheGroundOfATwoColourLogoClean)
+{
+    const std::string rows = "\xF0\x01\x01\x80";  // shown black on green
+    PictureFolder folder;
+    writeFile(folder.path("x.nlm"), std::string("NLM \1\2\0\x10\2\1", 10) + rows);
+    ConvertJob job = jobFor(folder);
+    job.format = tvkFormatGetIndex("otb");
+    run(job, false);
+    EXPECT_EQ(folder.contents()["x.otb"].mid(4).toStdString(), rows);
+}
+
+TEST(Convert, KeepsAPhotographThatBecomesBlackAndWhite)
+{
+    for (const char* const format : {"wbmp", "xbm", "otb", "grob", "pabx"}) {
+        PictureFolder folder;
+        writeFile(folder.path("x.jpg"), makeJpeg({64, 64, 128, 3}));
+        ConvertJob job = jobFor(folder);
+        job.format = tvkFormatGetIndex(format);
+        job.deleteSource = true;
+        EXPECT_EQ(run(job, false).saves, 1) << format;
+        EXPECT_TRUE(folder.contents().contains("x.jpg")) << format;
     }
 }
 

@@ -132,6 +132,21 @@ short convert(Outgoing& picture, short code)
         [=](TVK_BITMAP* from, TVK_BITMAP* to) { return tvkConvert(from, to, code, tvkDitherNone); });
 }
 
+// Two colours need no dither, which would speckle a logo's ground: the lighter one becomes white.
+short twoColoursToBits(const TVK_BITMAP& from, TVK_BITMAP* to)
+{
+    const auto lightness = [map = from.ColorMap](int i) {
+        return 3 * map[i] + 6 * map[256 + i] + map[512 + i];
+    };
+    const int lighter = lightness(1) > lightness(0) ? 1 : 0;
+    unsigned char blackAndWhite[tvkColorMapSize] = {};
+    for (int channel = 0; channel < 3; ++channel)
+        blackAndWhite[256 * channel + lighter] = 255;
+    TVK_BITMAP recoloured = from;
+    recoloured.ColorMap = blackAndWhite;
+    return tvkConvert(&recoloured, to, tvkToBits, tvkDitherNone);
+}
+
 short reduceColours(Outgoing& picture, const Accepted& accepted)
 {
     if (accepted.palette && picture.bitmap().Type == tvkTypeBit)
@@ -141,6 +156,8 @@ short reduceColours(Outgoing& picture, const Accepted& accepted)
     return picture.change([&](TVK_BITMAP* from, TVK_BITMAP* to) {
         if (accepted.palette)
             return tvkToColorsAdaptive(from, to, most, true);
+        if (!accepted.grey && from->Type == tvkTypePalette && from->ColorUsed == 2)
+            return twoColoursToBits(*from, to);
         if (!accepted.grey)
             return tvkConvert(from, to, tvkToBits, tvkDitherDiffusion);
         short code = tvkToGrey4;  // the codes double the levels
