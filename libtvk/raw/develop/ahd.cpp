@@ -29,8 +29,14 @@ private:
 // Places count from the left edge of the margin. Loops run over whole lines; what they make of the ends is
 // not used.
 template <class Value>
-struct alignas(32) Line {
-    Value before[32 / sizeof(Value)], at[lineLength], behind[32 / sizeof(Value)];
+class alignas(32) Line {
+public:
+    Value* at() { return m_values + padding; }
+    const Value* at() const { return m_values + padding; }
+
+private:
+    static constexpr int padding = 32 / sizeof(Value);  // the ends have neighbours too
+    Value m_values[padding + lineLength + padding];
 };
 
 struct Candidate {
@@ -55,8 +61,8 @@ TVK_FAST void interpolateGreen(const uint16_t* __restrict cells, ptrdiff_t step,
         const int guess = (2 * (before + own + behind) - cells[i - 2 * step] - cells[i + 2 * step]) >> 2;
         const int bounded = std::min(std::max(guess, std::min(before, behind)), std::max(before, behind));
         const int overGreen = (own - bounded) & -((i ^ greenParity) & 1);
-        result.overGreen.at[i] = overGreen;
-        result.rgb[1].at[i] = uint16_t(own - overGreen);
+        result.overGreen.at()[i] = overGreen;
+        result.rgb[1].at()[i] = uint16_t(own - overGreen);
     }
 }
 
@@ -81,11 +87,11 @@ struct Surroundings {
 
 inline __attribute__((always_inline)) Distance distance(const Lab& lab, int i, const Lab& other, int shift)
 {
-    const int* const l = other.l.at + shift;
-    const int* const a = other.a.at + shift;
-    const int* const b = other.b.at + shift;
-    const uint32_t da = uint32_t(lab.a.at[i] - a[i]), db = uint32_t(lab.b.at[i] - b[i]);
-    return {uint32_t(abs(lab.l.at[i] - l[i])), da * da + db * db};
+    const int* const l = other.l.at() + shift;
+    const int* const a = other.a.at() + shift;
+    const int* const b = other.b.at() + shift;
+    const uint32_t da = uint32_t(lab.a.at()[i] - a[i]), db = uint32_t(lab.b.at()[i] - b[i]);
+    return {uint32_t(abs(lab.l.at()[i] - l[i])), da * da + db * db};
 }
 
 inline __attribute__((always_inline)) Surroundings surroundings(const Lab& above, const Lab& lab,
@@ -122,14 +128,14 @@ TVK_FAST void vote(Ring<Lab> (&labs)[2], int row, int* __restrict votes)
 
 TVK_FAST void choose(Tile& tile, int row, int count, uint16_t* __restrict result)
 {
-    const int *above = tile.votes[row - 1].at + margin, *middle = tile.votes[row].at + margin,
-              *below = tile.votes[row + 1].at + margin;
+    const int *above = tile.votes[row - 1].at() + margin, *middle = tile.votes[row].at() + margin,
+              *below = tile.votes[row + 1].at() + margin;
     const Candidate &across = tile.candidates[Across][row], &down = tile.candidates[Down][row];
     for (int i = 0; i < count; ++i) {
         const auto column = [&](int x) { return above[x] + middle[x] + below[x]; };
         const int lead = column(i - 1) + column(i) + column(i + 1);
         for (int c = 0; c < 3; ++c) {
-            const int one = across.rgb[c].at[margin + i], other = down.rgb[c].at[margin + i];
+            const int one = across.rgb[c].at()[margin + i], other = down.rgb[c].at()[margin + i];
             result[4 * i + c] = uint16_t(((lead > 0 ? other : one) + (lead < 0 ? one : other)) >> 1);
         }
         result[4 * i + 3] = 0;
@@ -141,10 +147,11 @@ void completeRow(const RAW& raw, const LabConverter& converter, Ring<Candidate>&
 {
     const int ofThisRow = raw.pattern_color(row, raw.pattern_color(row, 0) & 1);
     Candidate& line = candidates[row];
-    interpolateColours(candidates[row - 1].overGreen.at, line.overGreen.at, candidates[row + 1].overGreen.at,
-                       line.rgb[1].at, line.rgb[ofThisRow].at, line.rgb[2 - ofThisRow].at);
-    const uint16_t* const from[3] = {line.rgb[0].at, line.rgb[1].at, line.rgb[2].at};
-    int* const to[3] = {lab.l.at, lab.a.at, lab.b.at};
+    interpolateColours(candidates[row - 1].overGreen.at(), line.overGreen.at(),
+                       candidates[row + 1].overGreen.at(), line.rgb[1].at(), line.rgb[ofThisRow].at(),
+                       line.rgb[2 - ofThisRow].at());
+    const uint16_t* const from[3] = {line.rgb[0].at(), line.rgb[1].at(), line.rgb[2].at()};
+    int* const to[3] = {lab.l.at(), lab.a.at(), lab.b.at()};
     converter.cielab(from, to, lineLength);
 }
 
@@ -164,7 +171,7 @@ void interpolateTile(RAW& raw, const LabConverter& converter, int top, int left)
                 completeRow(raw, converter, tile->candidates[d], row - 1, tile->labs[d][row - 1]);
         }
         if (row >= top + 1)
-            vote(tile->labs, row - 2, tile->votes[row - 2].at);
+            vote(tile->labs, row - 2, tile->votes[row - 2].at());
         if (row >= top + 3)
             choose(*tile, row - 3, columns, raw.image_row(row - 3)[left].data());
     }
