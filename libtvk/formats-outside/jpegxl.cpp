@@ -2,7 +2,7 @@
 #include "plugins/jpegxl.h"
 
 #include "libtvk/api/library.h"
-#include "libtvk/core/colour/iccdata.h"
+#include "libtvk/core/colour/colourtransform.h"
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/core/metadata/containerblocks.h"
 #include "libtvk/formats-outside/shared/host.h"
@@ -78,13 +78,19 @@ short readPicture(const Functions& library, void* file, _ld_fileio* context)
     return tvkOk;
 }
 
+// libjxl aborts the program on a profile that it can open but not convert from.
+bool hasUsableProfile(const _sv_fileio& context)
+{
+    const std::string_view profile = embeddedProfile(context.Metadata);
+    return iccModelOf(profile) == (context.BitsPerPixel == 8 ? IccModel::Grey : IccModel::Rgb) &&
+           ColourTransform::between(profile, srgbProfile());
+}
+
 void writeBlocks(const Functions& library, void* file, const _sv_fileio& context)
 {
-    const IccModel model = context.BitsPerPixel == 8 ? IccModel::Grey : IccModel::Rgb;
     for (const auto& block : blocks) {
         const tvkBlock bytes = tvkBlockToWrite(context, block.type);
-        if (bytes.size &&
-            (block.type != tvkMetaIcc || iccModelOf(embeddedProfile(context.Metadata)) == model))
+        if (bytes.size && (block.type != tvkMetaIcc || hasUsableProfile(context)))
             library.JPEGXLsaveSetBlock(file, block.kind, bytes.data, bytes.size);
     }
     // Viewers of these files turn the picture by this, whatever the EXIF data say.

@@ -1,8 +1,6 @@
 #include <fstream>
-#include <utility>
 
 #include "libtvk/api/library.h"
-#include "libtvk/core/bitmap/memory.h"
 #include "libtvk/core/process/program.h"
 #include "tests/outside/loaded.h"
 #include "tests/support/profiles.h"
@@ -64,10 +62,24 @@ TEST(JpegXl, KeepsMetadataAndTurnsAsExifAsks)
         EXPECT_TRUE(blockOf(found, type) == blockOf(picture, type)) << type;
 
     setBlock(picture, tvkMetaXmp, "<x:xmpmeta/>");
-    const int64_t limit = std::exchange(tvkMemoryLimit, 1 << 16);
+    // Few trials: libjxl takes megabytes for each profile that it unpacks, which is slow under the
+    // sanitizers.
     for (const int quality : {100, 50})
         damage(saved(picture, withQuality(quality)), tvkFormatGetIndex("jpegxl"), 40);
-    tvkMemoryLimit = limit;
+}
+
+TEST(JpegXl, LeavesOutADamagedProfile)
+{
+    std::string profile = linearProfile();
+    profile.replace(profile.find("gTRC"), 4, "lost");
+    Picture picture;
+    paint(&picture, tvkTypeRgb, 9, 4);
+    setBlock(picture, tvkMetaIcc, profile);
+    for (const int quality : {100, 97}) {
+        const Loaded found(MemoryFile(saved(picture, withQuality(quality))), "jpegxl");
+        EXPECT_EQ(difference(picture, found, 100), "");
+        EXPECT_EQ(blockOf(found, tvkMetaIcc), "");
+    }
 }
 
 // libjxl aborts the program at some places when its runner gives up.
