@@ -142,6 +142,7 @@ int JPM_Document_Get_Property(void* document, int property, int* value);
 int JPM_Document_Set_Page(void* document, int page);
 int JPM_Document_Get_Page_Property(void* document, int property, int* value);
 int JPM_Document_Decompress_Page(void* document, int scale, const int region[4], JpmSink sink, void* data);
+int JPM_Document_Add_External_Page_As_Copy(void* document, void* other);
 int JPM_Document_Export_Document(void* document, LuraWrite write, void* file);
 int JPM_Document_End(void* document);
 int JPM_Compress_Start(void** handle, LuraAllocate allocate, LuraFree release, LuraRead read);

@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "libtvk/api/library.h"
+#include "libtvk/formats/postscript/gslibrary.h"
 #include "tests/outside/loaded.h"
 
 namespace {
@@ -126,16 +127,43 @@ TEST_F(Hosts, WriteAndReadThroughTheLuraCodecs)
 
 TEST_F(Hosts, AppendPagesToLuraDocuments)
 {
-    install("ldf.so");
-    const Picture first(tvkTypeGrey, {{1, 2}}), second(tvkTypeGrey, {{3, 4, 5}});
-    const TVK_SAVE_PARAMS params = savingAs("ldf");
-    const MemoryFile file;
-    tvkPageFile* pages;
-    ASSERT_EQ(tvkFileCreate(&pages, file.path().c_str(), 2, &params), tvkOk);
-    for (const Picture* const picture : {&first, &second})
-        EXPECT_EQ(tvkFileAddPicture(pages, picture, nullptr), tvkOk);
-    EXPECT_EQ(tvkFileClose(pages), tvkOk);
-    EXPECT_EQ(difference(second, Loaded(file, "ldf", page(1)), 0), "");
+    const Picture first(tvkTypeGrey, {{1, 2}}), second(tvkTypeGrey, {{3, 4, 5}}), refused(tvkTypeGrey, {{6}});
+    for (const auto& [library, format] : {std::pair("ldf.so", "ldf"), std::pair("ldf_jpm.so", "ldfjpm")}) {
+        SCOPED_TRACE(format);
+        install(library);
+        const TVK_SAVE_PARAMS params = savingAs(format);
+        const MemoryFile file;
+        for (const auto& [last, result] : {std::pair(&refused, tvkWriteError), std::pair(&second, tvkOk)}) {
+            tvkPageFile* pages;
+            ASSERT_EQ(tvkFileCreate(&pages, file.path().c_str(), 2, &params), tvkOk);
+            EXPECT_EQ(tvkFileAddPicture(pages, &first, nullptr), tvkOk);
+            EXPECT_EQ(tvkFileAddPicture(pages, last, nullptr), result);
+            EXPECT_EQ(tvkFileClose(pages), result);
+        }
+        EXPECT_EQ(difference(second, Loaded(file, format, page(1)), 0), "");
+    }
+}
+
+TEST_F(Hosts, LookForGhostscriptInOrder)
+{
+    typedef std::tuple<bool, std::string, std::string> Place;  // whether our own, the library, its files
+    const auto locate = [] {
+        std::string library, files;
+        const bool isOwn = GSLocateDll(&library, &files);
+        return Place(isOwn, library, files);
+    };
+    tvkSetPluginsPathname(folder.path().c_str());
+    const Place installed = locate();
+    EXPECT_EQ(std::get<1>(installed).rfind("libgs.so.", 0), 0u);
+    setenv("PEXOLT_GS_DLL", "/named/libgs.so", 1);
+    EXPECT_EQ(locate(), installed);
+    setenv("PEXOLT_GS_LIB", "/named/lib", 1);
+    EXPECT_EQ(locate(), Place(false, "/named/libgs.so", "/named/lib"));
+    std::filesystem::create_directories(folder.file("gs/bin"));
+    std::ofstream(folder.file("gs/bin/libgs.so")) << "library";
+    EXPECT_EQ(locate(), Place(true, folder.file("gs/bin/libgs.so"), folder.file("gs/lib")));
+    unsetenv("PEXOLT_GS_DLL");
+    unsetenv("PEXOLT_GS_LIB");
 }
 
 TEST_F(Hosts, TakeTheExtensionsOfAFilter)

@@ -15,6 +15,36 @@ void LuraGetFormat(_tvk_savetype* types);
 short luraStartWriting(_sv_fileio* context, _sv_info* info, const char* description, int bits,
                        int rowsPerBlock);
 
+// A document that is being written, and its codec.
+template <class Encoder>
+struct LuraDocumentFile {
+    explicit LuraDocumentFile(const char* library) : codec(library) {}
+
+    short close()
+    {
+        const bool failed = hasFailed || ferror(output.get());
+        return fclose(output.release()) || failed ? tvkWriteError : tvkOk;
+    }
+
+    const Plugin<Encoder> codec;
+    std::unique_ptr<FILE, int (*)(FILE*)> output{nullptr, fclose};
+    bool hasFailed = false;
+};
+
+// The handle becomes a new File, which is a LuraDocumentFile.
+template <class File>
+short luraCreate(const char* path, void** handle)
+{
+    auto file = std::make_unique<File>();
+    if (!file->codec)
+        return tvkNotRecognised;
+    file->output.reset(fopen(path, "w+be"));  // the codec may read the earlier pages
+    if (!file->output)
+        return tvkCannotCreate;
+    *handle = file.release();
+    return tvkOk;
+}
+
 // A property and its value.
 struct LuraSetting {
     int property;

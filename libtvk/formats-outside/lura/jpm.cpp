@@ -1,5 +1,5 @@
-// JPEG 2000 documents through ldf_jpm.so. A page is compressed into a document in memory, which is then
-// exported.
+// JPEG 2000 documents through ldf_jpm.so. Pages are compressed into a document in memory, which is exported
+// at the end.
 #include <algorithm>
 
 #include "libtvk/formats-outside/lura/common.h"
@@ -26,6 +26,7 @@ struct Encoder : RuntimeFunctions {
     TVK_FUNCTION(JPM_Compress_Set_Resolution)
     TVK_FUNCTION(JPM_Compress_Page)
     TVK_FUNCTION(JPM_Compress_End)
+    TVK_FUNCTION(JPM_Document_Add_External_Page_As_Copy)
     TVK_FUNCTION(JPM_Document_Export_Document)
     TVK_FUNCTION(JPM_Document_End)
 };
@@ -115,34 +116,69 @@ std::vector<LuraSetting> settingsFor(const _sv_fileio& picture)
             {53, budget / 2000}};
 }
 
-short writePicture(_tvk_iostream_* stream, _sv_fileio* context)
+struct JpmFile : LuraDocumentFile<Encoder> {
+    JpmFile() : LuraDocumentFile("ldf_jpm") {}
+    ~JpmFile()
+    {
+        if (document)
+            codec.JPM_Document_End(document);
+    }
+
+    void* document = nullptr;  // that of the first page, which takes copies of the others
+};
+
+short JpmCreate(const char* path, int, const TVK_SAVE_PARAMS*, void** handle)
 {
-    const Plugin<Encoder> codec("ldf_jpm");
-    if (!codec)
-        return tvkNotRecognised;
+    return luraCreate<JpmFile>(path, handle);
+}
+
+short compressPage(const Encoder& codec, _sv_fileio* context, void** page)
+{
     _sv_info info;
     if (const short refusal =
             luraStartWriting(context, &info, description, std::max(context->BitsPerPixel, 8), 1))
         return refusal;
     const std::vector<LuraSetting> settings = settingsFor(*context);
-    void *encoder = nullptr, *document = nullptr;
+    void* encoder = nullptr;
     if (codec.JPM_Compress_Start(&encoder, luraAllocate, release, luraRead))
         return tvkWriteError;
     for (const LuraSetting& setting : settings)
         codec.JPM_Compress_Set_Property(encoder, setting.property, setting.value);
     codec.JPM_Compress_Set_Resolution(encoder, context->Xdpi, context->Ydpi);
     Source source = {context, info};
-    bool failed = codec.JPM_Compress_Page(encoder, &document, Source::give, &source) || !document;
+    const bool failed = codec.JPM_Compress_Page(encoder, page, Source::give, &source) || !*page;
     codec.JPM_Compress_End(encoder);
-    failed = failed || source.stop || codec.JPM_Document_Export_Document(document, luraWrite, stream->File);
-    if (document)
-        codec.JPM_Document_End(document);
     return source.stop == tvkOk && failed ? short(tvkWriteError) : source.stop;
 }
 
+short JpmAddPicture(void* handle, _sv_fileio* context)
+{
+    JpmFile& file = *static_cast<JpmFile*>(handle);
+    void* page = nullptr;
+    short result = compressPage(file.codec, context, &page);
+    if (result == tvkOk && !file.document)
+        std::swap(file.document, page);
+    else if (result == tvkOk && file.codec.JPM_Document_Add_External_Page_As_Copy(file.document, page))
+        result = tvkWriteError;
+    if (page)
+        file.codec.JPM_Document_End(page);
+    file.hasFailed |= result != tvkOk;
+    return result;
+}
+
+short JpmClose(void* handle)
+{
+    const std::unique_ptr<JpmFile> file(static_cast<JpmFile*>(handle));
+    file->hasFailed = file->hasFailed || !file->document ||
+                      file->codec.JPM_Document_Export_Document(file->document, luraWrite, file->output.get());
+    return file->close();
+}
+
+const tvkPageWriter jpmPages = {JpmCreate, JpmAddPicture, JpmClose};
+
 short SaveLdfJpm(const char* path, _sv_fileio* context)
 {
-    return tvkWriteFile(path, context, writePicture);
+    return tvkSaveOnePage(jpmPages, path, context);
 }
 
 int InitLdfJpm()
@@ -156,5 +192,6 @@ extern const FormatRows ldfJpmFormats = {
     formatRow("ldfjpm", "LuraDocument.jpm Format", "jpm")
         .reads(LoadLdfJpm)
         .writes(SaveLdfJpm, LuraGetFormat)
+        .writesPages(&jpmPages)
         .onlyIf(InitLdfJpm),
 };

@@ -73,22 +73,15 @@ const LuraSetting coding[] = {{21, 1},  {26, 203}, {29, 50},  {22, 1000}, {4, 34
                               {2, 1},   {18, 48},  {9, 0},    {10, 3},    {19, 42},   {32, 34692},
                               {20, 42}, {34, 128}, {31, 128}, {33, 1024}};
 
-struct LdfFile {
-    const Plugin<Encoder> codec{"ldf"};
-    std::unique_ptr<FILE, int (*)(FILE*)> output{nullptr, fclose};
-    bool isEmpty = true, hasFailed = false;
+struct LdfFile : LuraDocumentFile<Encoder> {
+    LdfFile() : LuraDocumentFile("ldf") {}
+
+    bool isEmpty = true;
 };
 
 short LdfCreate(const char* path, int, const TVK_SAVE_PARAMS*, void** handle)
 {
-    auto file = std::make_unique<LdfFile>();
-    if (!file->codec)
-        return tvkNotRecognised;
-    file->output.reset(fopen(path, "w+be"));  // the codec reads the earlier pages
-    if (!file->output)
-        return tvkCannotCreate;
-    *handle = file.release();
-    return tvkOk;
+    return luraCreate<LdfFile>(path, handle);
 }
 
 short LdfAddPicture(void* handle, _sv_fileio* context)
@@ -131,9 +124,7 @@ short LdfAddPicture(void* handle, _sv_fileio* context)
 
 short LdfClose(void* handle)
 {
-    const std::unique_ptr<LdfFile> file(static_cast<LdfFile*>(handle));
-    const bool failed = file->hasFailed || ferror(file->output.get());
-    return fclose(file->output.release()) || failed ? tvkWriteError : tvkOk;
+    return std::unique_ptr<LdfFile>(static_cast<LdfFile*>(handle))->close();
 }
 
 const tvkPageWriter ldfPages = {LdfCreate, LdfAddPicture, LdfClose};

@@ -145,6 +145,13 @@ Drawing drawPostscript(const Program& program, const GhostscriptPage& page, cons
     return {tvkOk, page.Number, page.Document == GhostscriptPage::Postscript};
 }
 
+// Without further arguments the host only loads its library. The first answer is kept.
+bool GSCheck(const Program& host)
+{
+    static const bool loads = host.run({}, ExchangeFolder(), [] { return false; }) == tvkOk;
+    return loads;
+}
+
 // The interpreter library in a small program of ours where it loads, else Ghostscript's own program.
 Program findInterpreter()
 {
@@ -155,12 +162,11 @@ Program findInterpreter()
     if (library.rfind('/') > 0 && library[0] == '/')
         host.letRead(library.substr(0, library.rfind('/')));  // with the libraries that it needs
     host.letRead(files);
-    if (!host.exists())
+    if (!host.exists() || !GSCheck(host))
         return Program("gs");
-    static const bool loads = host.run({}, ExchangeFolder(), [] { return false; }) == tvkOk;
     if (isOwnCopy)
         host.beginWith({library, "-I" + files});
-    return loads ? host : Program("gs");
+    return host;
 }
 
 }  // namespace

@@ -296,6 +296,14 @@ int JPM_Document_Decompress_Page(void* document, int, const int[4], JpmSink sink
     Codec& c = of(document);
     return c.eachRow([&](int) { return !sink(c.rows.data(), c.rows.size(), data); });
 }
+int JPM_Document_Add_External_Page_As_Copy(void* document, void* other)
+{
+    std::vector<unsigned char>& bytes = of(document).rows;
+    const Codec& added = of(other);
+    bytes.insert(bytes.end(), {added.page.mark, added.page.width, added.page.height, added.page.bits});
+    bytes.insert(bytes.end(), added.rows.begin(), added.rows.end());
+    return added.page.width == 1;
+}
 int JPM_Document_Export_Document(void* document, LuraWrite write, void* file)
 {
     return of(document).write(write, file);
