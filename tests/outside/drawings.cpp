@@ -47,6 +47,10 @@ TEST(Plots, AreToldFromOtherPrintJobs)
     const Loaded drawn(MemoryFile(plot), "hpgl");
     EXPECT_EQ(drawn.result, tvkOk);
     EXPECT_TRUE(drawn.keepsSource());
+    const std::string jobEnd = "\033%-12345X";
+    for (const std::string& job :
+         {jobEnd + "@PJL\n\033E" + plot, jobEnd + plot + jobEnd + "@PJL EOJ\r\n\033E"})
+        EXPECT_EQ(difference(drawn, Loaded(MemoryFile(job), "hpgl"), 0), "");
     for (const char* const other : {"%!PS\nshowpage", "IN;SP1;PU;"})
         EXPECT_NE(Loaded(MemoryFile(other), "hpgl").result, tvkOk) << other;
     damage(plot, tvkFormatGetIndex("hpgl"), 6);

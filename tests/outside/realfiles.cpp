@@ -50,7 +50,7 @@ TEST(RealFiles, HaveTheirSizeAndBrightness)
         {"jb2/005.jb2", 2544, 3330},
         {"emf/test-008.emf", 55, 54, true},
         {"hpgl/pages.hp", 1188, 1188, true},
-        {"wmf/p0000001.wmf", 264, 82},
+        {"wmf/p0000001.wmf", 264, 82, true},
     };
     for (const auto& row : cases) {
         SCOPED_TRACE(row.name);

@@ -8,6 +8,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <csignal>
 #include <cstring>
@@ -28,13 +29,18 @@ std::vector<char*> pointersTo(const std::vector<std::string>& texts)
     return pointers;
 }
 
-std::vector<std::string> environmentIn(const std::string& folder)
+std::vector<std::string> environmentFor(const ProcessRequest& request)
 {
-    static const char temporary[] = "TMPDIR=";
-    std::vector<std::string> all = {temporary + folder};
-    for (char** entry = environ; *entry; ++entry)
-        if (strncmp(*entry, temporary, strlen(temporary)) != 0)
+    std::vector<std::string> own = request.variables;
+    own.push_back("TMPDIR=" + request.folder);
+    std::vector<std::string> all = own;
+    for (char** entry = environ; *entry; ++entry) {
+        const auto replacesIt = [entry](const std::string& variable) {
+            return !strncmp(*entry, variable.c_str(), variable.find('=') + 1);
+        };
+        if (std::none_of(own.begin(), own.end(), replacesIt))
             all.push_back(*entry);
+    }
     return all;
 }
 
@@ -123,7 +129,7 @@ Process::Process(const ProcessRequest& request)
 {
     std::vector<std::string> words = request.arguments;
     words.insert(words.begin(), request.path);
-    const std::vector<std::string> variables = environmentIn(request.folder);
+    const std::vector<std::string> variables = environmentFor(request);
     const std::vector<char*> arguments = pointersTo(words), environment = pointersTo(variables);
     const Confinement confinement;
     allowRequest(request, confinement);

@@ -17,7 +17,8 @@ const int tvkLongestSeconds = 300;
 struct ProcessRequest {
     std::string path;
     std::vector<std::string> arguments;
-    std::string folder;  // that it runs in and may write to; empty for none
+    std::vector<std::string> variables;  // NAME=VALUE, in place of those of this program
+    std::string folder;                  // that it runs in and may write to; empty for none
     FILE* picture = nullptr;
     std::vector<std::string> readable;  // further files and folders
     int output = -1;                    // takes its standard output, which else is lost

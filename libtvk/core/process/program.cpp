@@ -88,6 +88,12 @@ OwnedStream ExchangeFolder::open(const char* name) const
     return OwnedStream(tvkStreamOpen(&streamName, tvkStreamRead));
 }
 
+bool ExchangeFolder::write(const char* name, const void* data, size_t size) const
+{
+    OwnedStream made = tvkCreateFile(file(name).c_str());
+    return made && fwrite(data, 1, size, made->File) == size && tvkStreamClose(made.release()) == tvkOk;
+}
+
 Program::Program(const char* name)
 {
     const std::string plugins = absolutePath(tvkPluginsGetPathname());

@@ -20,6 +20,7 @@ public:
     std::string file(const char* name) const { return m_path + '/' + name; }
     // For reading. Null when the program has left no such file.
     OwnedStream open(const char* name) const;
+    bool write(const char* name, const void* data, size_t size) const;
 
 private:
     std::string m_path;
@@ -37,6 +38,10 @@ public:
     void letRead(const std::string& path) { m_request.readable.push_back(path); }
     // Arguments that come before those of every run.
     void beginWith(const std::vector<std::string>& arguments) { m_request.arguments = arguments; }
+    void setVariable(const std::string& name, const std::string& value)
+    {
+        m_request.variables.push_back(name + '=' + value);
+    }
 
     // Starts it in the folder, the only place that it can write to, and waits. tvkOk when it says that all
     // went well, tvkCorrupt when it says otherwise, tvkStopped when mustStop ended it, and tvkCodecFailed

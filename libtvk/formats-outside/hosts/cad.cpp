@@ -63,6 +63,12 @@ short LoadWithCadLibrary(const CadFormat& format, _tvk_iostream_* stream, _ld_fi
     return DibToPicture(read(stream->Path, &value), context, format.text);
 }
 
+void skipLine(ByteReader& in)
+{
+    while (!in.cut() && in.u8() != '\n') {
+    }
+}
+
 // Behind the escape: a command to the plotter such as ".I81;;17:", or to a printer such as "%-1B" or "E".
 void skipEscapeSequence(ByteReader& in)
 {
@@ -83,8 +89,7 @@ bool beginsWithInstruction(ByteReader& in)
     const int escape = 27;
     while (!in.cut()) {
         if (in.accept("@PJL")) {
-            while (!in.cut() && in.u8() != '\n') {
-            }
+            skipLine(in);
         } else if (const int c = in.u8(); c == escape) {
             skipEscapeSequence(in);
         } else if (c > ' ' && c != ';') {
@@ -107,24 +112,42 @@ bool isBlank(const TVK_BITMAP& picture)
     return true;
 }
 
+// The plot without the lines of the printer's job language. The program never ends, or draws nothing, unless
+// their last one names the plot's language.
+std::string withoutJobControl(ByteReader& in)
+{
+    std::string plot;
+    while (in.left() > 0) {
+        if (!in.accept("\033%-12345X"))
+            plot += char(in.u8());
+        else
+            while (in.accept("@PJL"))
+                skipLine(in);
+    }
+    return plot;
+}
+
 short loadPlot(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const int dpi = 150;
     ByteReader head(stream, 4096);
     if (!beginsWithInstruction(head))
         return tvkNotRecognised;
+    rewind(stream->File);
+    ByteReader file(stream);
+    const std::string plot = withoutJobControl(file);
     const ExchangeFolder folder;
     // Under a name without blanks, at which the loader would split it.
     const std::string preload = std::string(tvkPluginsGetPathname()) + "localtmp.so";
-    if (symlink(preload.c_str(), folder.file("localtmp.so").c_str()))
+    if (!folder.write("plot", plot.data(), plot.size()) ||
+        symlink(preload.c_str(), folder.file("localtmp.so").c_str()))
         return tvkCannotOpen;
-    Program program("env");
-    program.beginWith({"LD_PRELOAD=./localtmp.so", plotProgram});
-    const std::string source = program.letRead(stream);
-    const short outcome = tvkRunFor(
-        context, program,
-        {"-q", "-m", "png", "-d", std::to_string(dpi), "-c", "1234567", "-f", folder.file("page"), source},
-        folder);
+    Program program(plotProgram);
+    program.setVariable("LD_PRELOAD", "./localtmp.so");
+    const short outcome = tvkRunFor(context, program,
+                                    {"-q", "-m", "png", "-d", std::to_string(dpi), "-c", "1234567", "-f",
+                                     folder.file("page"), folder.file("plot")},
+                                    folder);
     if (outcome != tvkOk)
         return outcome == tvkStopped ? tvkStopped : tvkNotRecognised;
     _ld_info info = tvkInfoNamed(hpgl.text);

@@ -99,12 +99,6 @@ Size drawingSize(Size own, const TVK_LOAD_PARAMS& params)
     return thrice.width < own.width && thrice.height < own.height ? thrice : own;
 }
 
-bool writeFile(const std::string& path, const void* data, size_t size)
-{
-    OwnedStream file = tvkCreateFile(path.c_str());
-    return file && fwrite(data, 1, size, file->File) == size && tvkStreamClose(file.release()) == tvkOk;
-}
-
 // The drawing comes as large as what is drawn, less a pixel. It must show the frame, in the wanted size.
 bool writeFramed(const ExchangeFolder& folder, const Header& h, Size size)
 {
@@ -121,7 +115,7 @@ bool writeFramed(const ExchangeFolder& folder, const Header& h, Size size)
                  " width='" + to_string(size.width) + "' height='" + to_string(size.height) + "' viewBox='" +
                      to_string(h.frameX) + ' ' + to_string(h.frameY) + ' ' + to_string(h.size.width) + ' ' +
                      to_string(h.size.height) + "' preserveAspectRatio='none'");
-    return writeFile(folder.file("framed.svg"), text.data(), text.size());
+    return folder.write("framed.svg", text.data(), text.size());
 }
 
 int canDrawEnhanced()
@@ -163,9 +157,8 @@ short draw(const uint8_t* data, size_t size, const Header& h, _ld_fileio* contex
     const bool hasOwnProgram = h.kind == Header::Enhanced ? canDrawEnhanced() : Program(wmfProgram).exists();
     if (!hasOwnProgram && !Program(lastResort).exists())
         return tvkDecline(context, "Metafile: No program to draw it !");
-    context->PictureFlags |= tvkPictureFiner;
-    if (h.kind == Header::Enhanced)
-        context->PictureFlags |= tvkPictureHoldsMore;  // the program leaves out what it does not know
+    // The programs leave out what they do not know, and say nothing of it.
+    context->PictureFlags |= tvkPictureFiner | tvkPictureHoldsMore;
     Size wanted;
     if (h.kind != Header::Plain) {
         const Size own = MetafileSize(h.size);
@@ -178,7 +171,7 @@ short draw(const uint8_t* data, size_t size, const Header& h, _ld_fileio* contex
     }
 
     const ExchangeFolder folder;
-    if (!writeFile(folder.file("source"), data, size))
+    if (!folder.write("source", data, size))
         return tvkCannotOpen;
     const short outcome = hasOwnProgram ? drawAsPng(folder, h, wanted, context)
                                         : tvkRunFor(context, Program(lastResort),

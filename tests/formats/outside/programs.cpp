@@ -44,7 +44,7 @@ std::string metafile()
 const CaseRows rows({}, {
                             {"svg", "two squares", svg, tvkTypeRgb, 2, 1, {red, blue}, true},
                             {"wmf", "red field", metafile(), tvkTypeRgb, 133, 66,
-                             std::vector<Colour>(133 * 66, red), true},
+                             std::vector<Colour>(133 * 66, red), true, tvkPictureFiner | tvkPictureHoldsMore},
                         });
 
 // Entries of the folder in which this process has its temporary files.
