@@ -5,7 +5,7 @@
 #include <chrono>
 #include <functional>
 
-// Both for the interface thread.
+// Both for the GUI thread.
 void startDiskThread(std::function<void()> work);
 bool waitForDiskThreads(std::chrono::milliseconds patience);  // false when some still run
 

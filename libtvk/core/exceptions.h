@@ -6,7 +6,7 @@
 
 #include "libtvk/api/result.h"
 
-// What work() answers. Where the standard library gives up, that is a result code too: neither the library's
+// What work() returns. Where the standard library gives up, that is a result code too: neither the library's
 // callers nor codecs written in C expect exceptions.
 template <class Work>
 short tvkCatch(const Work& work)

@@ -24,7 +24,7 @@ public:
     };
 
     Bitmap() = default;
-    Bitmap(int width, int height, int type);                               // black; null without memory
+    Bitmap(int width, int height, int type);                               // black; null when out of memory
     Bitmap(const TVK_BITMAP* bitmap, const TVK_FILEINFO* info = nullptr);  // takes over what the record owns
     Bitmap(const Bitmap& other, const TVK_FILEINFO* info);                 // shares the picture
     static Bitmap create(int width, int height, int type, int dpi, const QColor& color);

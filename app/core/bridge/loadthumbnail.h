@@ -1,5 +1,5 @@
 // Small pictures for lists and previews. Width and height are the wanted size, 0 for the full one. All
-// functions of the first group answer whether there is a picture; it and the information, which may be null,
+// functions of the first group return whether there is a picture; it and the information, which may be null,
 // are the caller's to release.
 #pragma once
 

@@ -34,7 +34,7 @@ public:
     GeneralSettings(const GeneralSettings&) = delete;
     GeneralSettings& operator=(const GeneralSettings&) = delete;
 
-    // For the interface thread only.
+    // For the GUI thread only.
     QSettings& store() { return *m_store; }
 
     void load(QSettings& store);

@@ -1,5 +1,5 @@
 // One entry of a file list: a file, a folder, or ".." for the folder above. Entries belong to their model
-// and, from then on, to the interface thread. Nothing here waits for the disk but what writes or says so.
+// and, from then on, to the GUI thread. Nothing here waits for the disk but what writes or says so.
 #pragma once
 
 #include <QDateTime>
@@ -207,7 +207,7 @@ public:
 private:
     void set(unsigned flag, bool on) { m_flags = on ? m_flags | flag : m_flags & ~flag; }
     QString exifText(int tag) const;
-    bool refresh(bool hasChanged);  // reads a changed file again, and answers the argument
+    bool refresh(bool hasChanged);  // reads a changed file again, and returns the argument
     void takeInfo(TvkFileInfo& info);
 
     std::unique_ptr<ItemInfo> m_file;

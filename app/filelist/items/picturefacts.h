@@ -15,7 +15,7 @@ public:
     bool hasXmp() const { return !m_packedXmp.isEmpty(); }
     QByteArray xmp() const { return qUncompress(m_packedXmp); }
 
-    // Hands each IPTC text to the function with its dataset, until that answers true.
+    // Hands each IPTC text to the function with its dataset, until that returns true.
     template <class Function>
     bool anyIptcText(const Function& isWanted) const
     {

@@ -27,13 +27,13 @@ public:
     void end();  // for good, with what is being read
 
     void add(const std::vector<Request>& requests, const std::shared_ptr<const LoadOptions>& options);
-    QVector<unsigned> takeBack();  // the requests that have not begun; answers which ones have
+    QVector<unsigned> takeBack();  // the requests that have not begun; returns which ones have
     void stop(unsigned ticket);    // if it has begun; it then has no result
     std::vector<Result> takeResults();
 
 signals:
     void hasResults();
-    // From the loader, on the interface thread: a pass begins when there are rows to load, and ends when
+    // From the loader, on the GUI thread: a pass begins when there are rows to load, and ends when
     // nothing is left or it is stopped before.
     void loadStarted(int rows);
     void loadFinished(bool complete);

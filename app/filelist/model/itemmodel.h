@@ -131,7 +131,7 @@ public:
     bool rename(const QModelIndex& index, const QString& name);
     bool rename(int row, const QString& name) { return rename(index(row, 0), name); }
     bool rename(const QList<QPair<int, QString>>& names);  // all or none; they may swap their names
-    // A list deletes no files: these answer false.
+    // A list deletes no files: these return false.
     bool deleteIndex(int, bool) { return false; }
     bool deleteIndexes(const ItemList&, bool) { return false; }
     QModelIndex createNewFolder();

@@ -30,10 +30,10 @@ public:
     HotFolderSnapshot(const HotFolder& folder, const QStringList& extensions, FolderNotices& notices,
                       FolderClaims& claims);
 
-    // Looks into the folders of these notices. New files become arrivals; the answer is the files that went.
+    // Looks into the folders of these notices. New files become arrivals; the result is the files that went.
     QSet<QString> scan(const QSet<int>& changed);
 
-    // These files went, though the next scan may find others under their names. Answers their paths.
+    // These files went, though the next scan may find others under their names. Returns their paths.
     QSet<QString> forget(const QVector<FolderNotices::Entry>& removed);
 
     // The hot folder is missing or cannot be watched: no notice will tell when that ends.
@@ -42,7 +42,7 @@ public:
     bool hasArrivals() const { return !m_arrivals.empty(); }
     QStringList takeResting();  // the arrivals that are complete and have not changed since the last look
 
-    // Answers those that lie in the watched folders, with the paths that they have here.
+    // Returns those that lie in the watched folders, with the paths that they have here.
     QSet<QString> markKnown(const QStringList& files);
 
 private:

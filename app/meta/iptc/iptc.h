@@ -37,7 +37,7 @@ bool IPTCExist(const _tvk_metadatentry* list);
 // Fills an empty record with the texts as they are stored.
 void IPTCRead(const _tvk_metadatentry* list, IPTC_DATA* record);
 // Writes the record into the list, where fields that did not change, other records and other image resources
-// stay as they are. An empty record removes the texts. 0, or 1 without memory.
+// stay as they are. An empty record removes the texts. 0, or 1 when out of memory.
 short IPTCCreate(_tvk_metadatentry** list, const IPTC_DATA* record);
 // Declares that IPTC and XMP say the same: readers that find the IPTC changed since then distrust the XMP.
 void IPTCMarkSynchronized(_tvk_metadatentry* list);

@@ -17,7 +17,7 @@ void tvkPixelsFree(unsigned char* pixels);
 struct PixelRelease {
     void operator()(unsigned char* pixels) const { tvkPixelsFree(pixels); }
 };
-// A block that goes with its owner; null without memory: PixelBlock rows(tvkPixelsAllock(size));
+// A block that goes with its owner; null when out of memory: PixelBlock rows(tvkPixelsAllock(size));
 typedef std::unique_ptr<unsigned char[], PixelRelease> PixelBlock;
 
 // As tvkAllockEx, with undefined pixels: for results that are written whole.

@@ -43,7 +43,7 @@ public:
     MemoryStream(const MemoryStream&) = delete;
     MemoryStream& operator=(const MemoryStream&) = delete;
 
-    operator _tvk_iostream_*() const { return m_stream; }  // null without memory
+    operator _tvk_iostream_*() const { return m_stream; }  // null when out of memory
 
 private:
     _tvk_iostream_* m_stream;

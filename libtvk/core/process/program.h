@@ -33,7 +33,7 @@ public:
 
     bool exists() const { return !m_request.path.empty(); }
 
-    // Of the user's files it can read only these. The answer is the picture's path for the arguments.
+    // Of the user's files it can read only these. The result is the picture's path for the arguments.
     std::string letRead(_tvk_iostream_* picture);
     void letRead(const std::string& path) { m_request.readable.push_back(path); }
     // Arguments that come before those of every run.

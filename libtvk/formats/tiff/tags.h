@@ -1,4 +1,4 @@
-// Numbers that stand in TIFF files. The types of fields and their byte order are those of core/exifwalk.h.
+// Numbers that stand in TIFF files. The types of fields and their byte order are those of core/exif/walk.h.
 #pragma once
 
 enum TiffTag {
