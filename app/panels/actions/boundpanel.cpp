@@ -85,18 +85,14 @@ void BoundPanel::bind(const Read& read, const Write& write)
 
 void BoundPanel::report(const std::vector<QWidget*>& widgets)
 {
-    for (QWidget* const widget : widgets) {
-        if (m_reports == everyChange)
-            connect(widget, mainProperty(widget).notifySignal(), this,
-                    QMetaMethod::fromSignal(&DlgConvertPanel::settingsChanged));
-    }
+    for (QWidget* const widget : widgets)
+        connect(widget, mainProperty(widget).notifySignal(), this,
+                QMetaMethod::fromSignal(&DlgConvertPanel::settingsChanged));
 }
 
-// A switch changes two buttons. It is told once, when its result stands.
+// A switch changes two buttons. It is reported once, when its result stands.
 void BoundPanel::reportSwitch(const std::vector<QAbstractButton*>& buttons)
 {
-    if (m_reports == nothing)
-        return;
     for (const QAbstractButton* const button : buttons)
         connect(button, &QAbstractButton::toggled, this, [this](bool isOn) {
             if (isOn)

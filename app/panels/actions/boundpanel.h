@@ -28,10 +28,6 @@ public:
     void setParams(const ParamList& params) override;
 
 protected:
-    enum Reports { everyChange, nothing };  // by settingsChanged
-
-    explicit BoundPanel(Reports reports = everyChange) : m_reports(reports) {}
-
     // The widget's main value: a number, a tick, a text, a colour, the number of a combo box's entry.
     void bind(const char* key, QWidget* widget);
     // The same for a key that scripts may lack: the widget then stays as it is.
@@ -65,6 +61,5 @@ private:
     void reportSwitch(const std::vector<QAbstractButton*>& buttons);
     void name(QSlider* slider, const QAbstractSpinBox* box, QToolButton* reset);
 
-    const Reports m_reports;
     std::vector<Binding> m_bindings;
 };
