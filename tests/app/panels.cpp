@@ -17,9 +17,9 @@
 #include "app/core/icons.h"
 #include "app/panels/actions/valuepanels.h"
 #include "app/panels/convertactionpanel.h"
+#include "app/panels/widgets/metadata/mytemplatecomboedit.h"
 #include "app/panels/widgets/mycolorbutton.h"
 #include "app/panels/widgets/myfoldercomboedit.h"
-#include "app/panels/widgets/mytemplatecomboedit.h"
 #include "tests/app/support/application.h"
 #include "tests/app/support/widgets.h"
 

@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <functional>
 
-#include "app/convert/actions/image/cleanmeta.h"
 #include "app/convert/actions/image/lengths.h"
+#include "app/convert/actions/image/metadata/cleanmeta.h"
 #include "app/main/scripts/legacyreader.h"
 #include "libtvk/api/distort.h"
 #include "libtvk/api/pixeltype.h"

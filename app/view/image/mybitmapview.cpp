@@ -2,7 +2,7 @@
 
 #include "app/core/background.h"
 #include "app/core/bridge/loadpicture.h"
-#include "app/panels/widgets/myhistogram.h"
+#include "app/panels/widgets/tones/myhistogram.h"
 #include "app/view/image/mybitmapwidget.h"
 #include "app/view/overlays/infolabel.h"
 #include "app/view/overlays/panwidget.h"

@@ -1,6 +1,6 @@
 // What floats over the view's picture: text, histogram, grid and navigator.
 #include "app/meta/template/template.h"
-#include "app/panels/widgets/myhistogram.h"
+#include "app/panels/widgets/tones/myhistogram.h"
 #include "app/view/image/mybitmapview.h"
 #include "app/view/overlays/infolabel.h"
 #include "app/view/overlays/panwidget.h"

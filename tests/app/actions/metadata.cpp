@@ -14,7 +14,7 @@
 #include "app/meta/iptc/imageresources.h"
 #include "app/meta/iptc/iptchelper.h"
 #include "app/meta/xmp/xmpmeta.h"
-#include "app/panels/widgets/iptceditors.h"
+#include "app/panels/widgets/metadata/iptceditors.h"
 #include "libtvk/api/formats.h"
 #include "tests/app/actions/cases.h"
 #include "tests/support/exifcamera.h"

@@ -7,9 +7,9 @@
 #include <QTest>
 #include <QToolButton>
 
-#include "app/panels/widgets/curvesview.h"
-#include "app/panels/widgets/levelslider.h"
-#include "app/panels/widgets/myhistogram.h"
+#include "app/panels/widgets/tones/curvesview.h"
+#include "app/panels/widgets/tones/levelslider.h"
+#include "app/panels/widgets/tones/myhistogram.h"
 #include "tests/app/actions/cases.h"
 
 namespace {

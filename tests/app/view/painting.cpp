@@ -1,7 +1,7 @@
 #include <QPainter>
 #include <QScreen>
 
-#include "app/panels/widgets/myhistogram.h"
+#include "app/panels/widgets/tones/myhistogram.h"
 #include "app/view/overlays/infolabel.h"
 #include "app/view/overlays/mytooltip.h"
 #include "tests/app/view/view.h"

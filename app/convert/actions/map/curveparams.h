@@ -2,7 +2,7 @@
 #pragma once
 
 #include "app/core/paramlist.h"
-#include "app/panels/widgets/tonecurve.h"
+#include "app/panels/widgets/tones/tonecurve.h"
 
 // One curve for all channels, or red, green and blue. None for any other count.
 QVector<ToneCurve> readCurves(const ParamList& params);

@@ -4,7 +4,7 @@
 #include "app/convert/actions/map/channeltables.h"
 #include "app/convert/actions/map/curveparams.h"
 #include "app/convert/actions/processbase.h"
-#include "app/panels/widgets/curvesview.h"
+#include "app/panels/widgets/tones/curvesview.h"
 
 QWidget* createCurvesPanel();
 

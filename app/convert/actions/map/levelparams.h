@@ -4,7 +4,7 @@
 #include <array>
 
 #include "app/core/paramlist.h"
-#include "app/panels/widgets/channellevels.h"
+#include "app/panels/widgets/tones/channellevels.h"
 
 typedef std::array<ChannelLevels, 4> LevelSets;  // all channels, red, green, blue
 

@@ -1,4 +1,4 @@
-#include "app/convert/actions/image/textpainter.h"
+#include "app/convert/actions/image/overlay/textpainter.h"
 
 #include <QFontMetrics>
 #include <QPainterPath>

@@ -1,5 +1,5 @@
 #include "app/core/addresses.h"
-#include "app/panels/actions/image/templatepanel.h"
+#include "app/panels/actions/image/overlay/templatepanel.h"
 #include "ui_qrcode.h"
 
 namespace {

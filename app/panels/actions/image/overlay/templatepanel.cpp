@@ -1,4 +1,4 @@
-#include "app/panels/actions/image/templatepanel.h"
+#include "app/panels/actions/image/overlay/templatepanel.h"
 
 #include <QTextEdit>
 #include <QToolButton>

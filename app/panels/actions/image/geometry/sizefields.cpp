@@ -1,4 +1,4 @@
-#include "app/panels/actions/image/sizefields.h"
+#include "app/panels/actions/image/geometry/sizefields.h"
 
 #include <QComboBox>
 #include <QDoubleSpinBox>

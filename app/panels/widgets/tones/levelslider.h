@@ -4,7 +4,7 @@
 
 #include <QWidget>
 
-#include "app/panels/widgets/channellevels.h"
+#include "app/panels/widgets/tones/channellevels.h"
 
 class LevelSlider : public QWidget {
     Q_OBJECT

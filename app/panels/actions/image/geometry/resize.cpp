@@ -1,6 +1,6 @@
 #include "app/convert/actions/image/lengths.h"
 #include "app/panels/actions/boundpanel.h"
-#include "app/panels/actions/image/sizefields.h"
+#include "app/panels/actions/image/geometry/sizefields.h"
 #include "ui_resize.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #include <QCoreApplication>
 #include <qrcodegen/qrcodegen.hpp>
 
-#include "app/convert/actions/image/picturetext.h"
+#include "app/convert/actions/image/overlay/picturetext.h"
 #include "app/convert/actions/image/position.h"
 #include "app/convert/actions/overlay.h"
 #include "app/convert/actions/processbase.h"

@@ -1,4 +1,4 @@
-#include "app/panels/widgets/curvesview.h"
+#include "app/panels/widgets/tones/curvesview.h"
 
 #include <QMouseEvent>
 #include <QPainter>

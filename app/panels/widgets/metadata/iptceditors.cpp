@@ -1,4 +1,4 @@
-#include "app/panels/widgets/iptceditors.h"
+#include "app/panels/widgets/metadata/iptceditors.h"
 
 #include <QComboBox>
 #include <QGridLayout>

@@ -3,7 +3,7 @@
 
 #include <QWidget>
 
-#include "app/panels/widgets/tonecurve.h"
+#include "app/panels/widgets/tones/tonecurve.h"
 
 class CurvesView : public QWidget {
     Q_OBJECT

@@ -2,9 +2,9 @@
 #include <QCoreApplication>
 #include <algorithm>
 
-#include "app/convert/actions/image/picturetext.h"
+#include "app/convert/actions/image/overlay/picturetext.h"
+#include "app/convert/actions/image/overlay/textpainter.h"
 #include "app/convert/actions/image/position.h"
-#include "app/convert/actions/image/textpainter.h"
 #include "app/convert/actions/processbase.h"
 #include "app/convert/actions/shellword.h"
 

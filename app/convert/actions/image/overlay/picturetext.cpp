@@ -1,4 +1,4 @@
-#include "app/convert/actions/image/picturetext.h"
+#include "app/convert/actions/image/overlay/picturetext.h"
 
 #include "app/meta/template/template.h"
 

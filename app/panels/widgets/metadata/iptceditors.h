@@ -1,7 +1,7 @@
 // The three editors of IPTC fields.
 #pragma once
 
-#include "app/panels/widgets/iptceditbase.h"
+#include "app/panels/widgets/metadata/iptceditbase.h"
 
 class QLineEdit;
 class QListWidget;

@@ -1,9 +1,9 @@
-#include "app/panels/widgets/templatewidget.h"
+#include "app/panels/widgets/metadata/templatewidget.h"
 
 #include "app/core/singleton.h"
 #include "app/meta/template/template.h"
 #include "app/panels/widgets/dlghistorylist.h"
-#include "app/panels/widgets/templatemodel.h"
+#include "app/panels/widgets/metadata/templatemodel.h"
 #include "ui_templatewidget.h"
 
 TemplateWidget::TemplateWidget(QWidget* parent)

@@ -1,6 +1,6 @@
 #include "app/panels/actions/boundpanel.h"
 #include "app/panels/actions/image/corners.h"
-#include "app/panels/actions/image/sizefields.h"
+#include "app/panels/actions/image/geometry/sizefields.h"
 #include "ui_canvas.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "app/panels/widgets/myhistogram.h"
+#include "app/panels/widgets/tones/myhistogram.h"
 
 #include <QActionGroup>
 #include <QDataStream>

@@ -1,4 +1,4 @@
-#include "app/panels/widgets/levelslider.h"
+#include "app/panels/widgets/tones/levelslider.h"
 
 #include <QMouseEvent>
 #include <QPainter>

@@ -1,4 +1,4 @@
-#include "app/panels/widgets/templatemodel.h"
+#include "app/panels/widgets/metadata/templatemodel.h"
 
 #include "app/core/settings/settingshelper.h"
 

@@ -1,4 +1,4 @@
-#include "app/panels/widgets/mytemplatecomboedit.h"
+#include "app/panels/widgets/metadata/mytemplatecomboedit.h"
 
 #include <QComboBox>
 #include <QLineEdit>

@@ -1,4 +1,4 @@
-#include "app/panels/widgets/iptceditbase.h"
+#include "app/panels/widgets/metadata/iptceditbase.h"
 
 #include <QComboBox>
 #include <QCoreApplication>

@@ -1,4 +1,4 @@
-#include "app/panels/widgets/tonecurve.h"
+#include "app/panels/widgets/tones/tonecurve.h"
 
 #include <algorithm>
 #include <cmath>

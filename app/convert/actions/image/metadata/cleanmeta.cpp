@@ -1,5 +1,5 @@
 // Removes the comment and kinds of metadata.
-#include "app/convert/actions/image/cleanmeta.h"
+#include "app/convert/actions/image/metadata/cleanmeta.h"
 
 #include <QCoreApplication>
 
