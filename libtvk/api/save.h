@@ -12,6 +12,8 @@ enum tvkSaveFlags : uint32_t {
 
 enum tvkDctMethod { tvkDctSlow = 0, tvkDctFast = 1, tvkDctFloat = 2 };
 
+enum tvkLwfMode { tvkLwfBest = 0, tvkLwfByQuality = 1, tvkLwfByRatio = 2, tvkLwfBySize = 3 };
+
 struct TVK_SAVE_PARAMS {
     int16_t Format;
     uint32_t Flags;       // tvkSaveFlags
@@ -40,6 +42,13 @@ struct TVK_SAVE_PARAMS {
     uint8_t DpxByteOrder, DpxInRgb;
     uint8_t WebpSharpYuv;
     int16_t JpegXlEffort;
+    int16_t LwfMode;  // tvkLwfMode
+    int16_t LwfQuality, LwfRatio;
+    uint32_t LwfSize;
+    uint8_t LwfSwitch, LdfSwitch;       // their meaning is the codecs' own
+    int16_t LdfQuality;                 // 0 to 3
+    int16_t JpmQuality;                 // 100 for no limit of size
+    int16_t JpmMode, JpmReductions[2];  // of the two colour layers
     tvkProgress Progress;
     void* ProgressData;
 };

@@ -33,6 +33,13 @@ void tvkDefaultSaveParams(TVK_SAVE_PARAMS* params)
     params->WebpCompress = 4;
     params->WebpStrength = 60;
     params->JpegXlEffort = 7;
+    params->LwfQuality = 100;
+    params->LwfRatio = 10;
+    params->LwfSize = 1024;
+    params->LwfSwitch = params->LdfSwitch = 1;
+    params->LdfQuality = 3;
+    params->JpmQuality = 8;
+    params->JpmReductions[0] = params->JpmReductions[1] = 1;
 }
 
 void tvkFileInformationCopy(TVK_FILEINFO* to, const TVK_FILEINFO* from)

@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "libtvk/api/library.h"
+#include "libtvk/formats-outside/shared/host.h"
 #include "libtvk/formats/postscript/gslibrary.h"
 #include "tests/outside/loaded.h"
 
@@ -122,6 +123,37 @@ TEST_F(Hosts, WriteAndReadThroughTheLuraCodecs)
         expectCareful(file, row.format);
         install(row.library, "libflif");
         EXPECT_EQ(Loaded(MemoryFile(file), row.format).result, tvkNotRecognised);
+    }
+}
+
+TEST_F(Hosts, PassTheOptionsToTheLuraCodecs)
+{
+    const struct {
+        const char *library, *format;
+        void (*choose)(TVK_SAVE_PARAMS&);
+        std::vector<std::pair<int, intptr_t>> properties;
+    } cases[] = {
+        {"lwf.so", "lwf", [](auto&) {}, {{1, 0}, {2, 1024}}},
+        {"lwf.so", "lwf", [](auto& p) { p.LwfMode = tvkLwfByQuality; }, {{1, 0}, {2, 1023}}},
+        {"lwf.so", "lwf", [](auto& p) { p.LwfMode = tvkLwfByRatio; }, {{1, 600}, {2, 1024}}},
+        {"lwf.so", "lwf", [](auto& p) { p.LwfMode = tvkLwfBySize; }, {{1, 1024}}},
+        {"ldf.so", "ldf", [](auto&) {}, {{18, 48}, {32, 34692}}},
+        {"ldf.so", "ldf", [](auto& p) { p.LdfQuality = p.LdfSwitch = 0; }, {{18, 39}, {32, 0}}},
+        {"ldf_jpm.so", "ldfjpm", [](auto&) {}, {{50, 0}, {53, 192}, {57, 48}}},
+        {"ldf_jpm.so", "ldfjpm", [](auto& p) { p.JpmMode = p.JpmReductions[1] = 2; }, {{50, 9}, {57, 12}}},
+        {"ldf_jpm.so", "ldfjpm", [](auto& p) { p.JpmQuality = 100; }, {{53, 0}, {57, 0}}},
+    };
+    Picture picture;
+    paint(&picture, tvkTypeRgb, 50, 40);
+    for (const auto& row : cases) {
+        SCOPED_TRACE(&row - cases);
+        install(row.library);
+        const PluginFile codec(row.library, false);
+        TVK_SAVE_PARAMS params = savingAs(row.format);
+        row.choose(params);
+        saved(picture, params);
+        for (const auto& [property, value] : row.properties)
+            EXPECT_EQ(codec.lookUp<intptr_t(int)>("lastValueOf")(property), value) << property;
     }
 }
 

@@ -89,8 +89,14 @@ struct Source {
 // The picture, then how its layers are separated and coded, and last the bytes that each may take.
 std::vector<LuraSetting> settingsFor(const _sv_fileio& picture)
 {
-    const int bits = picture.BitsPerPixel, quality = 8;
-    const int64_t budget = int64_t(bits == 24 ? 3 : 1) * picture.Width * picture.Height * quality * quality;
+    const TVK_SAVE_PARAMS& params = picture.Params;
+    const int bits = picture.BitsPerPixel, quality = params.JpmQuality;
+    const int64_t first = std::max<int>(params.JpmReductions[0], 1),
+                  second = std::max<int>(params.JpmReductions[1], 1);
+    const auto budget = [&](int64_t reduction) {
+        const int64_t samples = int64_t(bits == 24 ? 3 : 1) * picture.Width * picture.Height;
+        return quality == 100 ? 0 : samples / (reduction * reduction) * quality * quality;
+    };
     return {{JpmWidth, picture.Width},
             {JpmHeight, picture.Height},
             {JpmBits, bits == 1 ? 1 : 8},
@@ -102,18 +108,20 @@ std::vector<LuraSetting> settingsFor(const _sv_fileio& picture)
             {32, 9},
             {40, 0},
             {41, 9},
-            {50, 0},
+            {50, params.JpmMode == 1   ? 3
+                 : params.JpmMode == 2 ? 9
+                                       : 0},
             {51, 9},
-            {52, 1},
+            {52, first},
             {55, 9},
-            {56, 1},
+            {56, second},
             {59, 256},
             {60, 2},
             {61, 50},
             {33, 0},
             {42, 0},
-            {57, budget / 8000},
-            {53, budget / 2000}};
+            {57, budget(second) / 8000},
+            {53, budget(first) / 2000}};
 }
 
 struct JpmFile : LuraDocumentFile<Encoder> {

@@ -69,9 +69,13 @@ short LoadLdf(_tvk_iostream_* stream, _ld_fileio* context)
 }
 
 // How the layers are separated and coded.
-const LuraSetting coding[] = {{21, 1},  {26, 203}, {29, 50},  {22, 1000}, {4, 34690}, {1, 34692},
-                              {2, 1},   {18, 48},  {9, 0},    {10, 3},    {19, 42},   {32, 34692},
-                              {20, 42}, {34, 128}, {31, 128}, {33, 1024}};
+std::vector<LuraSetting> codingFor(const TVK_SAVE_PARAMS& params)
+{
+    const int quality = params.LdfQuality >= 0 && params.LdfQuality < 3 ? 39 + 3 * params.LdfQuality : 48;
+    return {{21, 1},  {26, 203},     {29, 50},  {22, 1000}, {4, 34690}, {1, 34692},
+            {2, 1},   {18, quality}, {9, 0},    {10, 3},    {19, 42},   {32, params.LdfSwitch ? 34692 : 0},
+            {20, 42}, {34, 128},     {31, 128}, {33, 1024}};
+}
 
 struct LdfFile : LuraDocumentFile<Encoder> {
     LdfFile() : LuraDocumentFile("ldf") {}
@@ -94,6 +98,7 @@ short LdfAddPicture(void* handle, _sv_fileio* context)
         return refusal;
     if (const short stop = WriteBlock(context, 0, context->Height))
         return stop;
+    const std::vector<LuraSetting> coding = codingFor(context->Params);
     void* page = nullptr;
     if (codec.ILD_Compress_StartProcess(&page))
         return tvkWriteError;

@@ -103,6 +103,14 @@ short LoadLwf(_tvk_iostream_* stream, _ld_fileio* context)
     return stop == tvkOk && failed ? short(tvkReadError) : stop;
 }
 
+// 0 for any.
+size_t targetSizeFor(const TVK_SAVE_PARAMS& params, size_t rawSize)
+{
+    if (params.LwfMode == tvkLwfByRatio)
+        return rawSize / size_t(std::max<int>(params.LwfRatio, 1));
+    return params.LwfMode == tvkLwfBySize ? params.LwfSize : 0;
+}
+
 short writePicture(_tvk_iostream_* stream, _sv_fileio* context)
 {
     const int bestQuality = 1024;
@@ -116,12 +124,14 @@ short writePicture(_tvk_iostream_* stream, _sv_fileio* context)
         return refusal;
     if (const short stop = WriteBlock(context, 0, context->Height))
         return stop;
-    LwfCompRequest request = {{context->Height, context->Width, info.Buffer, info.BytesPerPlane,
-                               isColour ? LwfColourPixels : LwfGreyPixels, context->Xdpi, context->Ydpi},
-                              isColour ? LwfColour : LwfGrey,
-                              0,
-                              bestQuality,
-                              0};
+    const TVK_SAVE_PARAMS& params = context->Params;
+    LwfCompRequest request = {
+        {context->Height, context->Width, info.Buffer, info.BytesPerPlane,
+         isColour ? LwfColourPixels : LwfGreyPixels, context->Xdpi, context->Ydpi},
+        isColour ? LwfColour : LwfGrey,
+        targetSizeFor(params, size_t(info.BytesPerPlane) * size_t(context->Height)),
+        params.LwfMode == tvkLwfByQuality ? params.LwfQuality * (bestQuality - 1) / 100 : bestQuality,
+        !params.LwfSwitch};
     LwfWriter writer = {writeOn, seekBy, stream->File, blockSize};
     Memory memory;
     if (codec.LwfGetCompMemoryRequirements(&request, &writer, &memory, context->Height) ||

@@ -80,8 +80,13 @@ int open(void** handle, LuraRead read, void* file)
     return of(*handle).seek(0) ? 0 : end(*handle) + 1;
 }
 
+thread_local intptr_t
+    lastValues[100];  // of the properties; of a wavelet request 1 is the size, 2 the quality
+
 int set(void* handle, int property, intptr_t value)
 {
+    if (property > 0)
+        lastValues[property] = value;
     of(handle).values[property] = value;
     return 0;
 }
@@ -92,6 +97,11 @@ Page pageOf(intptr_t width, intptr_t height, intptr_t bits)
 }
 
 }  // namespace
+
+extern "C" intptr_t lastValueOf(int property)
+{
+    return lastValues[property];
+}
 
 int LwfGetDecoHeaderMemoryRequirements(LwfMemory* memory)
 {
@@ -121,6 +131,8 @@ int LwfGetCompMemoryRequirements(LwfCompRequest*, LwfWriter*, LwfMemory*, int)
 }
 int LwfCompressLuRaImage(LwfCompRequest* request, LwfWriter* writer, LwfMemory*)
 {
+    lastValues[1] = intptr_t(request->TargetSize);
+    lastValues[2] = request->Quality;
     const LwfPicture& picture = request->Picture;
     const Page page = pageOf(picture.Width, picture.Height, picture.PixelKind == LwfColourPixels ? 24 : 8);
     return page.width == 1 || writer->Write(&page, sizeof page, writer->File) ||
