@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 
 #include <fstream>
+#include <memory>
 
 #include "libtvk/core/module.h"
 
@@ -44,11 +45,11 @@ std::string closeToBytes(void* profile)
     static const char date[12] = {0x07, char(0xD0), 0, 1, 0, 1};  // 2000-01-01
     if (!profile)
         return {};
+    const std::unique_ptr<void, decltype(&cmsCloseProfile)> owner(profile, cmsCloseProfile);
     cmsUInt32Number size = 0;
     cmsSaveProfileToMem(profile, nullptr, &size);
     std::string bytes(size, '\0');
     const bool isSaved = size >= headerSize && cmsSaveProfileToMem(profile, bytes.data(), &size);
-    cmsCloseProfile(profile);
     return isSaved ? bytes.replace(datePlace, sizeof date, date, sizeof date) : std::string();
 }
 
