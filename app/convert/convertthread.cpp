@@ -11,7 +11,6 @@
 #include "app/convert/loadsource.h"
 #include "app/core/bridge/loadpicture.h"
 #include "app/core/bridge/savepicture.h"
-#include "app/core/files/rawfiles.h"
 #include "app/meta/path.h"
 #include "libtvk/api/formats.h"
 #include "libtvk/api/library.h"
@@ -253,8 +252,7 @@ bool ConvertThread::loadPage(const ConvertItem& item, int number, Page& page)
                  {"height", bitmap.Height},
                  {"bpp", bitmap.BitsPerComponent * bitmap.ComponentsPerPixel}},
                 loss.isDamaged ? sourceDamaged : short(tvkOk));
-    // Developing is what a raw file is converted for, and a warning for each would bury those that matter.
-    if (page.info.BitsPerComponent > 8 && !TVK::isRawFile(source.path))
+    if (page.info.BitsPerComponent > 8)
         logInfo(source, translate("Convert",
                                   "WARNING: The picture will be converted to RGB with 8bits per component"));
     noteLoss(source, loss);
