@@ -126,9 +126,10 @@ Image decode(const HeifFunctions& heif, const heif_image_handle* handle, bool al
 void addNamedProfile(const HeifFunctions& heif, const heif_image_handle* handle, _ld_fileio* context)
 {
     heif_color_profile_nclx* names = nullptr;
-    if (failed(heif.heif_image_handle_get_nclx_color_profile(handle, &names)) || !names)
-        return;
+    const heif_error error = heif.heif_image_handle_get_nclx_color_profile(handle, &names);
     const RuntimeOwned<heif_color_profile_nclx> owner(names, heif.heif_nclx_color_profile_free);
+    if (failed(error) || !names)
+        return;
     const std::string profile = profileOfCodePoints(names->color_primaries, names->transfer_characteristics);
     if (!profile.empty())
         AddMetadata(context, tvkMetaIcc, profile.data(), int(profile.size()));
