@@ -128,7 +128,8 @@ Decoded decode(const Jp2kFunctions& library, _tvk_iostream_* stream, OPJ_CODEC_F
         answer.result = tvkNoMemory;
         return answer;
     }
-    for (int halvings = chooseReduction(context.Params, first); halvings > 0; --halvings)
+    // OpenJPEG keeps a factor that it has refused, and would read behind its tables: 0 must be set too.
+    for (int halvings = chooseReduction(context.Params, first); halvings >= 0; --halvings)
         if (library.opj_set_decoded_resolution_factor(codec.get(), OPJ_UINT32(halvings)))
             break;
     const auto hasData = [](const opj_image_comp_t& component) { return component.data != nullptr; };

@@ -1,3 +1,4 @@
+#include "libtvk/api/load.h"
 #include "tests/formats/cases.h"
 #include "tests/formats/exchange.h"
 #include "tests/support/memoryfile.h"
@@ -30,6 +31,20 @@ TEST(Jpeg2000, LowestQualityStillShowsThePicture)
     Picture found;
     load(file.path(), "jp2", &found);
     EXPECT_GT(colourAt(found, 44, 16)[0] - colourAt(found, 2, 16)[0], 150);  // red rises to the right
+}
+
+TEST(Jpeg2000, AFileOfOneResolutionIsNotReduced)
+{
+    std::string content = saved({"jp2", tvkTypeGrey});
+    const size_t halvings = content.find("\xFF\x52") + 9;  // in the marker of the coding style
+    content[halvings] = 0;
+    TVK_LOAD_PARAMS params;
+    tvkDefaultLoadParams(&params);
+    params.Flags = tvkLoadReduced;
+    params.WantedWidth = params.WantedHeight = 8;
+    Picture found;
+    ASSERT_EQ(tvkLoad(MemoryFile(content).path().c_str(), &found, &params, nullptr), tvkOk);
+    EXPECT_EQ(found.Width, 47);
 }
 
 }  // namespace
