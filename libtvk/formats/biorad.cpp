@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "libtvk/core/module.h"
+#include "libtvk/core/rows/bombs.h"
 
 namespace {
 
@@ -98,5 +99,5 @@ void BioradGetFormat(_tvk_savetype* types)
 }
 
 extern const FormatRows bioradFormats = {
-    formatRow("biorad", "Biorad", "pic").reads(LoadBiorad).writes(SaveBiorad, BioradGetFormat),
+    formatRow("biorad", "Biorad", "pic").reads(refusingBombs(LoadBiorad)).writes(SaveBiorad, BioradGetFormat),
 };

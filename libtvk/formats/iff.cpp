@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "libtvk/core/module.h"
+#include "libtvk/core/rows/bombs.h"
 
 namespace {
 
@@ -240,6 +241,6 @@ short SaveIff(const char* path, _sv_fileio* context)
 }
 
 extern const FormatRows iffFormats = {
-    formatRow("iff", "Amiga IFF", "iff,blk").reads(LoadIff).writes(SaveIff).byContent(),
-    formatRow("lbm", "Deluxe Paint, Electronic Arts", "lbm,ilbm").reads(LoadIff),
+    formatRow("iff", "Amiga IFF", "iff,blk").reads(refusingBombs(LoadIff)).writes(SaveIff).byContent(),
+    formatRow("lbm", "Deluxe Paint, Electronic Arts", "lbm,ilbm").reads(refusingBombs(LoadIff)),
 };

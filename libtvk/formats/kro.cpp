@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "libtvk/core/rows/bombs.h"
 #include "libtvk/formats/pnm/pnm.h"
 
 namespace {
@@ -146,5 +147,5 @@ void KroGetFormat(_tvk_savetype* types)
 }
 
 extern const FormatRows kroFormats = {
-    formatRow("kro", "Kolor Raw Format", "kro").reads(LoadKro).writes(SaveKro, KroGetFormat),
+    formatRow("kro", "Kolor Raw Format", "kro").reads(refusingBombs(LoadKro)).writes(SaveKro, KroGetFormat),
 };

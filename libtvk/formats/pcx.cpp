@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "libtvk/core/module.h"
+#include "libtvk/core/rows/bombs.h"
 
 namespace {
 
@@ -332,10 +333,10 @@ short SaveDcx(const char* path, _sv_fileio* context)
 
 extern const FormatRows pcxFormats = {
     formatRow("pcx", "Zsoft Publisher's Paintbrush", "pcx,pcc,dcx")
-        .reads(LoadPcx)
+        .reads(refusingBombs(LoadPcx))
         .writes(SavePcx, PcxGetFormat),
     formatRow("dcx", "Zsoft Multi-page Paintbrush", "dcx")
-        .reads(LoadDcx)
+        .reads(refusingBombs(LoadDcx))
         .writes(SaveDcx, PcxGetFormat)
         .writesPages(&dcxPages)
         .byContent(),

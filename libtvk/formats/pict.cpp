@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "libtvk/core/rows/bombs.h"
 #include "libtvk/formats/jpeg/data.h"
 
 namespace {
@@ -332,5 +333,5 @@ short LoadPict(_tvk_iostream_* stream, _ld_fileio* context)
 }
 
 extern const FormatRows pictFormats = {
-    formatRow("pict", "QuickDraw picture", "pict,pct,pic").reads(LoadPict).byContent(),
+    formatRow("pict", "QuickDraw picture", "pict,pct,pic").reads(refusingBombs(LoadPict)).byContent(),
 };

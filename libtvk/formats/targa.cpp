@@ -6,6 +6,7 @@
 #include <cstdio>
 
 #include "libtvk/core/module.h"
+#include "libtvk/core/rows/bombs.h"
 
 namespace {
 
@@ -237,8 +238,8 @@ void TargaGetFormat(_tvk_savetype* types)
 
 extern const FormatRows targaFormats = {
     formatRow("tga", "Truevision Targa", "tga,targa,pix,bpx,ivb")
-        .reads(LoadTarga)
+        .reads(refusingBombs(LoadTarga))
         .writes(SaveTarga, TargaGetFormat),
-    formatRow("icb", "Image Capture Board", "icb").reads(LoadTarga),
-    formatRow("vda", "Video Display Adapter", "vda").reads(LoadTarga),
+    formatRow("icb", "Image Capture Board", "icb").reads(refusingBombs(LoadTarga)),
+    formatRow("vda", "Video Display Adapter", "vda").reads(refusingBombs(LoadTarga)),
 };

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "libtvk/core/module.h"
+#include "libtvk/core/rows/bombs.h"
 
 namespace {
 
@@ -119,5 +120,8 @@ void XbmGetFormat(_tvk_savetype* types)
 }
 
 extern const FormatRows xbmFormats = {
-    formatRow("xbm", "X11 bitmap", "xbm,bm").reads(LoadXbm).writes(SaveXbm, XbmGetFormat).byContent(),
+    formatRow("xbm", "X11 bitmap", "xbm,bm")
+        .reads(refusingBombs(LoadXbm))
+        .writes(SaveXbm, XbmGetFormat)
+        .byContent(),
 };

@@ -19,6 +19,14 @@ bool tvkIsBomb(const _ld_info& picture, int64_t fileSize)
     return size > harmless && size / bestCompression > fileSize;
 }
 
+short tvkCheckForBomb(_ld_fileio* context, const _ld_info& picture, int64_t fileSize)
+{
+    if (!tvkIsBomb(picture, fileSize))
+        return tvkOk;
+    tvkSetText(context->ErrorText, "The file is too small for its picture");
+    return tvkNotRecognised;
+}
+
 void tvkRefuseBombs(_ld_fileio* context)
 {
     context->Params.Flags |= refusesBombs;
@@ -27,4 +35,12 @@ void tvkRefuseBombs(_ld_fileio* context)
 bool tvkRefusesBombs(const _ld_fileio* context)
 {
     return context->Params.Flags & refusesBombs;
+}
+
+tvkLoadFunction refusingBombs(short (*load)(_tvk_iostream_*, _ld_fileio*))
+{
+    return [load](_tvk_iostream_* stream, _ld_fileio* context) {
+        tvkRefuseBombs(context);
+        return load(stream, context);
+    };
 }

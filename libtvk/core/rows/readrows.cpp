@@ -284,7 +284,7 @@ short startRows(_ld_fileio* context, _ld_info* info)
         return tvkNotRecognised;
     if (info->BytesPerPlane == 0)
         info->BytesPerPlane = int(tvkStoredBytes(*info, info->Width) / planesInRow(*info));
-    if (tvkRefusesBombs(context) && tvkIsBomb(*info, context->Stream->Size))
+    if (tvkRefusesBombs(context) && tvkCheckForBomb(context, *info, context->Stream->Size))
         return tvkNotRecognised;
     fillInformation(context, *info);
     context->Started = true;

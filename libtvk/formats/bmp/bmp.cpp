@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "libtvk/core/rows/bombs.h"
 #include "libtvk/formats/dds/blocks.h"
 #include "libtvk/formats/shared/colourmasks.h"
 
@@ -227,10 +228,10 @@ short LoadBmp(_tvk_iostream_* stream, _ld_fileio* context)
 
 extern const FormatRows bmpFormats = {
     formatRow("bmp", "Windows Bitmap", "bmp,rle,vga,rl4,rl8,sys")
-        .reads(LoadBmp)
+        .reads(refusingBombs(LoadBmp))
         .writes(SaveBmp, BmpGetFormat)
         .byContent(),
     formatRow("bmp565", "Windows Bitmap RGB565", "bmp").writes(SaveBmp565, Bmp565GetFormat),
-    formatRow("os2", "OS/2 Bitmap", "bmp,bga").reads(LoadBmp),
-    formatRow("dib", "Windows DIB", "dib").reads(LoadBmp),
+    formatRow("os2", "OS/2 Bitmap", "bmp,bga").reads(refusingBombs(LoadBmp)),
+    formatRow("dib", "Windows DIB", "dib").reads(refusingBombs(LoadBmp)),
 };

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "libtvk/core/rows/bombs.h"
 #include "libtvk/formats/dds/blocks.h"
 #include "libtvk/formats/shared/colourmasks.h"
 
@@ -191,5 +192,8 @@ short LoadDds(_tvk_iostream_* stream, _ld_fileio* context)
 }
 
 extern const FormatRows ddsFormats = {
-    formatRow("dds", "DirectDraw Surface", "dds").reads(LoadDds).writes(SaveDds, DdsGetFormat).byContent(),
+    formatRow("dds", "DirectDraw Surface", "dds")
+        .reads(refusingBombs(LoadDds))
+        .writes(SaveDds, DdsGetFormat)
+        .byContent(),
 };

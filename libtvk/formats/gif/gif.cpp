@@ -9,6 +9,7 @@
 #include <string>
 #include <utility>
 
+#include "libtvk/core/rows/bombs.h"
 #include "libtvk/formats/gif/lzw.h"
 
 namespace {
@@ -326,5 +327,8 @@ void GifGetFormat(_tvk_savetype* types)
 }
 
 extern const FormatRows gifFormats = {
-    formatRow("gif", "CompuServe GIF", "gif,giff").reads(LoadGif).writes(SaveGif, GifGetFormat).byContent(),
+    formatRow("gif", "CompuServe GIF", "gif,giff")
+        .reads(refusingBombs(LoadGif))
+        .writes(SaveGif, GifGetFormat)
+        .byContent(),
 };

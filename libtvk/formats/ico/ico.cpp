@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "libtvk/core/rows/bombs.h"
 #include "libtvk/formats/bmp/bmp.h"
 #include "libtvk/formats/ico/reader.h"
 
@@ -137,7 +138,7 @@ void IcoGetFormat(_tvk_savetype* types)
 
 extern const FormatRows icoFormats = {
     formatRow("ico", "Windows Icon", "ico")
-        .reads(LoadIco)
+        .reads(refusingBombs(LoadIco))
         .writes(SaveIco, IcoGetFormat)
         .writesPages(&icoPages),
 };

@@ -64,7 +64,7 @@ short LoadJpegDataEx(_tvk_iostream_* stream, _ld_fileio* context, const char* fo
     if (!read)
         return refusal(decoder);
     _ld_info& info = load.Info;
-    if (!tvkDescribeJpeg(jpeg, jpeg, &info))
+    if (!tvkDescribeJpeg(jpeg, jpeg, &info) || tvkCheckForJpegBomb(jpeg, context, stream->Size))
         return tvkNotRecognised;
     addMarkers(jpeg, context);
 

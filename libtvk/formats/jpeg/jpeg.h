@@ -21,6 +21,9 @@ void tvkAddJpegMarker(const jpeg_marker_struct& marker, _ld_fileio* context);
 // spaces that no picture has.
 bool tvkDescribeJpeg(const jpeg_decompress_struct& rows, const jpeg_decompress_struct& file, _ld_info* info);
 
+// libjpeg makes up what a file lacks, at any size.
+short tvkCheckForJpegBomb(const jpeg_decompress_struct& jpeg, _ld_fileio* context, int64_t fileSize);
+
 // Previews are decoded faster, and a little coarser.
 void tvkSetJpegSpeed(jpeg_decompress_struct* jpeg, const TVK_LOAD_PARAMS& params);
 

@@ -6,6 +6,7 @@
 
 #include <jerror.h>
 
+#include "libtvk/core/rows/bombs.h"
 #include "libtvk/formats/jpeg/jpeg.h"
 #include "libtvk/formats/jpeg/thumbnail.h"
 
@@ -101,14 +102,14 @@ int chromaSubsampling(const jpeg_component_info& first)
 }
 
 // Up to the first row.
-short startRows(JpegLoad* load)
+short startRows(JpegLoad* load, int64_t fileSize)
 {
     _ld_fileio* const context = load->Context;
     jpeg_decompress_struct& jpeg = load->Decoder.jpeg;
     tvkSetJpegSpeed(&jpeg, context->Params);
     chooseScale(&jpeg, context->Params);
     if (!load->Decoder.run([&] { jpeg_calc_output_dimensions(&jpeg); }) ||
-        !tvkDescribeJpeg(jpeg, jpeg, &load->Info))
+        !tvkDescribeJpeg(jpeg, jpeg, &load->Info) || tvkCheckForJpegBomb(jpeg, context, fileSize))
         return tvkNotRecognised;
     load->Info.RowsPerBlock = tvkJpegRowsPerBlock;
     if (context->Params.Flags & tvkLoadJpegQuality)
@@ -266,6 +267,17 @@ bool tvkDescribeJpeg(const jpeg_decompress_struct& rows, const jpeg_decompress_s
     return true;
 }
 
+short tvkCheckForJpegBomb(const jpeg_decompress_struct& jpeg, _ld_fileio* context, int64_t fileSize)
+{
+    _ld_info whole;  // also a reduced picture may need the coefficients of all blocks
+    LoadInfoInit(&whole);
+    whole.Width = int(jpeg.image_width);
+    whole.Height = int(jpeg.image_height);
+    whole.BitsPerPlane = int16_t(8 * jpeg.num_components);
+    // Arithmetic codes take no room for an even area.
+    return jpeg.arith_code ? short(tvkOk) : tvkCheckForBomb(context, whole, fileSize);
+}
+
 void tvkSetJpegSpeed(jpeg_decompress_struct* jpeg, const TVK_LOAD_PARAMS& params)
 {
     if (!(params.Flags & (tvkLoadReduced | tvkLoadFast)))
@@ -282,7 +294,7 @@ short LoadJpeg(_tvk_iostream_* stream, _ld_fileio* context)
     short result;
     if (loadThumbnail(load.Decoder.jpeg, context, &result))
         return result;
-    if (const short stop = startRows(&load))
+    if (const short stop = startRows(&load, stream->Size))
         return stop;
     result = tvkReadJpegRows(&load);
     if (result == tvkOk && !(context->Params.Flags & tvkLoadReduced))
@@ -296,7 +308,7 @@ short LoadJpegBegin(_tvk_iostream_* stream, _ld_fileio* context, JpegLoad** hand
     *handle = nullptr;
     if (const short refused = readHeader(&load->Decoder, stream, context))
         return refused;
-    if (const short stop = startRows(load.get())) {
+    if (const short stop = startRows(load.get(), stream->Size)) {
         ExitReadBlock(context, 0, 0, nullptr);
         return stop;
     }

@@ -2,6 +2,7 @@
 // files are unpacked here.
 #include <algorithm>
 
+#include "libtvk/core/rows/bombs.h"
 #include "libtvk/formats/png/data.h"
 #include "libtvk/formats/png/filters.h"
 #include "libtvk/formats/png/packing.h"
@@ -263,6 +264,8 @@ short LoadPngData(_tvk_iostream_* stream, _ld_fileio* context, const char* forma
     pngAddMetadata(decoder, context);
     if (!decoder.run([&] { describe(decoder, &context->Params, &picture); }))
         return tvkReadError;
+    if (const short refusal = tvkCheckForBomb(context, picture.info, stream->Size))
+        return refusal;
 
     const short result = readPicture(stream, &decoder, context, formatName, &picture);
     if (context->Params.Flags & tvkLoadMetadata)

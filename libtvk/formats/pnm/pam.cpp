@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "libtvk/core/rows/bombs.h"
 #include "libtvk/formats/pnm/pnm.h"
 
 namespace {
@@ -90,5 +91,5 @@ short LoadPam(_tvk_iostream_* stream, _ld_fileio* context)
 }
 
 extern const FormatRows pamFormats = {
-    formatRow("pam", "Portable arbitrary map", "pam").reads(LoadPam).byContent(),
+    formatRow("pam", "Portable arbitrary map", "pam").reads(refusingBombs(LoadPam)).byContent(),
 };

@@ -2,6 +2,8 @@
 // colours of 3, 3 and 2 bits.
 #include "libtvk/formats/pnm/pnm.h"
 
+#include "libtvk/core/rows/bombs.h"
+
 #include <algorithm>
 #include <string>
 
@@ -276,9 +278,12 @@ void PnmGetFormat(_tvk_savetype* types)
 }
 
 extern const FormatRows pnmFormats = {
-    formatRow("pnm", "Portable anymap", "pnm").reads(LoadPpm).writes(SavePpm, PnmGetFormat).byContent(),
-    formatRow("pbm", "Portable bitmap", "pbm").reads(LoadPpm).writes(SavePpm, PbmGetFormat),
-    formatRow("pgm", "Portable graymap", "pgm").reads(LoadPpm).writes(SavePpm, PgmGetFormat),
-    formatRow("ppm", "Portable pixmap", "ppm").reads(LoadPpm).writes(SavePpm, PpmGetFormat),
-    formatRow("p7", "XV thumbnail", "p7").reads(LoadPpm),
+    formatRow("pnm", "Portable anymap", "pnm")
+        .reads(refusingBombs(LoadPpm))
+        .writes(SavePpm, PnmGetFormat)
+        .byContent(),
+    formatRow("pbm", "Portable bitmap", "pbm").reads(refusingBombs(LoadPpm)).writes(SavePpm, PbmGetFormat),
+    formatRow("pgm", "Portable graymap", "pgm").reads(refusingBombs(LoadPpm)).writes(SavePpm, PgmGetFormat),
+    formatRow("ppm", "Portable pixmap", "ppm").reads(refusingBombs(LoadPpm)).writes(SavePpm, PpmGetFormat),
+    formatRow("p7", "XV thumbnail", "p7").reads(refusingBombs(LoadPpm)),
 };

@@ -2,6 +2,7 @@
 // layers, without their effects.
 #include <algorithm>
 
+#include "libtvk/core/rows/bombs.h"
 #include "libtvk/formats/jpeg/data.h"
 #include "libtvk/formats/psd/layers.h"
 #include "libtvk/formats/psd/psd.h"
@@ -409,10 +410,10 @@ short LoadPsd(_tvk_iostream_* stream, _ld_fileio* context)
 
 extern const FormatRows psdFormats = {
     formatRow("psd", "Adobe Photoshop", "psd")
-        .reads(LoadPsd)
+        .reads(refusingBombs(LoadPsd))
         .writes(SavePsd, PsdGetFormat)
         .writesPages(&psdPages)
         .byContent(),
-    formatRow("psb", "Adobe Photoshop (large)", "psb").reads(LoadPsd).byContent(),
-    formatRow("pdd", "Photo Deluxe", "pdd,pdb").reads(LoadPsd),
+    formatRow("psb", "Adobe Photoshop (large)", "psb").reads(refusingBombs(LoadPsd)).byContent(),
+    formatRow("pdd", "Photo Deluxe", "pdd,pdb").reads(refusingBombs(LoadPsd)),
 };

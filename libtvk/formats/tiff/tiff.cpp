@@ -2,6 +2,7 @@
 // that people's pictures have; the others are declined with the reason.
 #include <algorithm>
 
+#include "libtvk/core/rows/bombs.h"
 #include "libtvk/formats/tiff/data.h"
 #include "libtvk/formats/tiff/state.h"
 #include "libtvk/formats/tiff/write/writer.h"
@@ -127,6 +128,9 @@ short load(_tvk_iostream_* stream, _ld_fileio* context, const char* formatName, 
 
     _ld_info info;
     const TiffSamples samples = tvkDescribeTiff(directory, tiff, formatName, context, &info);
+    // Fax codes take one bit for an empty row of any length, and a page that was drawn for us has any size.
+    if (tiff.Compression != TiffGroup3 && tiff.Compression != TiffGroup4 && stream == context->Stream)
+        tvkRefuseBombs(context);
     if (const short stop = InitializeReadBlock(context, &info))
         return stop;
     const short result = tvkReadTiffRows(stream, tiff, samples, context, info);

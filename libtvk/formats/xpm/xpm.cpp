@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "libtvk/core/module.h"
+#include "libtvk/core/rows/bombs.h"
 #include "libtvk/formats/xpm/colours.h"
 
 namespace {
@@ -321,5 +322,8 @@ void XpmGetFormat(_tvk_savetype* types)
 }
 
 extern const FormatRows xpmFormats = {
-    formatRow("xpm", "X11 pixmap", "xpm").reads(LoadXpm).writes(SaveXpm, XpmGetFormat).byContent(),
+    formatRow("xpm", "X11 pixmap", "xpm")
+        .reads(refusingBombs(LoadXpm))
+        .writes(SaveXpm, XpmGetFormat)
+        .byContent(),
 };

@@ -209,7 +209,8 @@ TEST(Jpeg, AnswersForBadFiles)
     const std::string good = makeJpeg({64, 64}), progressive = makeJpeg({64, 64, 128, 3, {}, 1, 1, true});
     const auto huge = [](std::string file) {
         const size_t frame = std::min(file.find("\xFF\xC0"), file.find("\xFF\xC2"));
-        return file.replace(frame + 5, 4, "\xFF\xDC\xFF\xDC");  // height and width
+        file.replace(frame + 5, 4, "\xFF\xDC\xFF\xDC");  // height and width
+        return file + std::string(2 << 20, '\0');        // long enough to hold it
     };
     std::string unknown = good, lossless = good;
     unknown.insert(2, "\xFF\xF0");
