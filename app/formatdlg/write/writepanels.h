@@ -1,4 +1,4 @@
-// The panels of the output formats' options. Each is a file of its own, or a few lines in flagpanels.cpp.
+// The panels of the output formats' options.
 #pragma once
 
 #include "app/core/settings/savesettings.h"
