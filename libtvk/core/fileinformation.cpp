@@ -19,7 +19,8 @@ void tvkDefaultLoadParams(TVK_LOAD_PARAMS* params)
     params->CameraRawGamma = 0.6f;
     params->CameraRawBrightness = 0.8f;
     params->CameraRawRedScaling = params->CameraRawBlueScaling = 1;
-    params->EXRGamma = params->HDRGamma = 1;
+    params->EXRGamma = 1;
+    params->HDRGamma = 2.2f;  // which leaves the levels as they are stored
 }
 
 void tvkDefaultSaveParams(TVK_SAVE_PARAMS* params)

@@ -275,6 +275,27 @@ TEST(Fits, ShowsSamplesByTheChosenMode)
     }
 }
 
+TEST(Radiance, ShowsValuesByTheChosenGamma)
+{
+    // Red is a quarter of white, green brighter than white; then a grey below the darkest level.
+    Folder folder;
+    folder.add("a.hdr", "#?\n\n-Y 1 +X 2\n" + bytes({32, 200, 0, 129, 128, 128, 128, 118}));
+    const struct {
+        float gamma;
+        Colour colour;
+        int shadow;
+    } cases[] = {{2.2f, {65, 255, 1, 255}, 0}, {4.4f, {128, 255, 0, 255}, 6}, {1.1f, {16, 255, 0, 255}, 0}};
+    for (const auto& row : cases) {
+        TVK_LOAD_PARAMS params;
+        tvkDefaultLoadParams(&params);
+        params.HDRGamma = row.gamma;
+        Picture picture;
+        ASSERT_EQ(tvkLoad(folder.path("a.hdr").c_str(), &picture, &params, nullptr), tvkOk);
+        EXPECT_EQ(colourAt(picture, 0, 0), row.colour) << row.gamma;
+        EXPECT_EQ(colourAt(picture, 1, 0)[0], row.shadow) << row.gamma;
+    }
+}
+
 TEST(StarlightXpress, IsReadOnlyWhenNamed)
 {
     Folder folder;

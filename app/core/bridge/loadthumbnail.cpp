@@ -46,6 +46,7 @@ void setOptions(TVK_LOAD_PARAMS& params, const TVKLoadSettings& settings)
         params.ReduceQuality = betterReduction;
     params.UseEmbeddedThumbnail = settings.useEmbeddedThumb;
     params.EXRGamma = settings.EXRGamma;
+    params.HDRGamma = settings.HDRGamma;
     params.DpxInRgb = settings.DPXInRGB;
     params.PsdFixAlpha = settings.PSDFixAlpha;
     params.Progress = settings.progress;

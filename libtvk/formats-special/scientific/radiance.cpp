@@ -1,6 +1,7 @@
 // Pictures of high dynamic range: Radiance, whose three mantissas share an exponent, and portable float maps.
 // A value of 1 is white; what is brighter is cut off.
 #include <algorithm>
+#include <cmath>
 
 #include "libtvk/formats-special/scientific/labels.h"
 #include "libtvk/formats-special/shared/stretch.h"
@@ -18,6 +19,32 @@ uint8_t levelOf(int mantissa, int exponent)
         return uint8_t(mantissa);
     return shift < -8 ? 0 : uint8_t(((mantissa >> (-shift - 1)) + 1) >> 1);
 }
+
+// The stored values count as the levels for a screen of the usual gamma. A higher one brightens the picture;
+// it works on the values themselves, whose shadows are finer than the levels.
+class Levels {
+public:
+    explicit Levels(float gamma)
+    {
+        const float usual = 2.2f;
+        if (gamma == usual || !(gamma > 0))
+            return;
+        for (int exponent = 0; exponent < 256; ++exponent)
+            for (int mantissa = 0; mantissa < 256; ++mantissa) {
+                const double value = std::ldexp(mantissa, exponent - exponentOfOne) / 255;
+                const double level = value >= 1 ? 255 : 255 * std::pow(value, double(usual / gamma));
+                m_corrected.push_back(exponent ? uint8_t(level + 0.5) : 0);
+            }
+    }
+
+    uint8_t operator()(uint8_t mantissa, uint8_t exponent) const
+    {
+        return m_corrected.empty() ? levelOf(mantissa, exponent) : m_corrected[256u * exponent + mantissa];
+    }
+
+private:
+    std::vector<uint8_t> m_corrected;
+};
 
 // The four components one after another, each as runs and literals.
 void decodeRuns(ByteReader& in, std::vector<uint8_t>& rgbe)
@@ -85,12 +112,13 @@ short LoadRadiance(_tvk_iostream_* stream, _ld_fileio* context)
     raster.Origin = int16_t((x > 0 && sizes[x - 1] == '-' ? OriginRight : 0) |
                             (y > 0 && sizes[y - 1] == '+' ? OriginBottom : 0) | (x < y ? OriginColumns : 0));
     std::vector<uint8_t> rgbe(4 * size_t(raster.Width));
+    const Levels levels(context->Params.HDRGamma);
     return readCodedRows(stream, context, raster, int64_t(head.position()),
                          [&](ByteReader& in, ByteSink& row) {
                              decodeScanline(in, rgbe);
                              for (size_t at = 0; at < rgbe.size(); at += 4)
                                  for (size_t c = 0; c < 3; ++c)
-                                     row.put(levelOf(rgbe[at + c], rgbe[at + 3]));
+                                     row.put(levels(rgbe[at + c], rgbe[at + 3]));
                          });
 }
 
