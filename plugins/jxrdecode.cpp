@@ -61,7 +61,7 @@ Delivery chooseDelivery(const PKPixelFormatGUID& stored, const PKPixelInfo& kind
     if (isSame(stored, GUID_PKPixelFormatBlackWhite))
         return {stored, JxrPicture::Bits};
     if (isSame(stored, GUID_PKPixelFormat32bppPBGRA))
-        return {stored, JxrPicture::Bgra};
+        return {stored, JxrPicture::PremultipliedBgra};
     if (isSame(stored, GUID_PKPixelFormat32bppRGB))
         return {stored, JxrPicture::Rgb, true};
     if (kind.grBit & PK_pixfmtHasAlpha)

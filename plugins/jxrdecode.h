@@ -5,7 +5,7 @@
 #include <cstddef>
 
 struct JxrPicture {
-    enum Pixels : unsigned { Bits, Grey, Rgb, Rgba, Bgra };
+    enum Pixels : unsigned { Bits, Grey, Rgb, Rgba, PremultipliedBgra };
 
     bool readable;  // else no rows follow
     bool complete;  // else the file ends before the picture does, and jxrlib makes up the rest

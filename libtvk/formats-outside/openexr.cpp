@@ -25,8 +25,6 @@ struct Functions : RuntimeFunctions {
 
 RuntimeLibrary<Functions> openExr("IlmImf");
 
-const int allChannels = IMF_WRITE_RGBA;
-
 struct Window {
     int64_t left = 0, top = 0, right = -1, bottom = -1;  // the last two still inside
 
@@ -119,7 +117,7 @@ void describe(const Header& header, int channels, _ld_info* info)
     tvkSetText(info->Description, "OpenEXR");
     info->Width = int(std::clamp<int64_t>(header.display.width(), 0, INT32_MAX));
     info->Height = int(std::clamp<int64_t>(header.display.height(), 0, INT32_MAX));
-    info->BitsPerPlane = channels == allChannels ? 32 : 24;
+    info->BitsPerPlane = channels & IMF_WRITE_A ? 32 : 24;
 }
 
 bool wantsPreview(const Header& header, const TVK_LOAD_PARAMS& params)

@@ -242,7 +242,7 @@ short deliver(const HeifFunctions& heif, const heif_image_handle* handle, _ld_in
     return rows.result();
 }
 
-short loadWithLibrary(const HeifFunctions& heif, _tvk_iostream_* stream, const char* name,
+short LoadHeifWithLib(const HeifFunctions& heif, _tvk_iostream_* stream, const char* name,
                       _ld_fileio* context)
 {
     const Context file = createContext(heif);
@@ -281,6 +281,11 @@ short loadFromSystem(const char* path, const char* name, _ld_fileio* context)
     RowFeeder rows(context, info);
     rows.put(pixels, size_t(info.Width) * 4 * info.Height);
     return rows.result();
+}
+
+int InitHeif()
+{
+    return HEIC_IsSupported();
 }
 
 void ExitHeif()
@@ -329,7 +334,7 @@ short LoadHeif(_tvk_iostream_* stream, _ld_fileio* context)
         return tvkNotRecognised;
     if (const char* const name = formatName(head)) {
         rewind(stream->File);
-        return loadWithLibrary(*heif, stream, name, context);
+        return LoadHeifWithLib(*heif, stream, name, context);
     }
     if (isSequence(head))
         context->PictureFlags |= tvkPictureHoldsMore;  // only its cover is read
@@ -340,6 +345,6 @@ extern const FormatRows heifFormats = {
     formatRow("heic", "HEIF", extensions)
         .reads(LoadHeif)
         .writes(SaveHeif, HeifGetFormat)
-        .onlyIf(HEIC_IsSupported)
+        .onlyIf(InitHeif)
         .onExit(ExitHeif),
 };

@@ -91,8 +91,8 @@ std::string bareXmp(const tvkBlock& block)
     return end == std::string::npos ? all : all.substr(begin, end + 1 - begin) + '\0';
 }
 
-void addMetadata(const HeifFunctions& heif, const _sv_fileio& source, const Context& context,
-                 const heif_image_handle* picture)
+void HeifAddMetadata(const HeifFunctions& heif, const _sv_fileio& source, const Context& context,
+                     const heif_image_handle* picture)
 {
     const tvkBlock exif = tvkBlockToWrite(source, tvkMetaExif), xmp = tvkBlockToWrite(source, tvkMetaXmp);
     if (exif.size)
@@ -136,12 +136,12 @@ short encode(const HeifFunctions& heif, const _sv_fileio& source, const Context&
     if (failed(heif.heif_context_encode_image(context.get(), image.get(), encoder.get(), options.get(),
                                               &picture)))
         return tvkWriteError;
-    addMetadata(heif, source, context, picture);
+    HeifAddMetadata(heif, source, context, picture);
     heif.heif_image_handle_release(picture);
     return tvkOk;
 }
 
-short writePicture(_tvk_iostream_* stream, _sv_fileio* source)
+short SaveHeifWithLib(_tvk_iostream_* stream, _sv_fileio* source)
 {
     const HeifFunctions* const heif = heifLibrary.get();
     const Context context(heif ? heif->heif_context_alloc() : nullptr,
@@ -164,7 +164,7 @@ short writePicture(_tvk_iostream_* stream, _sv_fileio* source)
 
 short SaveHeif(const char* path, _sv_fileio* context)
 {
-    return *path ? tvkWriteFile(path, context, writePicture) : short(tvkNotRecognised);
+    return *path ? tvkWriteFile(path, context, SaveHeifWithLib) : short(tvkNotRecognised);
 }
 
 void HeifGetFormat(_tvk_savetype* types)

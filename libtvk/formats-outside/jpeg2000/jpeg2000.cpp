@@ -227,6 +227,8 @@ short deliver(const Decoded& decoded, _ld_fileio* context)
     const int channels = countChannels(image);
     if (channels == 0 || parts[0].prec < 8 || parts[0].prec > 31)
         return tvkDecline(context, "JPEG-2000 : Unknown components!");
+    if (image.numcomps > OPJ_UINT32(channels))
+        context->PictureFlags |= tvkPictureHoldsMore;  // the alpha of a grey picture, or further bands
     _ld_info info;
     LoadInfoInit(&info);
     tvkSetText(info.Description, "JPEG-2000");

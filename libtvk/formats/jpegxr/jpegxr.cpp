@@ -4,6 +4,7 @@
 #include <string>
 
 #include "libtvk/core/process/childprocess.h"
+#include "libtvk/ops/frame/premultiply.h"
 #include "plugins/jxrdecode.h"
 
 namespace {
@@ -17,7 +18,7 @@ bool isJpegXr(_tvk_iostream_* stream)
 // The decoder's output is untrusted: a malicious file may have taken it over.
 bool isPossible(const JxrPicture& picture)
 {
-    return picture.textSize <= size_t(tvkMaxMetadataSize) && picture.pixels <= JxrPicture::Bgra;
+    return picture.textSize <= size_t(tvkMaxMetadataSize) && picture.pixels <= JxrPicture::PremultipliedBgra;
 }
 
 void addTexts(const std::string& texts, _ld_fileio* context)
@@ -39,7 +40,7 @@ void describe(const JxrPicture& picture, _ld_info* info)
     info->Xdpi = picture.xdpi;
     info->Ydpi = picture.ydpi;
     info->BitsPerPlane = int16_t(picture.pixelBits());
-    info->Flags = picture.pixels == JxrPicture::Bgra ? uint32_t(FlagBgra) : 0;
+    info->Flags = picture.pixels == JxrPicture::PremultipliedBgra ? uint32_t(FlagBgra) : 0;
 }
 
 }  // namespace
@@ -67,9 +68,12 @@ short LoadJpegXR(_tvk_iostream_* stream, _ld_fileio* context)
     describe(picture, &info);
     if (const short stop = InitializeReadBlock(context, &info))
         return stop;
+    const uint8_t hidden[4] = {};
     for (int y = 0; y < info.Height; ++y) {
         if (!decoder.read(info.Buffer, picture.rowBytes(), mustStop))
             return context->Stopped ? tvkStopped : tvkReadError;
+        if (picture.pixels == JxrPicture::PremultipliedBgra)
+            tvkUnpremultiply(info.Buffer, 3, info.Width, hidden);
         if (const short stop = ReadBlock(context, -1, -1, 1))
             return stop;
     }

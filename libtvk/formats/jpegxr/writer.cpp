@@ -55,16 +55,16 @@ WMPStream viewOf(_tvk_iostream_* stream)
 }
 
 // The quantisation of each channel and band, from the lowest quality in steps of a tenth. The tables
-// are those of jxrlib's own encoder.
+// are those of jxrlib's own encoder, with their names: for full and for subsampled chroma.
 struct Quantisers {
     U8 light, u, v, lightDetail, uDetail, vDetail;
 };
-const Quantisers fullColours[] = {
+const Quantisers DPK_QPS_8[] = {
     {67, 79, 86, 72, 90, 98}, {59, 74, 80, 64, 83, 89}, {53, 68, 75, 57, 76, 83}, {49, 64, 71, 53, 70, 77},
     {45, 60, 67, 48, 67, 74}, {40, 56, 62, 42, 59, 66}, {33, 49, 55, 35, 51, 58}, {27, 44, 49, 28, 45, 50},
     {20, 36, 42, 20, 38, 44}, {13, 27, 34, 13, 28, 34}, {7, 17, 21, 8, 17, 21},   {2, 5, 6, 2, 5, 6},
 };
-const Quantisers fewerColours[] = {
+const Quantisers DPK_QPS_420[] = {
     {66, 65, 70, 72, 72, 77}, {59, 58, 63, 64, 63, 68}, {52, 51, 57, 56, 56, 61}, {48, 48, 54, 51, 50, 55},
     {43, 44, 48, 46, 46, 49}, {37, 37, 42, 38, 38, 43}, {26, 28, 31, 27, 28, 31}, {16, 17, 22, 16, 17, 21},
     {10, 11, 13, 10, 10, 13}, {5, 5, 6, 5, 5, 6},       {2, 2, 3, 2, 2, 2},
@@ -89,7 +89,7 @@ void setQuality(double quality, CWMIStrCodecParam* coding)
         quality = 0.8 + (quality - 0.8) * 1.5;
     const int step = int(10 * quality);
     const double next = 10 * quality - step;
-    const Quantisers *const low = (full ? fullColours : fewerColours) + step, *const high = low + 1;
+    const Quantisers *const low = (full ? DPK_QPS_8 : DPK_QPS_420) + step, *const high = low + 1;
     const auto blend = [=](U8 Quantisers::*part) {
         return U8(0.5 + low->*part * (1 - next) + high->*part * next);
     };

@@ -40,6 +40,13 @@ const std::string twoPictures = bytes(
     "\3\204\0\2\4\205\206\7\210\0\0\0Fmdat\22\0\12\10\30\0\66\10\20\20\64\40\62\21\20\0\0\0\7\310\45"
     "\100\27\3037\213\256Em\370\374\22\0\12\10\30\0\66\10\20\20\64\40\62\21\20\0\0\0\7\310\44\224\14"
     "\340\314\7\315JM\311\274");
+const std::string tenBits = bytes(
+    "\0\0\0\40ftypavif\0\0\0\0avifmif\61miafMA\61A\0\0\0\362meta\0\0\0\0\0\0\0\50hdlr\0\0\0\0\0\0\0\0pi"
+    "ct\0\0\0\0\0\0\0\0\0\0\0\0libavif\0\0\0\0\16pitm\0\0\0\0\0\1\0\0\0\36iloc\0\0\0\0D\0\0\1\0\1\0\0\0"
+    "\1\0\0\1\32\0\0\0\37\0\0\0\50iinf\0\0\0\0\0\1\0\0\0\32infe\2\0\0\0\0\1\0\0av\60\61Color\0\0\0\0jip"
+    "rp\0\0\0Kipco\0\0\0\24ispe\0\0\0\0\0\0\0\1\0\0\0\1\0\0\0\20pixi\0\0\0\0\3\12\12\12\0\0\0\14av\61C"
+    "\201\40\100\0\0\0\0\23colrnclx\0\1\0\15\0\6\200\0\0\0\27ipma\0\0\0\0\0\0\0\1\0\1\4\1\2\203\4\0\0\0"
+    "\47mdat\22\0\12\7\70\0\6\60\20\320i\62\22\26\100\11\44\222D\0Fi\355\357\2\336x\211\357\323\60");
 
 const CaseRows rows(
     {
@@ -58,6 +65,15 @@ TEST(Heif, AdmitsPicturesThatItDoesNotRead)
 {
     EXPECT_FALSE(loadsWith(tvkPictureHoldsMore, MemoryFile(premultiplied).path(), "heic"));
     EXPECT_TRUE(loadsWith(tvkPictureHoldsMore, MemoryFile(twoPictures).path(), "heic"));
+}
+
+TEST(Heif, AdmitsDeepSamplesAndMapsBesideThePicture)
+{
+    std::string withMap = premultiplied;
+    withMap.replace(withMap.find(":alpha"), 6, ":gains");
+    EXPECT_TRUE(loadsWith(tvkPictureFiner, MemoryFile(tenBits).path(), "heic"));
+    EXPECT_TRUE(loadsWith(tvkPictureFiner, MemoryFile(withMap).path(), "heic"));
+    EXPECT_FALSE(loadsWith(tvkPictureFiner, MemoryFile(premultiplied).path(), "heic"));
 }
 
 TEST(Heif, KeepsTheLookOfColourSpacesThatAreOnlyNamed)

@@ -15,6 +15,12 @@ void ratio(TVK_SAVE_PARAMS& params)
     params.Jp2kRatio = 2;
 }
 
+// Made with opj_compress.
+const std::string twoComponents = bytes(
+    "\377O\377Q\0\54\0\0\0\0\0\1\0\0\0\1\0\0\0\0\0\0\0\0\0\0\0\1\0\0\0\1\0\0\0\0\0\0\0\0\0\2\7\1\1\7\1"
+    "\1\377R\0\14\0\0\0\1\0\0\4\4\0\1\377\134\0\4\100\100\377d\0\5\0\1x\377\220\0\12\0\0\0\0\0\23\0\1"
+    "\377\223\307\324\2\10\200\377\331");
+
 const CaseRows rows(
     {
         {"jp2", tvkTypeRgb},
@@ -23,7 +29,15 @@ const CaseRows rows(
         {"jp2", tvkTypeGrey, 47, 33, 6, lossy},
         {"jp2", tvkTypeBgr, 47, 33, 30, ratio, 256, tvkTypeRgb},
     },
-    {});
+    {{"jp2",
+      "grey whose second component is not read",
+      twoComponents,
+      tvkTypeGrey,
+      1,
+      1,
+      {{80, 80, 80, 255}},
+      false,
+      tvkPictureHoldsMore}});
 
 TEST(Jpeg2000, LowestQualityStillShowsThePicture)
 {

@@ -3,6 +3,7 @@
 #include "libtvk/api/formats.h"
 #include "libtvk/api/load.h"
 #include "tests/formats/cases.h"
+#include "tests/formats/exchange.h"
 #include "tests/support/memoryfile.h"
 
 namespace {
@@ -91,6 +92,17 @@ TEST(OpenExr, DeliversThePreview)
     EXPECT_EQ(info.Width, 4);
     EXPECT_EQ(info.Height, 3);
     tvkFileInformationFree(&info);
+}
+
+TEST(OpenExr, KeepsTheAlphaOfAGreyPicture)
+{
+    std::string grey = file();
+    for (const auto& [old, name] : {std::pair('R', 'Y'), {'G', 'V'}, {'B', 'U'}})
+        grey[grey.find(old + bytes({0}) + le32(1))] = name;
+    Picture found;
+    load(MemoryFile(grey).path(), "exr", &found);
+    EXPECT_EQ(colourAt(found, 0, 1), (Colour{255, 255, 255, 255}));
+    EXPECT_EQ(colourAt(found, 1, 1), (Colour{0, 0, 0, 128}));
 }
 
 TEST(OpenExr, RefusesAWindowHiddenInAnotherAttribute)
