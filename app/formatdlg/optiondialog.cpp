@@ -1,7 +1,18 @@
 #include "app/formatdlg/optiondialog.h"
 
+#include <QAbstractButton>
 #include <QDialogButtonBox>
 #include <QVBoxLayout>
+
+void putLastInTabOrder(const QWidgetList& widgets)
+{
+    for (QWidget* const widget : widgets) {
+        QWidget* last = widget->window()->previousInFocusChain();
+        while (last != widget && (last->focusPolicy() == Qt::NoFocus || last->focusProxy()))
+            last = last->previousInFocusChain();
+        QWidget::setTabOrder(last, widget);
+    }
+}
 
 OptionDialog::OptionDialog(QWidget* panel, const QString& title, QWidget* parent) : QDialog(parent)
 {
@@ -21,4 +32,6 @@ void OptionDialog::fit()
     // It shows the whole title above a small panel, and leaves sliders room, with a large font too.
     const int leastWidth = qMax(483, 24 * fontMetrics().height());
     resize(sizeHint().expandedTo({leastWidth, 0}));
+    for (QAbstractButton* const button : findChild<QDialogButtonBox*>()->buttons())
+        putLastInTabOrder({button});
 }

@@ -260,6 +260,21 @@ TEST(WriteDialog, ShowsWhatEachFormatCanKeep)
               "JPEG: cbEXIF cbIPTC cbXMP cbICC, PNG: cbIPTC cbXMP cbICC, BMP: ");
 }
 
+TEST(WriteDialog, TabKeyGoesFromTopToBottom)
+{
+    TVKSaveSettings record;
+    QStringList stops;
+    onDialog([&](QWidget* dialog) {
+        dialog->findChild<QTabWidget*>()->setCurrentIndex(1);
+        for (QWidget* next = dialog->nextInFocusChain(); next != dialog; next = next->nextInFocusChain())
+            if (next->isVisible() && qobject_cast<QAbstractButton*>(next))
+                stops += nameOf(next);
+        press(dialog, QDialogButtonBox::Cancel);
+    });
+    DlgWriteSettings::show(-1, record, nullptr);
+    EXPECT_EQ(stops.join(", "), "Interlaced, Keep IPTC, Keep XMP, Keep ICC profile, OK, Cancel");
+}
+
 TEST(WriteDialog, ChangesNothingWhenCancelled)
 {
     TVKSaveSettings record;

@@ -17,7 +17,7 @@ const struct KindPanel {
     {"", QT_TRANSLATE_NOOP("ReadSettingsWidget", "Camera RAW"), createReadCameraRawPanel},
     {"pdf", "PS/PDF", createReadPdfPanel, true},
     {"exr", "OpenEXR", createReadOpenExrPanel},
-    {"hdri", "HDRI", createReadHdriPanel},
+    {"rad", "HDRI", createReadHdriPanel},
     {"psd", "PSD", createReadPsdPanel},
     {"", "RAW", createReadRawPanel},
     {"pcd", "PCD", createReadPcdPanel, true},
@@ -65,6 +65,7 @@ void ReadSettingsWidget::build(int format)
         tabs->addTab(page, QCoreApplication::translate("ReadSettingsWidget", panel.tab));
         bind(page);
     }
+    putLastInTabOrder({ui->cbIgnoreErrors});
 }
 
 DlgReadSettings::DlgReadSettings(int format, QWidget* parent)

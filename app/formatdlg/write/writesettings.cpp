@@ -88,6 +88,7 @@ void WriteSettingsWidget::buildTabs()
         metadata.push_back(panel.metadata);
     }
     ui->widget->layout()->addWidget(tabs);
+    putLastInTabOrder({ui->cbEXIF, ui->cbIPTC, ui->cbXMP, ui->cbICC});
 
     QSizePolicy policy = ui->cbICC->sizePolicy();
     policy.setRetainSizeWhenHidden(true);  // so that the tabs keep their height
