@@ -29,6 +29,19 @@ SafeWrite::IfExists ifExists(const OutputName& name)
     return name.mayReplace ? SafeWrite::Replace : SafeWrite::Keep;
 }
 
+// The paths that the other files of an output will have, before its commit.
+QStringList filesBeside(const QString& leadingFile, const SafeWrite& output)
+{
+    const std::vector<std::string> names = output.names();
+    if (names.size() < 2)
+        return {};
+    QStringList paths;
+    for (const std::string& name : names)
+        paths += PathParts(leadingFile).folder + QFile::decodeName(name.c_str());
+    paths.removeAll(leadingFile);
+    return paths;
+}
+
 // The signals carry file sizes as int.
 int clampedSize(qint64 size)
 {
@@ -349,9 +362,11 @@ void ConvertThread::commitOutput(ConvertSource& source, OutputName name, SafeWri
         moveToFreeName(name, output);
     const bool toDisk = m_job.deleteSource && !m_job.defersDeletion;
     QString path;
+    QStringList sideFiles;
     short result;
     do {
         path = leadingFile(name.path);
+        sideFiles = filesBeside(path, output);
         result = output.commit(ifExists(name), toDisk);
     } while (result == outputExists && m_job.overwriteMode != overwriteSkip && moveToFreeName(name, output));
     name.path = path;
@@ -369,6 +384,7 @@ void ConvertThread::commitOutput(ConvertSource& source, OutputName name, SafeWri
     {
         const QMutexLocker lock(&m_countLock);
         ++m_counts.saves;
+        m_counts.sideFiles += sideFiles;
         m_counts.inputSize += source.isSizeCounted.exchange(true) ? 0 : inputSize;
         m_counts.outputSize += outputSize;
         if (name.mayReplace && !(name.isSource && m_job.deleteSource))

@@ -12,12 +12,24 @@
 
 namespace {
 
+const QLatin1String zipSuffix(".zip");
+
+// "all.zip", or the first of "all_1.zip", "all_2.zip" ... that no file has.
+QString freeZipPath(const QString& wanted)
+{
+    QString path = wanted;
+    for (int number = 1; QFile::exists(path); ++number)
+        path = QString(wanted).insert(wanted.size() - zipSuffix.size(), '_' + QString::number(number));
+    return path;
+}
+
 class ZipTarget : public OutputTarget {
     Q_DECLARE_TR_FUNCTIONS(DlgConvert)
 
 public:
-    explicit ZipTarget(const QString& path)
-        : m_path(path.endsWith(".zip", Qt::CaseInsensitive) ? path : path + ".zip")
+    ZipTarget(const QString& path, bool mayReplace)
+        : m_path(path.endsWith(zipSuffix, Qt::CaseInsensitive) ? path : path + zipSuffix),
+          m_mayReplace(mayReplace)
     {
         connect(&m_task, &Task::progress, this, &OutputTarget::progress);
     }
@@ -27,20 +39,21 @@ public:
 
     Delivery deliver(const Outputs& outputs, QWidget* window) override
     {
-        const bool exists = m_task.run([path = m_path](TaskContext&) { return QFile::exists(path); });
-        if (m_task.isCancelled() || (exists && !mayOverwrite(outputs, window)))
+        const QString freePath = m_task.run([path = m_path](TaskContext&) { return freeZipPath(path); });
+        const QString path = m_mayReplace ? m_path : freePath;
+        if (m_task.isCancelled() || (path != freePath && !askToOverwrite(outputs, window)))
             return {};
         emit message(tr("Saving ZIP file..."));
         const Delivery delivery = m_task.run(
-            [path = m_path, outputs](TaskContext& task) { return createZipFromFolder(path, outputs, task); });
+            [path, outputs](TaskContext& task) { return createZipFromFolder(path, outputs, task); });
         if (delivery.state == Delivery::Delivered)
-            emit message(m_path + tr(": saved"));
+            emit message(path + tr(": saved"));
         return delivery;
     }
 
 private:
-    // A hot folder asks this at every run, and a relative name does not tell which archive is meant.
-    bool mayOverwrite(const Outputs& outputs, QWidget* window) const
+    // With the path, because a relative name does not tell which archive is meant.
+    bool askToOverwrite(const Outputs& outputs, QWidget* window) const
     {
         QString text = tr("Output file exists already, do you want to overwrite it?") + "\n\n" + m_path;
         if (outputs.replaceSources)
@@ -67,6 +80,7 @@ private:
     }
 
     const QString m_path;
+    const bool m_mayReplace;
     Task m_task;
 };
 
@@ -104,15 +118,18 @@ protected:
 
 class FtpTarget : public UploadTarget {
 public:
-    using UploadTarget::UploadTarget;
+    FtpTarget(const QString& siteName, bool mayReplace) : UploadTarget(siteName), m_mayReplace(mayReplace) {}
 
     Delivery deliver(const Outputs& outputs, QWidget* window) override
     {
         DlgFtpUpload dialog(window);
         beginUpload(dialog);
         connect(&dialog, &DlgFtpUpload::stateChanged, this, &OutputTarget::message);
-        return dialog.upload(outputs.files, outputs.folder, m_name);
+        return dialog.upload(outputs.files, outputs.folder, m_name, m_mayReplace);
     }
+
+private:
+    const bool m_mayReplace;
 };
 
 class PicasaTarget : public UploadTarget {
@@ -150,14 +167,14 @@ std::unique_ptr<OutputTarget> createEmailTarget(const QString& recipient)
     return std::make_unique<EmailTarget>(recipient);
 }
 
-std::unique_ptr<OutputTarget> createZipTarget(const QString& path)
+std::unique_ptr<OutputTarget> createZipTarget(const QString& path, bool mayReplace)
 {
-    return std::make_unique<ZipTarget>(path);
+    return std::make_unique<ZipTarget>(path, mayReplace);
 }
 
-std::unique_ptr<OutputTarget> createFtpTarget(const QString& siteName)
+std::unique_ptr<OutputTarget> createFtpTarget(const QString& siteName, bool mayReplace)
 {
-    return std::make_unique<FtpTarget>(siteName);
+    return std::make_unique<FtpTarget>(siteName, mayReplace);
 }
 
 std::unique_ptr<OutputTarget> createPicasaTarget(const QString& album)

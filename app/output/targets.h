@@ -6,7 +6,10 @@
 #include "app/output/outputtarget.h"
 
 std::unique_ptr<OutputTarget> createEmailTarget(const QString& recipient);
-std::unique_ptr<OutputTarget> createZipTarget(const QString& path);  // ".zip" is appended when missing
-std::unique_ptr<OutputTarget> createFtpTarget(const QString& siteName);
+// ".zip" is appended when missing. The user is asked before an archive is replaced; when none may be, the new
+// one gets a number.
+std::unique_ptr<OutputTarget> createZipTarget(const QString& path, bool mayReplace);
+// Files are replaced only if the site allows it too.
+std::unique_ptr<OutputTarget> createFtpTarget(const QString& siteName, bool mayReplace);
 std::unique_ptr<OutputTarget> createPicasaTarget(const QString& album);
 std::unique_ptr<OutputTarget> createFlickrTarget(const QString& accountName);

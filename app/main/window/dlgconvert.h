@@ -99,6 +99,7 @@ private:
     bool beginRun(bool isFromList);
     bool confirmRun();
     ConvertJob makeJob(const QStringList& files) const;
+    bool mayReplaceOutputs(const ConvertJob& job) const;
     void onAddingFinished();
     void startJob(const QStringList& files);
     bool prepareHandOver(ConvertJob& job);

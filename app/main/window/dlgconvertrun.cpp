@@ -118,7 +118,19 @@ ConvertJob DlgConvert::makeJob(const QStringList& files) const
     job.keepFolders = ui->cbKeepFolder->isChecked();
     job.keepParentFolder = job.keepFolders && ui->cbKeepParent->isChecked();
     job.keepExtension = ui->cbKeepExtension->isChecked();
+    if (job.overwriteMode == overwriteReplace && !mayReplaceOutputs(job))
+        job.overwriteMode = overwriteRename;
     return job;
+}
+
+// Every batch of a hot folder is a run of its own, with the same archive name and the same numbers. What has
+// such a name already is an earlier batch, and may be all that is left of its pictures.
+bool DlgConvert::mayReplaceOutputs(const ConvertJob& job) const
+{
+    if (m_run->isFromList)
+        return true;
+    const bool isNamedAfterSource = job.nameTemplate.isEmpty() || job.nameTemplate.contains("{Filename");
+    return m_targets->kind() != TargetChooser::Zip && (isNamedAfterSource || !job.deleteSource);
 }
 
 void DlgConvert::startJob(const QStringList& files)
@@ -150,7 +162,8 @@ void DlgConvert::startJob(const QStringList& files)
 
 bool DlgConvert::prepareHandOver(ConvertJob& job)
 {
-    std::unique_ptr<OutputTarget> target = m_targets->createTarget(job.inputs.value(0));
+    std::unique_ptr<OutputTarget> target =
+        m_targets->createTarget(job.inputs.value(0), mayReplaceOutputs(job));
     if (!target)
         return true;
     m_run->handOver = std::make_shared<HandOver>(std::move(target));
@@ -258,6 +271,7 @@ void DlgConvert::onThreadFinished()
     if (m_worker)
         log(summary(counts));
     const Delivery delivery = handOver(counts);
+    m_run->outputs += counts.sideFiles;  // they may lie in a hot folder
     const bool isDone = delivery.state != Delivery::Failed;
     const QString folder = delivery.state == Delivery::Delivered ? delivery.folder : QString();
     log(tr("Finished at: ") + now() + '\n');

@@ -94,16 +94,17 @@ std::optional<TargetChooser::MissingField> TargetChooser::missingField() const
     return {};
 }
 
-std::unique_ptr<OutputTarget> TargetChooser::createTarget(const QString& firstInput) const
+std::unique_ptr<OutputTarget> TargetChooser::createTarget(const QString& firstInput, bool mayReplace) const
 {
     switch (kind()) {
         case Email:
             return createEmailTarget(ui->cbRecipient->currentText());
         case Zip:
             return createZipTarget(
-                QDir(PathParts(firstInput).folder).absoluteFilePath(expandedPath(ui->leZIPFile->text())));
+                QDir(PathParts(firstInput).folder).absoluteFilePath(expandedPath(ui->leZIPFile->text())),
+                mayReplace);
         case Ftp:
-            return createFtpTarget(ui->cbFtp->currentText());
+            return createFtpTarget(ui->cbFtp->currentText(), mayReplace);
         case PhotoAlbum:
             return createPicasaTarget(ui->cbPicasaAlbum->currentText());
         case PhotoSharing:

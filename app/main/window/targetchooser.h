@@ -35,7 +35,7 @@ public:
     QString outputFolder() const;  // of the kind Folder; empty for beside the sources
     std::optional<MissingField> missingField() const;
     // Null for a folder. A relative name of an archive begins in the folder of the first input.
-    std::unique_ptr<OutputTarget> createTarget(const QString& firstInput) const;
+    std::unique_ptr<OutputTarget> createTarget(const QString& firstInput, bool mayReplace) const;
 
     void load(const SettingsHelper& group);
     void save(SettingsHelper& group) const;

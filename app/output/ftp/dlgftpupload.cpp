@@ -4,10 +4,11 @@
 
 DlgFtpUpload::DlgFtpUpload(QWidget* parent) : TransferDialog(tr("FTP"), tr("Abort"), parent) {}
 
-Delivery DlgFtpUpload::upload(const QStringList& files, const QString& base, const QString& siteName)
+Delivery DlgFtpUpload::upload(const QStringList& files, const QString& base, const QString& siteName,
+                              bool mayReplace)
 {
     show();
-    const Delivery delivery = uploadTo(siteName, files, base);
+    const Delivery delivery = uploadTo(siteName, files, base, mayReplace);
     hide();
     if (!delivery.reason.isEmpty())
         showPlainMessage(parentWidget(), QMessageBox::Information, tr("FTP"), delivery.reason);
@@ -16,7 +17,8 @@ Delivery DlgFtpUpload::upload(const QStringList& files, const QString& base, con
     return delivery;
 }
 
-Delivery DlgFtpUpload::uploadTo(const QString& siteName, const QStringList& files, const QString& base)
+Delivery DlgFtpUpload::uploadTo(const QString& siteName, const QStringList& files, const QString& base,
+                                bool mayReplace)
 {
     const QVector<FtpSite> sites = readFtpSites();
     const auto found =
@@ -25,6 +27,7 @@ Delivery DlgFtpUpload::uploadTo(const QString& siteName, const QStringList& file
         return Delivery::failed(tr("There is no FTP site called %1.").arg(siteName));
     FtpSite site = *found;
     site.resize = false;  // the run has given the pictures their size
+    site.overwrite &= mayReplace;
 
     setLabelText(QCoreApplication::translate("DlgFtp", "Connecting to FTP server %1...").arg(ftpHost(site)));
     FtpUploader uploader;

@@ -10,12 +10,13 @@ class DlgFtpUpload : public TransferDialog {
 public:
     explicit DlgFtpUpload(QWidget* parent);
 
-    Delivery upload(const QStringList& files, const QString& base, const QString& siteName);
+    Delivery upload(const QStringList& files, const QString& base, const QString& siteName, bool mayReplace);
 
 signals:
     void stateChanged(const QString& text);
     void uploaded(const QString& path);
 
 private:
-    Delivery uploadTo(const QString& siteName, const QStringList& files, const QString& base);
+    Delivery uploadTo(const QString& siteName, const QStringList& files, const QString& base,
+                      bool mayReplace);
 };

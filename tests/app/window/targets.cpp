@@ -213,6 +213,41 @@ TEST_F(Targets, AnArchiveKeepsFoldersAndSparesASourceThatChanged)
     EXPECT_EQ(folder.pictures(), "a.png=30 x/a_result.png=3 x/sub/b_result.png=5");
 }
 
+TEST_F(Targets, NoBatchOfAHotFolderTakesThePlaceOfAnEarlierOne)
+{
+    const FtpServer ftp("");
+    FtpSite site = ftp.site();
+    site.overwrite = true;
+    writeFtpSites({site}, site.name);
+    restart();
+    ui->leZIPFile->setText("all");
+    ui->cbOverwrite->setCurrentIndex(overwriteReplace);
+    ui->cbDelOrg->setChecked(true);
+    const auto convertBatches = [this](TargetChooser::Kind kind, const QString& name) {
+        choose(kind);
+        ui->cbFilename->setTemplate(name);
+        for (const QString width : {"3", "5"}) {
+            folder.add("a.png=" + width);
+            answerWith("OK");  // to "Delete original"
+            if (kind == TargetChooser::Ftp && width == "5")
+                answerWith("OK");  // the name is taken
+            window->convert({folder.path("a.png")});
+            finish();
+        }
+    };
+
+    convertBatches(TargetChooser::Zip, "{Filename}");
+    for (const QString name : {"all", "all_1"}) {
+        EXPECT_TRUE(runs("unzip", {folder.path(name + ".zip"), "-d", folder.path(name)}));
+        QFile::remove(folder.path(name + ".zip"));
+    }
+    convertBatches(TargetChooser::Folder, "n#");
+    convertBatches(TargetChooser::Folder, "{Filename}_new");  // a new version of one picture
+    convertBatches(TargetChooser::Ftp, "n#");
+    EXPECT_EQ(folder.pictures(), "a.png=5 a_new.png=5 all/a.png=3 all_1/a.png=5 n1.png=3 n1_1.png=5");
+    EXPECT_EQ(ftp.folder.pictures(), "n1.png=3");
+}
+
 TEST_F(Targets, OnlyAFailedDeliveryLeavesAFolderAndKeepsTheWindowOpen)
 {
     drop("a.png=3");
