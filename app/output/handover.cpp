@@ -1,6 +1,5 @@
 #include "app/output/handover.h"
 
-#include <QCoreApplication>
 #include <QSet>
 
 #include "app/output/outputfiles.h"
@@ -34,10 +33,7 @@ HandOver::HandOver(std::unique_ptr<OutputTarget> target)
 {
     connect(m_target.get(), &OutputTarget::message, this, &HandOver::message);
     connect(m_target.get(), &OutputTarget::progress, this, &HandOver::progress);
-    connect(m_target.get(), &OutputTarget::uploaded, this, [this](const QString& path) {
-        emit message(QFileInfo(path).fileName() + ": " +
-                     QCoreApplication::translate("DlgConvert", "uploaded"));
-    });
+    connect(m_target.get(), &OutputTarget::uploaded, this, &HandOver::uploaded);
     connect(&m_task, &Task::progress, this, &HandOver::progress);
 }
 

@@ -25,6 +25,7 @@ public:
 
 signals:
     void message(const QString& text);  // for the log
+    void uploaded(const QString& path);
     void progress(int percent);
 
 private:

@@ -102,9 +102,10 @@ static void addMiscActions(ActionRegistry& actions)
 
 namespace {
 
-QString sortKey(const std::unique_ptr<ProcessBase>& action)
+bool actionNameLess(const std::unique_ptr<ProcessBase>& a, const std::unique_ptr<ProcessBase>& b)
 {
-    return QCoreApplication::translate("Convert", action->name()).toLower();
+    return QCoreApplication::translate("Convert", a->name()).toLower() <
+           QCoreApplication::translate("Convert", b->name()).toLower();
 }
 
 }  // namespace
@@ -114,8 +115,7 @@ ActionRegistry createActions()
     ActionRegistry actions;
     for (const auto add : {addImageActions, addMapActions, addFilterActions, addMiscActions})
         add(actions);
-    std::stable_sort(actions.begin(), actions.end(),
-                     [](const auto& a, const auto& b) { return sortKey(a) < sortKey(b); });
+    std::stable_sort(actions.begin(), actions.end(), actionNameLess);
     return actions;
 }
 

@@ -1,7 +1,9 @@
 #include "app/core/settings/settingshelper.h"
 
 #include <QAbstractButton>
+#include <QAbstractSlider>
 #include <QComboBox>
+#include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QSpinBox>
 
@@ -123,6 +125,39 @@ void SettingsHelper::readChecked(QAbstractButton* button, const char* key, bool 
 void SettingsHelper::writeChecked(const QAbstractButton* button, const char* key)
 {
     writeBool(button->isChecked(), key);
+}
+
+void SettingsHelper::readRadioPair(QAbstractButton* first, QAbstractButton* second, const char* key,
+                                   bool fallback) const
+{
+    bool isSecond;
+    readBool(isSecond, key, fallback);
+    (isSecond ? second : first)->setChecked(true);
+}
+
+void SettingsHelper::readSliderValue(QAbstractSlider* slider, const char* key, int fallback) const
+{
+    int number;
+    readInt(number, key, fallback);
+    slider->setValue(number);
+}
+void SettingsHelper::writeSliderValue(const QAbstractSlider* slider, const char* key)
+{
+    writeInt(slider->value(), key);
+}
+
+void SettingsHelper::readLineText(QLineEdit* edit, const char* key) const
+{
+    edit->setText(value(key).toString());
+}
+void SettingsHelper::writeLineText(const QLineEdit* edit, const char* key)
+{
+    writeString(edit->text(), key);
+}
+
+void SettingsHelper::readItems(QComboBox* box, const char* key) const
+{
+    box->addItems(value(key).toStringList());
 }
 
 void SettingsHelper::readText(QPlainTextEdit* edit, const char* key, const QString& fallback) const

@@ -7,7 +7,9 @@
 #include <QVariant>
 
 class QAbstractButton;
+class QAbstractSlider;
 class QComboBox;
+class QLineEdit;
 class QPlainTextEdit;
 class QSpinBox;
 class QWidget;
@@ -44,6 +46,13 @@ public:
     void writeSpinValue(const QSpinBox* box, const char* key);
     void readChecked(QAbstractButton* button, const char* key, bool fallback) const;
     void writeChecked(const QAbstractButton* button, const char* key);
+    // True is the second button, which writeChecked stores.
+    void readRadioPair(QAbstractButton* first, QAbstractButton* second, const char* key, bool fallback) const;
+    void readSliderValue(QAbstractSlider* slider, const char* key, int fallback) const;
+    void writeSliderValue(const QAbstractSlider* slider, const char* key);
+    void readLineText(QLineEdit* edit, const char* key) const;
+    void writeLineText(const QLineEdit* edit, const char* key);
+    void readItems(QComboBox* box, const char* key) const;  // behind the entries that it has
     void readText(QPlainTextEdit* edit, const char* key, const QString& fallback) const;
     void writeText(const QPlainTextEdit* edit, const char* key);
 

@@ -13,6 +13,8 @@
 #include "app/panels/widgets/combolabel.h"
 #include "ui_dlgconvert.h"
 
+Q_DECLARE_METATYPE(const ProcessBase*)
+
 namespace {
 
 const char* const categoryNames[] = {
@@ -22,7 +24,7 @@ const char* const categoryNames[] = {
     QT_TRANSLATE_NOOP("Convert", "Misc"),
 };
 
-void actionCategoryMenu(QMenu& menu, const ActionRegistry& actions, int category, ConvertActionPanel* list)
+void actionCategoryMenu(QMenu& menu, const ActionRegistry& actions, int category)
 {
     QMenu* submenu = nullptr;
     for (const auto& action : actions) {
@@ -31,8 +33,8 @@ void actionCategoryMenu(QMenu& menu, const ActionRegistry& actions, int category
         if (!submenu)
             submenu = menu.addMenu(QCoreApplication::translate("Convert", categoryNames[category]));
         const QIcon icon = action->iconName() ? QIcon(QString("ICONS:") + action->iconName()) : QIcon();
-        submenu->addAction(icon, QCoreApplication::translate("Convert", action->name()), list,
-                           [list, chosen = action.get()] { list->addAction(chosen); });
+        submenu->addAction(icon, QCoreApplication::translate("Convert", action->name()))
+            ->setData(QVariant::fromValue<const ProcessBase*>(action.get()));
     }
 }
 
@@ -126,7 +128,7 @@ void DlgConvert::setupPreview()
     // Whether a profile is written decides how converted colours look.
     connect(ui->cbKeepIcc, &QCheckBox::toggled, preview, &Preview::onSettingsChanged);
     connect(ui->cbFormat, &MyFormatComboBox::formatChanged, preview, &Preview::onSettingsChanged);
-    connect(ui->cpBackColor, &MyColorButton::colorChanged, preview, &Preview::setBackgroundColor);
+    connect(ui->cpBackColor, &MyColorButton::colorChanged, preview, &Preview::onPreviewColorChanged);
     connect(ui->cbExifRotate, &QCheckBox::toggled, preview, &Preview::reload);
     connect(ui->pbLoadSettings, &QPushButton::clicked, preview, &Preview::reload);
     connect(this, &DlgConvert::runEnded, preview, &Preview::reload);  // it may have replaced the file
@@ -136,8 +138,15 @@ void DlgConvert::onAdd()
 {
     QMenu menu(this);
     for (int category = ProcessBase::Image; category <= ProcessBase::Misc; ++category)
-        actionCategoryMenu(menu, m_actions, category, ui->apActionList);
+        actionCategoryMenu(menu, m_actions, category);
+    connect(&menu, &QMenu::triggered, this, &DlgConvert::onMenuAction);
     menu.exec(ui->tbAdd->mapToGlobal(ui->tbAdd->rect().topRight()));
+}
+
+void DlgConvert::onMenuAction(QAction* entry)
+{
+    if (const auto* const action = entry->data().value<const ProcessBase*>())
+        ui->apActionList->addAction(action);
 }
 
 void DlgConvert::onItemCountChanged()

@@ -77,6 +77,7 @@ private:
     void setupOutput();
     void fillFormatCombo();
     void onAdd();
+    void onMenuAction(QAction* entry);
     void onItemCountChanged();
     void onTabIndexChanged();
     void warn(const QString& title, const QString& text);
@@ -123,6 +124,7 @@ private:
     void onThreadLoaded(int index, const QString& path, const ConvertThread::MapInfo& info, int error);
     void onThreadSaved(int index, const QString& path, const ConvertThread::MapInfo& info, int error);
     void onThreadInfo(int index, const QString& path, const QString& text);
+    void onUploaded(const QString& path);
     void onThreadProgress(int percent, int filesLeft, int millisecondsLeft);
     QString summary(const ConvertThread::Counts& counts) const;
     void onLogContextMenu(const QPoint& point);
@@ -155,6 +157,9 @@ private:
     void onLanguageChanged();
 
     void setupAbout();
+    void onAnchorClicked(const QUrl& url);
+    void onFacebookLink();
+    void onTwitterLink();
     void checkForUpdates();
     void onUpdaterChecked(const QString& version);
 

@@ -37,14 +37,9 @@ QString aboutText()
             .arg(link("https://libjpeg-turbo.org", "libjpeg-turbo")),
         DlgConvert::tr("PNG functions: %1").arg(link("http://www.libpng.org", "libpng")),
         DlgConvert::tr("Compression: %1").arg(link("https://zlib.net", "zlib")),
+        DlgConvert::tr("Camera raw decoding: in part by %1").arg(link("https://www.libraw.org", "LibRaw")),
     };
     return text + "<br><br><b>" + DlgConvert::tr("Credits") + "</b><p>" + credits.join("</p><p>") + "</p>";
-}
-
-void leadTo(QToolButton* button, const QString& address)
-{
-    button->setHidden(address.isEmpty());
-    QObject::connect(button, &QToolButton::clicked, [address] { QDesktopServices::openUrl(address); });
 }
 
 }  // namespace
@@ -55,11 +50,28 @@ void DlgConvert::setupAbout()
     ui->tbInfo->document()->setDocumentMargin(ui->label->margin());
     ui->tbInfo->viewport()->setAutoFillBackground(false);
     ui->tbInfo->setHtml(aboutText());
-    connect(ui->tbInfo, &QTextBrowser::anchorClicked, &QDesktopServices::openUrl);
-    leadTo(ui->tbFacebook, Address::facebook);
-    leadTo(ui->tbTwitter, Address::twitter);
+    connect(ui->tbInfo, &QTextBrowser::anchorClicked, this, &DlgConvert::onAnchorClicked);
+    connect(ui->tbFacebook, &QToolButton::clicked, this, &DlgConvert::onFacebookLink);
+    connect(ui->tbTwitter, &QToolButton::clicked, this, &DlgConvert::onTwitterLink);
+    ui->tbFacebook->setHidden(!*Address::facebook);
+    ui->tbTwitter->setHidden(!*Address::twitter);
     ui->label_11->setHidden(!*Address::updateHost);
     ui->cbUpdate->setHidden(!*Address::updateHost);
+}
+
+void DlgConvert::onAnchorClicked(const QUrl& url)
+{
+    QDesktopServices::openUrl(url);
+}
+
+void DlgConvert::onFacebookLink()
+{
+    QDesktopServices::openUrl(QUrl(Address::facebook));
+}
+
+void DlgConvert::onTwitterLink()
+{
+    QDesktopServices::openUrl(QUrl(Address::twitter));
 }
 
 // A check that fails counts too.

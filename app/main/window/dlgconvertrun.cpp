@@ -175,6 +175,7 @@ bool DlgConvert::prepareHandOver(ConvertJob& job)
     }
     handOver->redirect(job);
     connect(handOver, &HandOver::message, this, &DlgConvert::log);
+    connect(handOver, &HandOver::uploaded, this, &DlgConvert::onUploaded);
     connect(handOver, &HandOver::progress, ui->pbLog, [this](int percent) {
         ui->pbLog->setRange(0, 100);
         ui->pbLog->setValue(percent);

@@ -93,15 +93,14 @@ void DlgConvert::loadDefaults()
     ui->cpBackColor->setCurrentColor(loadColorSetting(group.store(), "BackColor", Qt::black, true));
 
     ui->wDstFolder->addHistory(group.value("History").toStringList());
-    group.readChecked(ui->rbDstFolder, "UseFolder", false);
-    ui->rbSrcFolder->setChecked(!ui->rbDstFolder->isChecked());
+    group.readRadioPair(ui->rbSrcFolder, ui->rbDstFolder, "UseFolder", false);
     m_targets->load(group);
     ui->cbFilename->setHistory(group.value("Filename", defaultTemplates()).toStringList());
     group.readComboIndex(ui->cbCase, "Case", caseUnchanged);
     group.readSpinValue(ui->sbStartIndex, "StartIndex", 1);
     ui->cbFormat->selectFormatByName(group.value("Format").toString());
     group.readComboIndex(ui->cbOverwrite, "Overwrite", overwriteAsk);
-    ui->hsCore->setValue(group.value("coreCount", ui->hsCore->maximum()).toInt());
+    group.readSliderValue(ui->hsCore, "coreCount", ui->hsCore->maximum());
     for (const OptionBox& option : optionBoxes())
         group.readChecked(option.box, option.key, option.fallback);
     if (ui->cbClearFilename->isChecked())
@@ -140,7 +139,7 @@ void DlgConvert::saveDefaults() const
     group.writeSpinValue(ui->sbStartIndex, "StartIndex");
     group.writeString(ui->cbFormat->currentFormatName(), "Format");
     group.writeComboIndex(ui->cbOverwrite, "Overwrite");
-    group.writeInt(ui->hsCore->value(), "coreCount");
+    group.writeSliderValue(ui->hsCore, "coreCount");
     for (const OptionBox& option : optionBoxes())
         group.writeChecked(option.box, option.key);
 

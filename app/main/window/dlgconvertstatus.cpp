@@ -153,6 +153,11 @@ void DlgConvert::onThreadInfo(int, const QString& path, const QString& text)
     log(path + '\n' + text + '\n');
 }
 
+void DlgConvert::onUploaded(const QString& path)
+{
+    log(QFileInfo(path).fileName() + ": " + tr("uploaded"));
+}
+
 void DlgConvert::onThreadProgress(int percent, int filesLeft, int millisecondsLeft)
 {
     const int done = m_run->files - filesLeft;

@@ -116,8 +116,8 @@ std::unique_ptr<OutputTarget> TargetChooser::createTarget(const QString& firstIn
 
 void TargetChooser::load(const SettingsHelper& group)
 {
-    ui->leZIPFile->setText(group.value("ZipFile").toString());
-    ui->cbRecipient->addItems(group.value("Recipient").toStringList());
+    group.readLineText(ui->leZIPFile, "ZipFile");
+    group.readItems(ui->cbRecipient, "Recipient");
     ui->cbRecipient->setCurrentText(group.value("LastRecipient", ui->cbRecipient->currentText()).toString());
     // The site that was chosen last, or none: never just the next one.
     if (const QString site = group.value("FtpSite").toString(); !site.isEmpty())
@@ -130,7 +130,7 @@ void TargetChooser::load(const SettingsHelper& group)
 void TargetChooser::save(SettingsHelper& group) const
 {
     group.writeInt(kind(), "OutputIdx");
-    group.writeString(ui->leZIPFile->text(), "ZipFile");
+    group.writeLineText(ui->leZIPFile, "ZipFile");
     group.setValue("Recipient", itemsWithEditText(ui->cbRecipient, ui->cbRecipient->count()));
     group.writeString(ui->cbRecipient->currentText(), "LastRecipient");
     group.writeString(ui->cbFtp->currentText(), "FtpSite");

@@ -101,8 +101,7 @@ void Preview::setupButtons()
 void Preview::setupSpaceKey()
 {
     auto* const space = new QShortcut(Qt::Key_Space, this);
-    connect(space, &QShortcut::activated, this,
-            [this] { ui->tabPreview->setCurrentIndex(1 - ui->tabPreview->currentIndex()); });
+    connect(space, &QShortcut::activated, this, &Preview::onSwitchTab);
     // The keyboard has no other way to press a button or to open a list.
     connect(qApp, &QApplication::focusChanged, space, [space](QWidget*, QWidget* focus) {
         space->setEnabled(!qobject_cast<QAbstractButton*>(focus) && !qobject_cast<QComboBox*>(focus));
@@ -135,7 +134,7 @@ void Preview::saveSettings(SettingsHelper& group) const
     group.writeString(m_chosenPath, "PictFilename");
 }
 
-void Preview::setBackgroundColor(const QColor& color)
+void Preview::onPreviewColorChanged(const QColor& color)
 {
     before()->setBackgroundColor(color);
     after()->setBackgroundColor(color);
@@ -198,12 +197,17 @@ void Preview::onLoad()
     loadBitmap();
 }
 
+void Preview::onResetPreview()
+{
+    showInput(0);
+}
+
 void Preview::onContextMenuRequested(const QPoint& screenPoint)
 {
     QMenu menu(this);
     menu.addAction(tr("Load image..."), this, &Preview::onLoad);
     if (!m_chosenPath.isEmpty())
-        menu.addAction(tr("Use image from input files"), this, [this] { showInput(0); });
+        menu.addAction(tr("Use image from input files"), this, &Preview::onResetPreview);
     menu.exec(screenPoint);
 }
 
@@ -288,6 +292,11 @@ void Preview::showFailures(const QStringList& failures)
 void Preview::showBusy()
 {
     ui->pbPreview->setVisible(m_worker.isBusy());
+}
+
+void Preview::onSwitchTab()
+{
+    ui->tabPreview->setCurrentIndex(1 - ui->tabPreview->currentIndex());
 }
 
 // A hidden view does not know its size, so it is aligned again when it comes to the front. When nothing has

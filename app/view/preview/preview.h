@@ -33,7 +33,7 @@ public:
     bool isBusy() const { return m_timer.isActive() || m_worker.isBusy(); }
 
 public slots:
-    void setBackgroundColor(const QColor& color);
+    void onPreviewColorChanged(const QColor& color);
     void reload();             // the file or the way to read it has changed; done when the preview is seen
     void onSettingsChanged();  // of the job
     void onPrevious();
@@ -48,6 +48,7 @@ private:
     void onInputsChanged();
     void showInput(int index);
     void onLoad();
+    void onResetPreview();
     void onContextMenuRequested(const QPoint& screenPoint);
     QString wantedPath() const;
     void loadBitmap();
@@ -61,6 +62,7 @@ private:
 
     MyBitmapView* before() const;
     MyBitmapView* after() const;
+    void onSwitchTab();
     void onTabViewChanged();
     void onViewMoved(const MyBitmapView* view);
     void updateInfo();
