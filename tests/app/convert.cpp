@@ -283,8 +283,13 @@ TEST(Convert, KeepsTheFilesOfAGridTogether)
         }
         job.format = tvkFormatGetIndex("arcib");
         job.overwriteMode = row.overwriteMode;
-        EXPECT_GT(run(job, false).outputSize, 0) << row.what;
+        const ConvertThread::Counts counts = run(job, false);
+        EXPECT_GT(counts.outputSize, 0) << row.what;
         EXPECT_EQ(namesIn(folder), row.after) << row.what;
+        // A hot folder would take unreported ones for new pictures.
+        EXPECT_FALSE(counts.sideFiles.isEmpty()) << row.what;
+        for (const QString& file : counts.sideFiles)
+            EXPECT_TRUE(QFile::exists(file)) << row.what;
     }
 }
 

@@ -54,10 +54,10 @@ void DlgEmail::restore(const QString& recipient, bool withResize)
     m_account.load("SMTP");
     const SettingsHelper group("Email");
     group.restoreGeometry(this, "geometry");
-    ui->cbRecipient->addItems(group.value("recipient").toStringList());
+    group.readItems(ui->cbRecipient, "recipient");
     if (!recipient.isEmpty())
         selectOrInsert(ui->cbRecipient, recipient, 0);
-    ui->leSubject->setText(group.value("subject").toString());
+    group.readLineText(ui->leSubject, "subject");
     group.readText(ui->teText, "text", {});
     group.readChecked(ui->cbUseClient, "default", false);
     group.readChecked(ui->cbZIP, "useArchive", false);
@@ -79,7 +79,7 @@ void DlgEmail::store(bool withResize) const
     SettingsHelper group("Email");
     group.saveGeometry(this, "geometry");
     group.setValue("recipient", itemsWithEditText(ui->cbRecipient, result() ? ui->cbRecipient->count() : 0));
-    group.writeString(ui->leSubject->text(), "subject");
+    group.writeLineText(ui->leSubject, "subject");
     group.writeText(ui->teText, "text");
     group.writeChecked(ui->cbUseClient, "default");
     group.writeChecked(ui->cbZIP, "useArchive");
