@@ -378,7 +378,9 @@ void ConvertThread::commitOutput(ConvertSource& source, OutputName name, SafeWri
         return;
     }
 
-    const qint64 outputSize = QFileInfo(name.path).size();
+    qint64 outputSize = QFileInfo(name.path).size();
+    for (const QString& file : qAsConst(sideFiles))
+        outputSize += QFileInfo(file).size();
     m_plan.addWritten(name.path);
     source.isReplaced = source.isReplaced || name.isSource;
     {

@@ -3,6 +3,7 @@
 #include <QFileDialog>
 #include <QMenu>
 #include <QSaveFile>
+#include <QScrollBar>
 
 #include "app/main/savename.h"
 #include "app/main/window/dlgconvert.h"
@@ -51,6 +52,11 @@ void DlgConvert::setupStatus()
     connect(ui->teLog, &QWidget::customContextMenuRequested, this, &DlgConvert::onLogContextMenu);
     m_logTimer.setSingleShot(true);
     connect(&m_logTimer, &QTimer::timeout, this, &DlgConvert::flushLog);
+    // The row keeps its height between runs: a log that shrinks loses sight of its end, and stops following
+    // it.
+    QSizePolicy policy = ui->label_10->sizePolicy();
+    policy.setRetainSizeWhenHidden(true);
+    ui->label_10->setSizePolicy(policy);
 }
 
 void DlgConvert::log(const QString& text)
@@ -62,8 +68,14 @@ void DlgConvert::log(const QString& text)
 
 void DlgConvert::flushLog()
 {
-    if (!m_unshownLog.isEmpty())
-        ui->teLog->appendPlainText(std::exchange(m_unshownLog, {}).join('\n'));
+    if (m_unshownLog.isEmpty())
+        return;
+    // By itself the view follows only while its page is shown.
+    QScrollBar* const bar = ui->teLog->verticalScrollBar();
+    const bool isAtEnd = bar->value() == bar->maximum();
+    ui->teLog->appendPlainText(std::exchange(m_unshownLog, {}).join('\n'));
+    if (isAtEnd)
+        bar->setValue(bar->maximum());
 }
 
 void DlgConvert::showErrors(int count)

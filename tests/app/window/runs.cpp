@@ -1,4 +1,6 @@
 // Converting pictures through the window.
+#include <QScrollBar>
+
 #include "tests/app/support/hold.h"
 #include "tests/app/window/window.h"
 
@@ -140,6 +142,22 @@ TEST_F(Window, RunsOfHotFoldersLeaveTheListAndTheLog)
     }
     EXPECT_TRUE(logs("a_result.png : saved") && logs("b_result.png : saved") && !logs("listed"));
     EXPECT_EQ(listed(), "listed.png");
+}
+
+TEST_F(Window, TheLogFollowsItsEndFromRunToRun)
+{
+    ui->cbOverwrite->setCurrentIndex(overwriteRename);
+    folder.add("a.png=3");
+    const QScrollBar* const bar = ui->teLog->verticalScrollBar();
+    for (const auto page : {DlgConvert::StatusPage, DlgConvert::StatusPage, DlgConvert::SettingsPage}) {
+        window->convert(QVector<QString>(30, folder.path("a.png")).toList());
+        open(page);
+        finish();
+        open(DlgConvert::StatusPage);
+        QApplication::processEvents();
+        EXPECT_GT(bar->maximum(), 0);
+        EXPECT_EQ(bar->value(), bar->maximum());
+    }
 }
 
 TEST_F(Window, ClosingDuringARunStopsItFirst)
