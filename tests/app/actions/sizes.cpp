@@ -32,6 +32,7 @@ const Case cases[] = {
      "-rtype quick -rflag decr -resize 800 600 "},
     {"Resize", "width=800 height=600 orientation=true", 600, 900, 600, 800,
      "-rtype quick -rflag orient -resize 800 600 "},
+    {"Resize", "width=800 height=600 ratio=true mode=4 orientation=true", 1200, 1800, 600, 900, ""},
     {"Resize", "width=1000 mode=1", 3000, 4000, 750, 1000, "-rtype quick -resize longest 1000 "},
     {"Resize", "width=50 mode=1 unit=1 orientation=true", 300, 400, 150, 200,
      "-rtype quick -rflag orient -resize longest 50% "},

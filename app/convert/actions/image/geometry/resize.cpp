@@ -47,8 +47,8 @@ Size boxInPixels(const Size& picture, int dpi, const ParamList& params)
     const int mode = params["mode"].toInt(), unit = params["unit"].toInt();
     const bool isUpright = picture.height > picture.width, isLying = picture.height < picture.width;
     const bool isOtherWay = (isUpright && width > height) || (isLying && width < height);
-    if (params["orientation"].toBool() && (mode == fitBox || mode == longestSide) && isOtherWay &&
-        width != 0 && height != 0)
+    const bool canTurn = mode == fitBox || mode == fillBox || mode == longestSide;
+    if (params["orientation"].toBool() && canTurn && isOtherWay && width != 0 && height != 0)
         std::swap(width, height);
 
     if (unit == unitPercent) {
