@@ -497,6 +497,21 @@ TEST_F(ListViews, PaintPicturesAndPalette)
     EXPECT_LT(shown.pixelColor(cell.topLeft() + QPoint(8, 8)).lightness(), 60);
 }
 
+TEST_F(ListViews, NarrowPicturesHaveTheirSigns)
+{
+    QImage upright(90, 160, QImage::Format_RGB32);
+    upright.fill(Qt::white);
+    ASSERT_TRUE(upright.save(path("a.png")));
+    ASSERT_TRUE(QFile::link(path("a.png"), path("link.png")));
+    add(model(), "a.png link.png");
+    wait([&] { return model().itemAt(0)->getImage() && model().itemAt(1)->getImage(); });
+    const auto aboveName = [&](int row) {
+        const QRect cell = view()->visualRect(model().index(row, 0));
+        return view()->viewport()->grab(cell.adjusted(0, 0, 0, -cell.height() / 5)).toImage();
+    };
+    EXPECT_NE(aboveName(0), aboveName(1));
+}
+
 TEST_F(ListViews, RowsWithPictures)
 {
     addFiles("a.jpg b.jpg");

@@ -157,9 +157,13 @@ void MyDelegateSettings::drawThumbnail(QPainter* painter, const QRect& area,
         painter->fillRect(place, veil);
     }
     const QRect inner = areaOfSigns(place);
-    const int leastWithSigns = 5 * iconSize;
-    if (inner.width() >= leastWithSigns)
-        displayIconInfo(painter, inner, item, signs);
+    const int leastWithSigns = 5 * iconSize;  // they would hide smaller thumbnails
+    if (area.width() >= leastWithSigns) {
+        // An upright picture has no room for them all: they go on beside it.
+        const int right = qMax(inner.right(), area.center().x() + leastWithSigns / 2);
+        displayIconInfo(painter, {QPoint(area.left(), inner.top()), QPoint(right, inner.bottom())}, item,
+                        signs);
+    }
     displayExtraInfo(painter, inner, item, signs, isHovered);
 }
 
