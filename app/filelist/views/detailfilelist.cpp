@@ -38,7 +38,15 @@ int widthInCharacters(int column)
         case ItemViewSettings::ExifDateTaken:
         case ItemViewSettings::ExifDateModified:
         case ItemViewSettings::Comment:
+        case ItemViewSettings::Type:
+        case ItemViewSettings::ExifMaker:
+        case ItemViewSettings::ExifModel:
             return 30;
+        case ItemViewSettings::Properties:
+        case ItemViewSettings::PrintSize:
+        case ItemViewSettings::ExifLatitude:
+        case ItemViewSettings::ExifLongitude:
+            return 23;
         default:
             return 14;
     }
