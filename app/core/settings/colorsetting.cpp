@@ -3,25 +3,21 @@
 #include <QSettings>
 #include <QStringList>
 
-namespace {
-
 QString colorText(const QColor& color)
 {
-    return QString("%1 %2 %3").arg(color.red()).arg(color.green()).arg(color.blue());
+    return color.isValid() ? QString("%1 %2 %3").arg(color.red()).arg(color.green()).arg(color.blue())
+                           : QString();
 }
-
-}  // namespace
 
 void saveColorSetting(QSettings& store, const QString& key, const QColor& color, bool keepAlpha)
 {
     const QString text = colorText(color);
-    store.setValue(key, keepAlpha ? text + ' ' + QString::number(color.alpha()) : text);
+    store.setValue(key, keepAlpha && color.isValid() ? text + ' ' + QString::number(color.alpha()) : text);
 }
 
 QColor loadColorSetting(const QSettings& store, const QString& key, const QColor& fallback, bool keepAlpha)
 {
-    const QString fallbackText = fallback.isValid() ? colorText(fallback) : QString();
-    const QStringList parts = store.value(key, fallbackText).toString().split(' ');
+    const QStringList parts = store.value(key, colorText(fallback)).toString().split(' ');
     const int alphaPart = 3;
     if (parts.size() != alphaPart && !(keepAlpha && parts.size() == alphaPart + 1))
         return fallback;

@@ -6,5 +6,6 @@
 
 class QSettings;
 
+QString colorText(const QColor& color);  // without alpha; empty for an invalid colour
 void saveColorSetting(QSettings& store, const QString& key, const QColor& color, bool keepAlpha);
 QColor loadColorSetting(const QSettings& store, const QString& key, const QColor& fallback, bool keepAlpha);

@@ -90,12 +90,6 @@ QColor colourOf(const QString& text)
     return levels.size() == 3 ? QColor(levels[0].toInt(), levels[1].toInt(), levels[2].toInt()) : QColor();
 }
 
-QString colourText(const QColor& colour)
-{
-    return colour.isValid() ? QString("%1 %2 %3").arg(colour.red()).arg(colour.green()).arg(colour.blue())
-                            : QString();
-}
-
 // The extension, the colour behind the text and the text's, with commas between them.
 Look::FormatColor parseFormatColor(const QString& text)
 {
@@ -190,7 +184,7 @@ void ItemAppearance::save(QSettings& store) const
     store.setValue("thumbLabels", lines);
     for (int i = 0; i < formatColors.size(); ++i) {
         const FormatColor& color = formatColors[i];
-        const QStringList parts = {color.extension, colourText(color.backColor), colourText(color.textColor)};
+        const QStringList parts = {color.extension, colorText(color.backColor), colorText(color.textColor)};
         store.setValue(QString("formatColor-%1").arg(i), parts.join(','));
     }
 }

@@ -53,6 +53,13 @@ bool acceptAsCopy(QDropEvent* event)
     return accepts;
 }
 
+QStringList localPaths(const QMimeData* data)
+{
+    QStringList paths = ItemList(data->urls()).filenameList();
+    paths.removeAll({});
+    return paths;
+}
+
 FileDrop::FileDrop(QAbstractItemView* view) : m_view(view), m_indicator(new QWidget(view->viewport()))
 {
     view->setDropIndicatorShown(false);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QRect>
+#include <QStringList>
 #include <QWidget>
 
 class ItemModel;
@@ -9,12 +10,15 @@ class QAbstractItemView;
 class QDragEnterEvent;
 class QDragMoveEvent;
 class QDropEvent;
+class QMimeData;
 
 void dragSelectedFiles(QAbstractItemView* view, Qt::DropActions actions);
 
 // For all events of a drag that brings files. A list only names them: after a move, the program that they
 // come from would delete them. So the answer is a copy, and a refusal (false) where no copy is on offer.
 bool acceptAsCopy(QDropEvent* event);
+
+QStringList localPaths(const QMimeData* data);  // without addresses on the web
 
 class FileDrop {
 public:

@@ -6,10 +6,10 @@
 #include <QMimeData>
 #include <QSignalBlocker>
 
-#include "app/filelist/model/itemlist.h"
 #include "app/filelist/model/itemselectionmodel.h"
 #include "app/filelist/settings/mythumbsettings.h"
 #include "app/filelist/views/detailfilelist.h"
+#include "app/filelist/views/filedrag.h"
 #include "app/filelist/views/headerstate.h"
 #include "app/filelist/views/thumbfilelist.h"
 
@@ -196,5 +196,5 @@ void FileListViewEx::pasteFilenames()
 {
     keepOrderOfAddition();
     if (const QMimeData* const copied = QGuiApplication::clipboard()->mimeData())
-        itemModel()->addFileList(ItemList(copied->urls()).filenameList());
+        itemModel()->addFileList(localPaths(copied));
 }

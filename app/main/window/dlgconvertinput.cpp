@@ -1,6 +1,5 @@
 // The main window's input page: how files come in from outside, the filter, the hot folders.
 #include <QDropEvent>
-#include <QMimeData>
 #include <QShortcut>
 
 #include "app/core/background.h"
@@ -81,12 +80,7 @@ void DlgConvert::dropEvent(QDropEvent* event)
 {
     if (!acceptDrop(event))
         return;
-    QStringList paths;
-    for (const QUrl& url : event->mimeData()->urls()) {
-        if (url.isLocalFile())
-            paths += url.toLocalFile();
-    }
-    inputModel()->addFileList(paths);
+    inputModel()->addFileList(localPaths(event->mimeData()));
     ui->tabWidget->setCurrentIndex(InputPage);
 }
 
