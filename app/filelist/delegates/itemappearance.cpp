@@ -191,14 +191,14 @@ void ItemAppearance::save(QSettings& store) const
 
 void ItemAppearance::buildFileFormatColorCache()
 {
-    m_colorsByKey.clear();
+    m_formatColorCache.clear();
     for (const FormatColor& color : formatColors)
-        m_colorsByKey.insert(keyOf(color), color);
+        m_formatColorCache.insert(keyOf(color), color);
 }
 
 ItemAppearance::FormatColor ItemAppearance::getFileFormatColor(const QString& extension,
                                                                int formatIndex) const
 {
-    const auto found = m_colorsByKey.find(extension.toLower());
-    return found != m_colorsByKey.end() ? *found : m_colorsByKey.value(indexKey(formatIndex));
+    const auto found = m_formatColorCache.find(extension.toLower());
+    return found != m_formatColorCache.end() ? *found : m_formatColorCache.value(indexKey(formatIndex));
 }

@@ -68,5 +68,5 @@ public:
     QVector<FormatColor> formatColors;
 
 private:
-    QHash<QString, FormatColor> m_colorsByKey;
+    QHash<QString, FormatColor> m_formatColorCache;
 };

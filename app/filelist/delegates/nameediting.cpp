@@ -9,11 +9,11 @@ bool NameEditing::allows(const QModelIndex& index, QAbstractItemView::EditTrigge
 {
     const bool isPress = event && event->type() == QEvent::MouseButtonPress;
     const bool isClick = isPress || (event && event->type() == QEvent::MouseButtonRelease);
-    const bool isSecond = trigger == QAbstractItemView::SelectedClicked && index == m_lastIndex;
+    const bool isSecond = trigger == QAbstractItemView::SelectedClicked && index == m_editIndex;
     if (isSecond || (trigger == QAbstractItemView::NoEditTriggers && event && !isPress))
-        m_lastIndex = QPersistentModelIndex();
+        m_editIndex = QPersistentModelIndex();
     else if (trigger != QAbstractItemView::NoEditTriggers)
-        m_lastIndex = index;
+        m_editIndex = index;
     return !isSecond && (!isClick || nameArea.contains(static_cast<const QMouseEvent*>(event)->pos()));
 }
 

@@ -18,7 +18,7 @@ public:
 
 private:
     FilenameValidator m_validator;
-    QPersistentModelIndex m_lastIndex;
+    QPersistentModelIndex m_editIndex;
 };
 
 // Files change in the background while a name is being typed: what is typed stays.

@@ -60,13 +60,13 @@ QStringList localPaths(const QMimeData* data)
     return paths;
 }
 
-FileDrop::FileDrop(QAbstractItemView* view) : m_view(view), m_indicator(new QWidget(view->viewport()))
+FileDrop::FileDrop(QAbstractItemView* view) : m_view(view), m_dropIndicator(new QWidget(view->viewport()))
 {
     view->setDropIndicatorShown(false);
-    m_indicator->setAttribute(Qt::WA_TransparentForMouseEvents);
-    m_indicator->setAutoFillBackground(true);
-    m_indicator->setBackgroundRole(QPalette::Highlight);
-    m_indicator->hide();
+    m_dropIndicator->setAttribute(Qt::WA_TransparentForMouseEvents);
+    m_dropIndicator->setAutoFillBackground(true);
+    m_dropIndicator->setBackgroundRole(QPalette::Highlight);
+    m_dropIndicator->hide();
 }
 
 ItemModel* FileDrop::model() const
@@ -102,8 +102,8 @@ void FileDrop::dragEnter(QDragEnterEvent* event) const
 void FileDrop::dragMove(QDragMoveEvent* event, const Gap& gap)
 {
     const bool moves = event->source() == m_view && canMoveTo(gap.row);
-    m_indicator->setGeometry(gap.bar);
-    m_indicator->setVisible(moves);
+    m_dropIndicator->setGeometry(gap.bar);
+    m_dropIndicator->setVisible(moves);
     if (moves) {
         event->setDropAction(Qt::MoveAction);
         event->accept();
@@ -114,7 +114,7 @@ void FileDrop::dragMove(QDragMoveEvent* event, const Gap& gap)
 
 void FileDrop::drop(QDropEvent* event, const Gap& gap)
 {
-    m_indicator->hide();
+    m_dropIndicator->hide();
     if (event->source() == m_view && canMoveTo(gap.row)) {
         model()->move(selectedRows(m_view), model()->index(gap.row, 0));
         acceptAsCopy(event);

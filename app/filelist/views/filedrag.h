@@ -34,7 +34,7 @@ public:
     // The gap is where rows of the view itself would go.
     void dragMove(QDragMoveEvent* event, const Gap& gap);
     void drop(QDropEvent* event, const Gap& gap);
-    void dragEnd() { m_indicator->hide(); }
+    void dragEnd() { m_dropIndicator->hide(); }
 
 private:
     ItemModel* model() const;
@@ -42,5 +42,5 @@ private:
     bool acceptsNewFiles(QDropEvent* event) const;
 
     QAbstractItemView* m_view;
-    QWidget* m_indicator;
+    QWidget* m_dropIndicator;
 };

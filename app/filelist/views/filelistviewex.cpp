@@ -102,7 +102,7 @@ QAbstractItemView* FileListViewEx::shownView() const
 
 QStringList FileListViewEx::getFileList() const
 {
-    return itemModel()->shownFiles();
+    return m_thumbView->getFileList();
 }
 
 void FileListViewEx::sortBy(int column, Qt::SortOrder order)
@@ -141,14 +141,12 @@ void FileListViewEx::restoreHeader(const QByteArray& state)
 
 void FileListViewEx::removeSelectedFiles()
 {
-    const QList<QModelIndex> selected = itemSelection()->selectedIndexes();
-    if (itemModel()->removeIndexes(selected))
-        itemSelection()->setCurrentIndex(qMin(selected.first().row(), itemModel()->count() - 1));
+    m_thumbView->removeSelectedFiles();
 }
 
 void FileListViewEx::clear()
 {
-    itemModel()->setFileList(QStringList(), QString());
+    m_thumbView->clear();
 }
 
 void FileListViewEx::selectAll()

@@ -59,16 +59,16 @@ void MyThumbListView::showFirstSections()
 // Like a table's header, above what scrolls.
 void MyThumbListView::updateGeometries()
 {
-    if (m_isUpdatingGeometries)
+    if (m_inGeometryUpdate)
         return;
-    m_isUpdatingGeometries = true;
+    m_inGeometryUpdate = true;
     const int height = m_header->isHidden() ? 0 : m_header->sizeHint().height();
     setViewportMargins(0, height, 0, 0);
     const QRect area = viewport()->geometry();
     m_header->setGeometry(area.left(), area.top() - height, area.width(), height);
     QMetaObject::invokeMethod(m_header, "updateGeometries");
     QListView::updateGeometries();
-    m_isUpdatingGeometries = false;
+    m_inGeometryUpdate = false;
 }
 
 void MyThumbListView::setHeaderVisible(bool visible)
@@ -142,7 +142,12 @@ bool MyThumbListView::restoreHeaderState(const QByteArray& state)
         return false;
     if (isVisible)
         setHeaderVisible(true);
-    if (!::restoreHeaderState(m_header, state.mid(int(sizeof version) + 1)))
+    return _restoreHeaderState(state.mid(int(sizeof version) + 1));
+}
+
+bool MyThumbListView::_restoreHeaderState(const QByteArray& bareState)
+{
+    if (!::restoreHeaderState(m_header, bareState))
         showFirstSections();
     return true;
 }

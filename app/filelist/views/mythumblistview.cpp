@@ -6,6 +6,30 @@
 #include "app/filelist/model/itemselectionmodel.h"
 #include "app/filelist/settings/mythumbsettings.h"
 
+namespace {
+
+// A click with Shift on a scroll bar turns a page.
+class ScrollBarEvent : public QObject {
+public:
+    using QObject::QObject;
+
+private:
+    bool eventFilter(QObject* watched, QEvent* event) override
+    {
+        if (event->type() != QEvent::MouseButtonPress)
+            return false;
+        const auto* const press = static_cast<const QMouseEvent*>(event);
+        if (press->button() != Qt::LeftButton || press->modifiers() != Qt::ShiftModifier)
+            return false;
+        auto* const bar = static_cast<QScrollBar*>(watched);
+        const bool isUpper = press->pos().y() < bar->height() / 2;
+        bar->triggerAction(isUpper ? QScrollBar::SliderPageStepSub : QScrollBar::SliderPageStepAdd);
+        return true;
+    }
+};
+
+}  // namespace
+
 MyThumbListView::MyThumbListView(QWidget* parent)
     : QListView(parent), m_visibleRows(this, [this](int y) { return rowAt(y); }), m_fileDrop(this)
 {
@@ -13,7 +37,7 @@ MyThumbListView::MyThumbListView(QWidget* parent)
     setMouseTracking(true);
     setTextElideMode(Qt::ElideMiddle);
 
-    verticalScrollBar()->installEventFilter(this);
+    verticalScrollBar()->installEventFilter(new ScrollBarEvent(this));
     createHeader();
 }
 
@@ -160,12 +184,12 @@ void MyThumbListView::leaveEvent(QEvent* event)
 void MyThumbListView::emitEntered(int row)
 {
     MyThumbItemDelegate* const delegate = thumbnailDelegate();
-    if (row == m_hoveredRow || !delegate || !delegate->appearance().hoverHighlight)
+    if (row == m_hoverRow || !delegate || !delegate->appearance().hoverHighlight)
         return;
     delegate->enterItem(row);
-    for (const int changed : {m_hoveredRow, row})
+    for (const int changed : {m_hoverRow, row})
         update(model()->index(changed, 0));
-    m_hoveredRow = row;
+    m_hoverRow = row;
 }
 
 void MyThumbListView::wheelEvent(QWheelEvent* event)
@@ -179,20 +203,6 @@ void MyThumbListView::wheelEvent(QWheelEvent* event)
     const double line = double(verticalScrollBar()->value()) / lineHeight();
     const double wanted = (turn % notch ? line : qRound(line)) - double(turn) / notch;
     verticalScrollBar()->setValue(qRound(wanted * lineHeight()));
-}
-
-// A click with Shift on the scroll bar turns a page.
-bool MyThumbListView::eventFilter(QObject* object, QEvent* event)
-{
-    if (object != verticalScrollBar() || event->type() != QEvent::MouseButtonPress)
-        return QListView::eventFilter(object, event);
-    const auto* const press = static_cast<const QMouseEvent*>(event);
-    if (press->button() != Qt::LeftButton || press->modifiers() != Qt::ShiftModifier)
-        return false;
-    const bool isUpper = press->pos().y() < verticalScrollBar()->height() / 2;
-    verticalScrollBar()->triggerAction(isUpper ? QScrollBar::SliderPageStepSub
-                                               : QScrollBar::SliderPageStepAdd);
-    return true;
 }
 
 FileDrop::Gap MyThumbListView::gapAt(const QPoint& position) const

@@ -33,7 +33,8 @@ public:
     void setHeaderSectionVisibility(const QVector<bool>& isVisible);
     QByteArray saveHeaderState() const;
     bool restoreHeaderState(const QByteArray& state);
-    bool restoreHeaderState(const QHeaderView* other);  // false when it belongs to another model
+    bool _restoreHeaderState(const QByteArray& bareState);  // as QHeaderView::saveState gives it
+    bool restoreHeaderState(const QHeaderView* other);      // false when it belongs to another model
 
 public slots:
     void onHeaderAll();
@@ -62,7 +63,6 @@ protected:
     void mouseMoveEvent(QMouseEvent* event) override;
     void leaveEvent(QEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
-    bool eventFilter(QObject* object, QEvent* event) override;
 
     void startDrag(Qt::DropActions actions) override;
     void dragEnterEvent(QDragEnterEvent* event) override;
@@ -78,8 +78,8 @@ private:
     FileDrop::Gap gapAt(const QPoint& position) const;
 
     QHeaderView* m_header = nullptr;
-    bool m_isUpdatingGeometries = false;
-    int m_hoveredRow = -1;
+    bool m_inGeometryUpdate = false;
+    int m_hoverRow = -1;
     VisibleRows m_visibleRows;
     FileDrop m_fileDrop;
     NameEditing m_nameEditing;

@@ -74,28 +74,28 @@ bool MyThumbTreeView::togglesTag(const QMouseEvent* event)
 
 void MyThumbTreeView::mousePressEvent(QMouseEvent* event)
 {
-    m_hasToggledTag = false;
+    m_tagToggled = false;
     const QModelIndex index = indexAt(event->pos());
     const bool isMiddle = event->button() == Qt::MiddleButton && event->modifiers() == Qt::NoModifier;
     if (isMiddle && index.isValid() && !itemOf(index)->isFolder())
         emit middleClicked(index);
     if (takesControlRightPress(this, event))
         return;
-    m_hasToggledTag = togglesTag(event);
-    if (!m_hasToggledTag)
+    m_tagToggled = togglesTag(event);
+    if (!m_tagToggled)
         QTreeView::mousePressEvent(event);
 }
 
 void MyThumbTreeView::mouseReleaseEvent(QMouseEvent* event)
 {
     tellOfExtraButton(this, event);
-    if (!m_hasToggledTag)
+    if (!m_tagToggled)
         QTreeView::mouseReleaseEvent(event);
 }
 
 void MyThumbTreeView::mouseMoveEvent(QMouseEvent* event)
 {
-    if (!m_hasToggledTag)
+    if (!m_tagToggled)
         QTreeView::mouseMoveEvent(event);
 }
 

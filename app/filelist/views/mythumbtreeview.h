@@ -49,7 +49,7 @@ private:
     bool togglesTag(const QMouseEvent* event);
     FileDrop::Gap gapAt(const QPoint& position) const;
 
-    bool m_hasToggledTag = false;  // with the present press
+    bool m_tagToggled = false;  // with the present press
     VisibleRows m_visibleRows;
     FileDrop m_fileDrop;
     NameEditing m_nameEditing;

@@ -9,9 +9,9 @@
 
 ThumbFileList::ThumbFileList(QWidget* parent)
     : MyThumbListView(parent),
-      m_appearance(MySingleton<MyThumbSettings>::instance().appearance),
-      m_viewSettings(MySingleton<MyThumbSettings>::instance().viewSettings),
-      m_delegate(new MyThumbItemDelegate(m_appearance, this))
+      m_ownAppearance(MySingleton<MyThumbSettings>::instance().appearance),
+      m_ownViewSettings(MySingleton<MyThumbSettings>::instance().viewSettings),
+      m_delegate(new MyThumbItemDelegate(m_ownAppearance, this))
 {
     setViewMode(IconMode);
     setSelectionMode(ExtendedSelection);
@@ -23,16 +23,16 @@ ThumbFileList::ThumbFileList(QWidget* parent)
     setDragDropMode(DragDrop);
     setEditTriggers(NoEditTriggers);
     setVerticalScrollMode(ScrollPerPixel);
-    setSpacing(m_appearance.itemSpacing);
+    setSpacing(m_ownAppearance.itemSpacing);
     setMinimumHeight(96);
 
-    m_appearance.overlayIcons &= ~unsigned(ItemAppearance::OverlayTagBox);
-    m_appearance.hoverHighlight = false;
+    m_ownAppearance.overlayIcons &= ~unsigned(ItemAppearance::OverlayTagBox);
+    m_ownAppearance.hoverHighlight = false;
     m_delegate->customSize = true;
     m_delegate->useLabels(false, true);
     setItemDelegate(m_delegate);
 
-    auto* const model = new ItemModel(this, &m_viewSettings);
+    auto* const model = new ItemModel(this, &m_ownViewSettings);
     setModel(model);
     setSelectionModel(new ItemSelectionModel(model, this));
     model->setUseThread(true, 0);
@@ -53,10 +53,27 @@ void ThumbFileList::setUseLabels(bool useLabels)
 
 void ThumbFileList::setThumbSize(int width, int height)
 {
-    m_appearance.thumbWidth = width;
-    m_appearance.thumbHeight = height;
+    m_ownAppearance.thumbWidth = width;
+    m_ownAppearance.thumbHeight = height;
     itemModel()->setThumbnailSize(width, height);
     spreadCells();
+}
+
+QStringList ThumbFileList::getFileList() const
+{
+    return itemModel()->shownFiles();
+}
+
+void ThumbFileList::removeSelectedFiles()
+{
+    const QList<QModelIndex> selected = itemSelection()->selectedIndexes();
+    if (itemModel()->removeIndexes(selected))
+        itemSelection()->setCurrentIndex(qMin(selected.first().row(), itemModel()->count() - 1));
+}
+
+void ThumbFileList::clear()
+{
+    itemModel()->setFileList(QStringList(), QString());
 }
 
 void ThumbFileList::resizeEvent(QResizeEvent* event)

@@ -13,6 +13,11 @@ public:
 
     void setUseLabels(bool useLabels);  // instead of the file's name alone
     void setThumbSize(int width, int height);
+    QStringList getFileList() const;  // the shown files, in their order
+
+public slots:
+    void removeSelectedFiles();  // from the list; the file behind them becomes the current one
+    void clear();
 
 protected:
     void paintEvent(QPaintEvent* event) override;
@@ -21,8 +26,8 @@ protected:
 private:
     void spreadCells();
 
-    ItemAppearance m_appearance;
-    ItemViewSettings m_viewSettings;
+    ItemAppearance m_ownAppearance;
+    ItemViewSettings m_ownViewSettings;
     MyThumbItemDelegate* m_delegate;
     int m_perLine = 1;  // cells
 };

@@ -9,9 +9,9 @@
 
 VisibleRows::VisibleRows(QAbstractItemView* view, const RowAt& rowAt) : m_view(view), m_rowAt(rowAt)
 {
-    m_timer.setSingleShot(true);
-    m_timer.setInterval(150);
-    connect(&m_timer, &QTimer::timeout, this, &VisibleRows::send);
+    m_visualTimer.setSingleShot(true);
+    m_visualTimer.setInterval(150);
+    connect(&m_visualTimer, &QTimer::timeout, this, &VisibleRows::send);
     view->installEventFilter(this);
     for (const QScrollBar* const bar : {view->verticalScrollBar(), view->horizontalScrollBar()}) {
         connect(bar, &QScrollBar::valueChanged, this, [this] { report(true); });
@@ -39,7 +39,7 @@ bool VisibleRows::eventFilter(QObject*, QEvent* event)
 void VisibleRows::report(bool waits)
 {
     if (waits)
-        m_timer.start();
+        m_visualTimer.start();
     else
         send();
 }

@@ -27,5 +27,5 @@ private:
     QAbstractItemView* m_view;
     RowAt m_rowAt;
     ItemModel* m_model = nullptr;
-    QTimer m_timer;
+    QTimer m_visualTimer;
 };
