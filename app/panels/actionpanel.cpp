@@ -35,19 +35,18 @@ ActionPanelItem::ActionPanelItem(const QString& title, QWidget* settings, QWidge
     auto* const row = new QHBoxLayout(m_header);
     row->setContentsMargins(0, 3, 0, 3);
     m_arrow = addButton("a_bottom", tr("Settings"));
-    connect(m_arrow, &QToolButton::clicked, this, [this] { setExpanded(!m_isExpanded); });
+    connect(m_arrow, &QToolButton::clicked, this, &ActionPanelItem::onArrow);
     auto* const name = new QLabel(title);
     QFont bold = name->font();
     bold.setBold(true);
     name->setFont(bold);
     row->addWidget(name);
     connect(addButton("ToolRemoveItem", tr("Remove")), &QToolButton::clicked, this,
-            [this] { emit deleteRequested(this); });
+            &ActionPanelItem::onDelete);
     row->addStretch();
-    connect(addButton("ToolMoveUp", tr("Move up")), &QToolButton::clicked, this,
-            [this] { emit upRequested(this); });
+    connect(addButton("ToolMoveUp", tr("Move up")), &QToolButton::clicked, this, &ActionPanelItem::onUp);
     connect(addButton("ToolMoveDown", tr("Move down")), &QToolButton::clicked, this,
-            [this] { emit downRequested(this); });
+            &ActionPanelItem::onDown);
 
     auto* const enabled = new QLabel(tr("Enabled"));
     row->addWidget(enabled);

@@ -39,6 +39,10 @@ signals:
     void downRequested(ActionPanelItem* item);
 
 private:
+    void onArrow() { setExpanded(!m_isExpanded); }
+    void onDelete() { emit deleteRequested(this); }
+    void onUp() { emit upRequested(this); }
+    void onDown() { emit downRequested(this); }
     void paintEvent(QPaintEvent* event) override;
     MyToolButton* addButton(const char* icon, const QString& name);
 

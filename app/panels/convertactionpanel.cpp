@@ -158,7 +158,7 @@ void ConvertActionPanel::dropEvent(QDropEvent* event)
     int to = -1;
     while (to + 1 < count() && m_items[to + 1]->y() < y)
         ++to;
-    move(from, to);
+    moveItem(from, to);
 }
 
 ConvertActionPanelItem* ConvertActionPanel::createItem(const ProcessBase* action)
@@ -168,10 +168,8 @@ ConvertActionPanelItem* ConvertActionPanel::createItem(const ProcessBase* action
         connect(panel, &DlgConvertPanel::settingsChanged, this, &ConvertActionPanel::settingsChanged);
     connect(item, &ActionPanelItem::checkBoxChanged, this, &ConvertActionPanel::settingsChanged);
     connect(item, &ActionPanelItem::deleteRequested, this, &ConvertActionPanel::onDeleteItem);
-    connect(item, &ActionPanelItem::upRequested, this,
-            [this](const ActionPanelItem* item) { move(indexOf(item), indexOf(item) - 1); });
-    connect(item, &ActionPanelItem::downRequested, this,
-            [this](const ActionPanelItem* item) { move(indexOf(item), indexOf(item) + 1); });
+    connect(item, &ActionPanelItem::upRequested, this, &ConvertActionPanel::onUpItem);
+    connect(item, &ActionPanelItem::downRequested, this, &ConvertActionPanel::onDownItem);
     m_items.append(item);
     addItem(item);
     item->show();  // by itself it would get its place only later
@@ -203,7 +201,17 @@ void ConvertActionPanel::onDeleteItem(ActionPanelItem* item)
     emit settingsChanged();
 }
 
-void ConvertActionPanel::move(int from, int to)
+void ConvertActionPanel::onUpItem(const ActionPanelItem* item)
+{
+    moveItem(indexOf(item), indexOf(item) - 1);
+}
+
+void ConvertActionPanel::onDownItem(const ActionPanelItem* item)
+{
+    moveItem(indexOf(item), indexOf(item) + 1);
+}
+
+void ConvertActionPanel::moveItem(int from, int to)
 {
     if (from == to || from < 0 || from >= count() || to < 0 || to >= count())
         return;

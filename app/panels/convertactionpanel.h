@@ -57,7 +57,9 @@ private:
     ConvertActionPanelItem* createItem(const ProcessBase* action);
     void showLast();
     void onDeleteItem(ActionPanelItem* item);
-    void move(int from, int to);
+    void onUpItem(const ActionPanelItem* item);
+    void onDownItem(const ActionPanelItem* item);
+    void moveItem(int from, int to);
     void orderFocus();
     int indexOf(const ActionPanelItem* item) const;
 
