@@ -188,8 +188,9 @@ short fitPixels(Outgoing& picture, const Accepted& accepted)
 short composeOverWhite(Outgoing& picture)
 {
     const bool isGrey = picture.bitmap().Type == tvkTypeGrey;
-    if (const short failure = convert(picture, tvkToRgba))
-        return failure;
+    if (!(picture.bitmap().Type & tvkAlphaTypes))
+        if (const short failure = convert(picture, tvkToRgba))
+            return failure;
     const short result =
         picture.change([](TVK_BITMAP* from, TVK_BITMAP* to) { return tvkMergeWithAlpha(from, to, white); });
     return result || !isGrey ? result : convert(picture, tvkToGrey);

@@ -44,8 +44,7 @@ int tvkAllockRaw(TVK_BITMAP* bitmap, int type, int pack, int width, int height, 
     const int64_t rowBytes = bytesPerRow(type, pack, width, pixelBytes) * depthBytes;
     if (rowBytes > tvkMemoryLimit / height)
         return 0;
-    // Filters load a few pixels at a time and may look past the last one.
-    unsigned char* const data = tvkPixelsAllock(rowBytes * height + 64);
+    unsigned char* const data = tvkPixelsAllock(rowBytes * height + tvkPixelsSlack);
     if (!data)
         return 0;
     unsigned char* const colorMap = static_cast<unsigned char*>(tvkColorMapAllock(type));

@@ -2,6 +2,7 @@
 
 #include <malloc.h>
 #include <sys/mman.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <utility>
@@ -21,6 +22,16 @@ const int keptBlocks = 4;  // the picture, its smaller copy, and two that a pack
 const size_t smallestKept = 1 << 20;   // below, malloc itself keeps the memory
 const size_t largestKept = 160 << 20;  // a photo of 50 megapixels; more would be missing elsewhere
 
+// Mere free leaves blocks of up to 32 MB with the process, where their larger successors cannot use them.
+void returnToSystem(unsigned char* block)
+{
+    const size_t page = size_t(getpagesize()), before = -reinterpret_cast<uintptr_t>(block) % page;
+    const size_t size = malloc_usable_size(block);
+    if (size >= smallestKept)
+        madvise(block + before, (size - before) / page * page, MADV_DONTNEED);
+    free(block);
+}
+
 // The blocks that a thread has released last. They go with the thread.
 struct KeptBlocks {
     unsigned char* blocks[keptBlocks + 1] = {};
@@ -31,12 +42,12 @@ struct KeptBlocks {
             free(std::exchange(block, nullptr));  // pictures of the main thread may be released later still
     }
 
-    // The smallest block that fits, unless it wastes more than half of itself. When there is none, the
+    // The smallest block that fits, unless it wastes more than two thirds of itself. When there is none, the
     // largest of those that are too small makes room for its successor.
     unsigned char* take(size_t size)
     {
         unsigned char **fitting = nullptr, **tooSmall = nullptr;
-        size_t leastFitting = 2 * size, mostTooSmall = 0;
+        size_t leastFitting = 3 * size, mostTooSmall = 0;
         for (unsigned char*& block : blocks) {
             const size_t there = block ? malloc_usable_size(block) : 0;
             if (there >= size && there <= leastFitting) {
@@ -50,7 +61,7 @@ struct KeptBlocks {
         if (fitting)
             return std::exchange(*fitting, nullptr);
         if (tooSmall)
-            free(std::exchange(*tooSmall, nullptr));
+            returnToSystem(std::exchange(*tooSmall, nullptr));
         return nullptr;
     }
 
@@ -85,6 +96,16 @@ unsigned char* tvkPixelsAllock(int64_t size)
         if (unsigned char* block = kept.take(size_t(size)))
             return block;
     return withLargePages(static_cast<unsigned char*>(malloc(size ? size_t(size) : 1)), size_t(size));
+}
+
+unsigned char* tvkPixelsEnlarge(unsigned char* pixels, int64_t size)
+{
+    if (size_t(size) <= malloc_usable_size(pixels))
+        return pixels;
+    unsigned char* const larger = tvkPixelsAllock(size);
+    if (larger)
+        returnToSystem(pixels);
+    return larger;
 }
 
 void tvkPixelsFree(unsigned char* pixels)

@@ -13,6 +13,10 @@ extern int64_t tvkMemoryLimit;
 // that it releases for its next pictures. The contents are undefined.
 unsigned char* tvkPixelsAllock(int64_t size);
 void tvkPixelsFree(unsigned char* pixels);
+// The block, or a larger one with undefined contents in its place. Null when out of memory: the block stays.
+unsigned char* tvkPixelsEnlarge(unsigned char* pixels, int64_t size);
+// Behind a bitmap's rows: filters load a few pixels at a time and may look past the last one.
+const int tvkPixelsSlack = 64;
 
 struct PixelRelease {
     void operator()(unsigned char* pixels) const { tvkPixelsFree(pixels); }

@@ -8,6 +8,7 @@
 #include "libtvk/core/rows/bombs.h"
 #include "libtvk/core/rows/finishrows.h"
 #include "libtvk/core/rows/rowlayout.h"
+#include "libtvk/core/rows/wholepicture.h"
 
 #if defined(__SANITIZE_ADDRESS__)
 #    include <sanitizer/asan_interface.h>
@@ -386,6 +387,22 @@ unsigned char* tvkRowPlace(_ld_fileio* context, size_t* step)
                     rows->reduceBy == 1 && !rows->inParts && !rows->bottomUp && !rows->mirrored;
     *step = size_t(rows->inPlace ? rows->bitmap->BytesPerLine : rowBytes);
     return rows->inPlace ? tvkRow(rows->bitmap, rows->nextRow) : rows->info.Buffer;
+}
+
+unsigned char* tvkRoomForStoredRows(_ld_fileio* context, int64_t size)
+{
+    const RowReceiver& rows = *context->Rows;
+    TVK_BITMAP* const bitmap = rows.bitmap;
+    if (rows.reduceBy > 1 || rows.inParts || rows.bottomUp)
+        return nullptr;
+    const int64_t pixels = int64_t(bitmap->BytesPerLine) * bitmap->Height;
+    if (size > pixels) {
+        unsigned char* const larger = tvkPixelsEnlarge(bitmap->Data, size + tvkPixelsSlack);
+        if (!larger)
+            return nullptr;
+        bitmap->Data = larger;
+    }
+    return bitmap->Data + std::max<int64_t>(pixels - size, 0);
 }
 
 short ReadBlock(_ld_fileio* context, int plane, int row, int count)

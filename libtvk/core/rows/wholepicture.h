@@ -3,6 +3,11 @@
 #include "libtvk/core/bitmap/memory.h"
 #include "libtvk/core/module.h"
 
+// For a reader that unpacks all rows at once in a form of its own, equally long, and then hands them over
+// from the first on: size bytes at the end of the bitmap's memory, where no row is overwritten before its
+// turn. Null when the bitmap is filled in another order. Call it before the first row.
+unsigned char* tvkRoomForStoredRows(_ld_fileio* context, int64_t size);
+
 // For codecs that decode a picture at once: the place for all its rows. That is the bitmap itself when it
 // takes them as they are, which saves the memory and a copy. Only for loads that InitializeReadBlock has
 // accepted; its destructor closes the rows.

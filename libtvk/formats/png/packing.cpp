@@ -20,15 +20,14 @@ typedef std::unique_ptr<libdeflate_decompressor, DecompressorRelease> Decompress
 
 }  // namespace
 
-PixelBlock pngUnpackImage(_tvk_iostream_* stream, int64_t* position, int64_t size)
+bool pngUnpackImage(_tvk_iostream_* stream, int64_t* position, unsigned char* rows, int64_t size)
 {
     const int64_t most = size + size / 64 + 4096;  // packing hardly ever makes rows larger
     const int64_t room = std::min(stream->Size - *position, most);
-    PixelBlock rows(tvkPixelsAllock(size + pngSpareBytes));
     const PixelBlock packed(tvkPixelsAllock(room));
     const Decompressor unpacker(libdeflate_alloc_decompressor());
-    if (!rows || !packed || !unpacker || fseeko(stream->File, *position, SEEK_SET))
-        return nullptr;
+    if (!packed || !unpacker || fseeko(stream->File, *position, SEEK_SET))
+        return false;
     // The file's chunks often hold a few kilobytes each: read at once, their data move together afterwards.
     ByteReader chunks(packed.get(), fread(packed.get(), 1, size_t(room), stream->File));
     size_t used = 0;
@@ -39,14 +38,14 @@ PixelBlock pngUnpackImage(_tvk_iostream_* stream, int64_t* position, int64_t siz
             break;
         const uint8_t* const data = chunks.take(length);
         if (!data || chunks.be32() != libdeflate_crc32(0, type, length + 4))
-            return nullptr;
+            return false;
         memmove(&packed[used], data, length);
         used += length;
         *position += int64_t(length) + 12;
     }
     const libdeflate_result result =
-        libdeflate_zlib_decompress(unpacker.get(), packed.get(), used, rows.get(), size_t(size), nullptr);
-    return result == LIBDEFLATE_SUCCESS ? std::move(rows) : nullptr;
+        libdeflate_zlib_decompress(unpacker.get(), packed.get(), used, rows, size_t(size), nullptr);
+    return result == LIBDEFLATE_SUCCESS;
 }
 
 PngPacker::PngPacker(int rowBytes, int pixelBytes, int height, int filter)

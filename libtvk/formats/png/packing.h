@@ -4,9 +4,9 @@
 #include "libtvk/core/bitmap/memory.h"
 #include "libtvk/formats/png/chunks.h"
 
-// The stored rows of a picture whose first chunk of image data begins at position, which moves on behind the
-// last one. Null when they are not exactly size sound bytes.
-PixelBlock pngUnpackImage(_tvk_iostream_* stream, int64_t* position, int64_t size);
+// Unpacks the stored rows of a picture whose first chunk of image data begins at position, which moves on
+// behind the last one. False when they are not exactly size sound bytes.
+bool pngUnpackImage(_tvk_iostream_* stream, int64_t* position, unsigned char* rows, int64_t size);
 
 // Collects the rows of a picture and packs them.
 class PngPacker {

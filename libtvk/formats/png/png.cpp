@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "libtvk/core/rows/bombs.h"
+#include "libtvk/core/rows/wholepicture.h"
 #include "libtvk/formats/png/data.h"
 #include "libtvk/formats/png/filters.h"
 #include "libtvk/formats/png/packing.h"
@@ -130,12 +131,16 @@ void describe(const PngDecoder& decoder, TVK_LOAD_PARAMS* params, PngPicture* pi
 }
 
 // False when the data are damaged or odd in any way; no row has been handed over then.
-bool readOrdinaryRows(_tvk_iostream_* stream, PngPicture* picture, RowFeeder* rows)
+bool readOrdinaryRows(_tvk_iostream_* stream, _ld_fileio* context, PngPicture* picture, RowFeeder* rows)
 {
     const size_t rowBytes = size_t(picture->info.BytesPerPlane), height = size_t(picture->info.Height);
     const int pixelBytes = picture->info.BytesPerPlane / picture->info.Width;
-    const PixelBlock stored = pngUnpackImage(stream, &picture->lateChunks, int64_t((rowBytes + 1) * height));
-    if (!stored)
+    const int64_t size = int64_t((rowBytes + 1) * height);
+    static_assert(pngSpareBytes <= tvkPixelsSlack);
+    unsigned char* const inBitmap = tvkRoomForStoredRows(context, size);
+    const PixelBlock own(inBitmap ? nullptr : tvkPixelsAllock(size + pngSpareBytes));
+    unsigned char* const stored = inBitmap ? inBitmap : own.get();
+    if (!stored || !pngUnpackImage(stream, &picture->lateChunks, stored, size))
         return false;
     for (size_t y = 0; y < height; ++y)
         if (stored[y * (rowBytes + 1)] >= PngFilterCount)
@@ -175,7 +180,7 @@ short readStill(_tvk_iostream_* stream, PngDecoder* decoder, _ld_fileio* context
     RowFeeder rows(context, picture->info);
     if (picture->paletteKind)
         rows.setPalette(picture->paletteKind, 8, picture->palette);
-    if (picture->ordinary && readOrdinaryRows(stream, picture, &rows))
+    if (picture->ordinary && readOrdinaryRows(stream, context, picture, &rows))
         return rows.result();
     // libpng has read the first chunk's length and type.
     fseeko(stream->File, picture->imageData + 8, SEEK_SET);
