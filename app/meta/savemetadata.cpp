@@ -3,14 +3,68 @@
 #include <QFile>
 #include <QFileInfo>
 
+#include "app/meta/iptc/imageresources.h"
+#include "libtvk/api/formats.h"
+#include "libtvk/api/load.h"
 #include "libtvk/api/result.h"
 #include "libtvk/edit/edit.h"
 
 namespace {
 
+// Camera raw files and those of many instruments have the same structure, but readers that know their layout.
+bool isPlainTiff(const char* path)
+{
+    TVK_FILEINFO info = {};
+    if (tvkFileInformation(path, -1, 0, &info))
+        return false;
+    const bool isPlain = info.Format == tvkFormatGetIndex("tiff") &&
+                         !(info.PictureFlags & (tvkPictureFiner | tvkPicturePreview));
+    tvkFileInformationFree(&info);
+    return isPlain;
+}
+
+QByteArray iptcRecordsOf(const QByteArray& block)
+{
+    ResourcePlace place;
+    return findResource(block, iptcResource, &place) ? block.mid(place.data, place.size) : QByteArray();
+}
+
+bool addEntry(_tvk_metadatentry** list, int type, const QByteArray& data)
+{
+    _tvk_metadatentry* const entry = tvkMetadataGet(list, type, true);
+    return entry && tvkMetadataSet(entry, data.constData(), data.size());
+}
+
+// The records of the IPTC tag count, as they do for readers.
+short loadFromTiff(const char* path, _tvk_metadatentry** list)
+{
+    tvkTiffBlocks blocks;
+    if (const short failure = tvkTIFFGetBlocks(path, &blocks))
+        return failure;
+    QByteArray block = emptyResourceBlock() + QByteArray::fromStdString(blocks.resources);
+    const QByteArray records = QByteArray::fromStdString(blocks.iptc);
+    // The tag is often filled up to whole words, which the digest among the resources does not count.
+    const bool isSame = records == iptcRecordsOf(block).leftJustified(records.size(), '\0');
+    if (!records.isEmpty() && !isSame)
+        setResource(&block, iptcResource, records);
+    const bool isDone =
+        (block == emptyResourceBlock() || addEntry(list, tvkMetaIptc, block)) &&
+        (blocks.xmp.empty() || addEntry(list, tvkMetaXmp, QByteArray::fromStdString(blocks.xmp)));
+    return isDone ? tvkOk : tvkNoMemory;
+}
+
+void setIptcBlock(tvkTiffBlocks& blocks, const QByteArray& block)
+{
+    QByteArray others = block;
+    setResource(&others, iptcResource, {});
+    const int head = emptyResourceBlock().size();
+    blocks.iptc = iptcRecordsOf(block).toStdString();
+    blocks.resources = others.size() > head ? block.mid(head).toStdString() : std::string();
+}
+
 // By the file's content: the extension may be wrong.
-template <class ForJpeg, class ForPng>
-short byFormat(const char* path, const ForJpeg& forJpeg, const ForPng& forPng)
+template <class ForJpeg, class ForPng, class ForTiff>
+short byFormat(const char* path, const ForJpeg& forJpeg, const ForPng& forPng, const ForTiff& forTiff)
 {
     QFile file(QFile::decodeName(path));
     if (!QFileInfo(file).isFile() || !file.open(QIODevice::ReadOnly))
@@ -19,7 +73,9 @@ short byFormat(const char* path, const ForJpeg& forJpeg, const ForPng& forPng)
     file.close();
     if (head.startsWith("\xFF\xD8"))
         return forJpeg();
-    return head == "\x89PNG" ? forPng() : short(tvkNoFormat);
+    if (head == "\x89PNG")
+        return forPng();
+    return isPlainTiff(path) ? forTiff() : short(tvkNoFormat);
 }
 
 }  // namespace
@@ -33,7 +89,8 @@ bool isFirstPacket(const _tvk_metadatentry* list, const void* xmp, int size)
 short LoadIPTC_XMP(const char* path, _tvk_metadatentry** list)
 {
     return byFormat(
-        path, [&] { return tvkJPEGGetIPTC(path, list); }, [&] { return tvkPNGGetIPTC(path, list); });
+        path, [&] { return tvkJPEGGetIPTC(path, list); }, [&] { return tvkPNGGetIPTC(path, list); },
+        [&] { return loadFromTiff(path, list); });
 }
 
 short SaveIPTC_XMP(const char* path, const unsigned char* block, int length, const void* xmp, int size)
@@ -47,7 +104,16 @@ short SaveIPTC_XMP(const char* path, const unsigned char* block, int length, con
         return tvkJPEGSetIPTC(path, block, length, xmp ? packet.constData() : nullptr, packet.size(), nullptr,
                               0);
     };
-    return byFormat(path, intoJpeg, [&] { return tvkPNGSetIPTC(path, block, length, xmp, size); });
+    const auto intoPng = [&] { return tvkPNGSetIPTC(path, block, length, xmp, size); };
+    const auto intoTiff = [&] {
+        return tvkTIFFEditBlocks(path, [&](tvkTiffBlocks& blocks) {
+            if (block)
+                setIptcBlock(blocks, QByteArray(reinterpret_cast<const char*>(block), length));
+            if (xmp)
+                blocks.xmp.assign(static_cast<const char*>(xmp), size_t(size));
+        });
+    };
+    return byFormat(path, intoJpeg, intoPng, intoTiff);
 }
 
 short SaveXmp(const char* path, const void* xmp, int size)

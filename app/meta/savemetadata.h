@@ -1,5 +1,5 @@
-// IPTC and XMP written into a JPEG or PNG file that keeps everything else. The functions return result codes
-// of the library, tvkNoFormat for other files; after a failure the file is as it was.
+// IPTC and XMP written into a JPEG, PNG or TIFF file that keeps everything else. The functions return result
+// codes of the library, tvkNoFormat for other files; after a failure the file is as it was.
 #pragma once
 
 #include "app/meta/iptc/iptc.h"

@@ -1,9 +1,12 @@
-// Changes to JPEG and PNG files without decoding their pictures.
+// Changes to JPEG, PNG and TIFF files without decoding their pictures.
 //
 // A file is replaced in one step by a complete new one, so after any failure it is as it was. It keeps its
 // owner and permissions, and symbolic links lead to the new content; further hard links keep the old one. A
 // write-protected file is refused, and one that needs no change is left alone.
 #pragma once
+
+#include <functional>
+#include <string>
 
 #include "libtvk/api/metadata.h"
 
@@ -35,6 +38,17 @@ short tvkPNGSetIPTC(const char* path, const void* iptc, int iptcSize, const void
 // Add to an empty list the whole IPTC block and XMP packet that the two above replace.
 short tvkJPEGGetIPTC(const char* path, _tvk_metadatentry** list);
 short tvkPNGGetIPTC(const char* path, _tvk_metadatentry** list);
+
+// Of the first page; empty for what it lacks.
+struct tvkTiffBlocks {
+    std::string iptc;       // bare records
+    std::string resources;  // Photoshop's, which may hold the records a second time
+    std::string xmp;
+};
+
+short tvkTIFFGetBlocks(const char* path, tvkTiffBlocks* blocks);
+// The file grows by what is new: the old values stay in it, unused. Not for camera raw files.
+short tvkTIFFEditBlocks(const char* path, const std::function<void(tvkTiffBlocks&)>& change);
 
 // Of the first tEXt chunk; an empty text when that is no comment.
 short tvkPNGGetComment(const char* path, char* text, int size);

@@ -17,6 +17,7 @@
 #include "tests/app/support/fulldisk.h"
 #include "tests/support/exifcamera.h"
 #include "tests/support/picture.h"
+#include "tests/support/samples.h"
 
 namespace {
 
@@ -223,6 +224,55 @@ TEST_F(Writing, PutsKeywordsWhereTheOptionsSay)
         EXPECT_EQ(tags(name, keywordTags), row.inFile);
         EXPECT_EQ(shown(item), row.shown);
         EXPECT_EQ(item.hasIPTC(), bool(row.flags & 2));
+    }
+}
+
+// Files of another program: two pages, either byte order, with and without what is to be changed.
+TEST_F(Writing, WritesIntoTiffFilesAndLeavesTheirPagesAlone)
+{
+    const auto run = [this](const QString& command) {
+        return QProcess::execute("sh", {"-c", "cd '" + path() + "' && " + command});
+    };
+    m_options.exportFlags = 3;
+    for (const QString order : {"lsb", "msb"}) {
+        const QString name = order + ".tif";
+        const bool isDescribed = order == "lsb";
+        ASSERT_EQ(
+            run("convert rose: -resize 7x5! '(' rose: -flip ')' -define tiff:endian=" + order + ' ' + name),
+            0);
+        if (isDescribed) {
+            ASSERT_EQ(
+                run("exiftool -q -overwrite_original -Keywords=sea -IPTC:City=Rio -Rating=4 -Artist=me " +
+                    name),
+                0);
+        }
+        ASSERT_EQ(run("convert " + name + " rgb:before"), 0);
+
+        ItemData& item = itemOf(name);
+        EXPECT_TRUE(item.updateKeywords({"A|B"}, {}, m_options));
+        EXPECT_EQ(tags(name, keywordTags + " -Rating -Artist -Warning"),
+                  isDescribed ? "sea, B/A|B/sea, B/Rio/4/me" : "B/A|B/B");
+        EXPECT_EQ(shown(item), isDescribed ? "sea B" : "B");
+        EXPECT_TRUE(hasOldDate(item));
+
+        const std::string written = read(name);
+        EXPECT_TRUE(item.updateKeywords({"A|B"}, {}, m_options));
+        EXPECT_TRUE(read(name) == written);
+        Picture owner;
+        EXPECT_TRUE(item.saveIPTC({}, owner.Metadata, ItemData::UpdateIptc, false));
+        EXPECT_EQ(tags(name, "-Keywords -HierarchicalSubject"), "A|B");
+        EXPECT_EQ(run("convert " + name + " rgb:after && cmp before after"), 0);
+    }
+}
+
+TEST_F(Writing, KnowsRawFilesThatAreNamedLikeTiffFiles)
+{
+    SKIP_WITHOUT_SAMPLES();
+    for (const QString name : {"canon-30d.cr2", "nikon-d1.nef", "nikon-d5000.dng", "kodak-dc120.kdc"}) {
+        ASSERT_TRUE(QFile::copy(samplePath("raw/").c_str() + name, path(name + ".tif")));
+        QFile::setPermissions(path(name + ".tif"), QFile::ReadOwner | QFile::WriteOwner);
+        EXPECT_FALSE(ItemData(factsOfName(path(name + ".tif"))).setRatingIntoMetadata(3, m_options))
+            << name.toStdString();
     }
 }
 
