@@ -124,8 +124,8 @@ QDateTime dateOf(time_t seconds)
 
 }  // namespace
 
-void listArchive(const QString& archivePath, const QString& folder,
-                 const std::function<void(FoundFile)>& take, const std::function<bool()>& isStopped)
+void ListArchiveItems(const QString& archivePath, const QString& folder,
+                      const std::function<void(FoundFile)>& take, const std::function<bool()>& isStopped)
 {
     const mode_t folderType = 0040000;
     ArchiveReader reader(archivePath);

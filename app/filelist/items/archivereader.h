@@ -7,5 +7,5 @@
 
 // The entries of one folder inside the archive, "/" for the top and an empty text for all, in the archive's
 // order. None when the file is no archive that can be read.
-void listArchive(const QString& archivePath, const QString& folder,
-                 const std::function<void(FoundFile)>& take, const std::function<bool()>& isStopped);
+void ListArchiveItems(const QString& archivePath, const QString& folder,
+                      const std::function<void(FoundFile)>& take, const std::function<bool()>& isStopped);

@@ -142,7 +142,7 @@ void ItemData::update(LoadedItem& result)
         comment = result.comment;
     }
     if (result.thumbnailDone) {
-        m_thumbnail.reset(result.thumbnail.isNull() ? nullptr : new QImage(std::move(result.thumbnail)));
+        setImage(result.thumbnail);
         set(FlagThumbnailLoaded, true);
     }
     if (!result.infoDone)
@@ -234,9 +234,9 @@ QString ItemData::embeddedComment() const
     return fromCodePage(m_picture->comment, metaOptions.commentCodePage);
 }
 
-void ItemData::setImage(const QImage& image)
+QString ItemData::labelForColourLabel(int label)
 {
-    m_thumbnail.reset(image.isNull() ? nullptr : new QImage(image));
+    return MySingleton<MyThumbSettings>::instance().colorLabels.value(label).write;
 }
 
 QIcon ItemData::icon() const

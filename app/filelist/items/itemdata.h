@@ -111,7 +111,8 @@ public:
     bool pictureInfo(int& width, int& height, int& bitsPerPixel) const;
     QString embeddedComment() const;
     const QImage* getImage() const { return m_thumbnail.get(); }
-    void setImage(const QImage& image);
+    void setImage(const QImage& image) { setBitmap(image.isNull() ? nullptr : new QImage(image)); }
+    void setBitmap(QImage* image) { m_thumbnail.reset(image); }  // the entry owns it from then on
     QIcon icon() const;
     // For those who cannot wait for the loader; it reads from the disk. The bitmap is the caller's to
     // release.
@@ -150,6 +151,8 @@ public:
     bool hasRating() const { return m_ratingAndLabel & 0xff; }
     int colourLabel() const { return qMin(int(m_ratingAndLabel >> 8 & 0xff), 9); }
     bool hasColourLabel() const { return m_ratingAndLabel >> 8 & 0xff; }
+    static QString labelForColourLabel(int label);  // the text that stands for it in XMP
+    QString labelForColourLabel() const { return labelForColourLabel(colourLabel()); }
 
     // Whether the filter lets the entry pass. Pictures are told by their names, or else by what was loaded.
     bool check(unsigned filter, bool recognizeByExt) const;
@@ -157,6 +160,8 @@ public:
     // Metadata: all of it is empty without a loaded picture.
     QDateTime getEXIFDateTaken() const { return m_exifTaken; }
     QDateTime getEXIFDateModified() const { return m_exifModified; }
+    QDate exifDateTaken() const { return m_exifTaken.date(); }
+    QDate exifDateModified() const { return m_exifModified.date(); }
     int exifISO() const;
     QString exifMaker() const;
     QString exifModel() const;
@@ -165,8 +170,11 @@ public:
     QString exifFocalLength() const;
     QString exifAperture() const;
     bool exifPosition(double* latitude, double* longitude) const;  // in degrees, south and west negative
+    double exifLatitude() const;                                   // 0 without a position
+    double exifLongitude() const;
     QString iptcField(int dataset) const;
-    QStringList iptcKeywords() const;  // sorted
+    QStringList iptcKeywords() const;                                // sorted
+    static QStringList iptcKeywords(const _tvk_metadatentry* list);  // as they are stored
     QStringList iptcCategories() const;
     bool xmpKeywords(QStringList* flat, QStringList* hierarchical) const;
     QStringList keywords(bool fromXmp, bool withHierarchical) const;

@@ -136,6 +136,18 @@ bool ItemData::exifPosition(double* latitude, double* longitude) const
     return EXIFGetGPS(&exif, latitude, longitude);
 }
 
+double ItemData::exifLatitude() const
+{
+    double latitude, longitude;
+    return exifPosition(&latitude, &longitude) ? latitude : 0;
+}
+
+double ItemData::exifLongitude() const
+{
+    double latitude, longitude;
+    return exifPosition(&latitude, &longitude) ? longitude : 0;
+}
+
 QString ItemData::iptcField(int dataset) const
 {
     return iptcTexts(*this, dataset).join(';');
@@ -145,6 +157,16 @@ QStringList ItemData::iptcKeywords() const
 {
     QStringList keywords = iptcTexts(*this, ::iptcKeywords);
     keywords.sort();
+    return keywords;
+}
+
+QStringList ItemData::iptcKeywords(const _tvk_metadatentry* list)
+{
+    const int toUtf8 = 1;
+    IPTC_DATA record = {};
+    IptcHelper::get(list, &record, toUtf8);
+    const QStringList keywords = IptcHelper::getValues(record, ::iptcKeywords);
+    IPTCFree(&record);
     return keywords;
 }
 

@@ -38,11 +38,6 @@ bool keepsDates()
     return MySingleton<GeneralSettings>::instance().metaKeepDate;
 }
 
-QString labelName(int label)
-{
-    return thumbSettings().colorLabels.value(label).write;
-}
-
 QString leafOf(const QString& keyword)
 {
     return keyword.section('|', -1);
@@ -163,7 +158,7 @@ bool writeSidecar(const ItemData& item, const OwnInfo& info, const ItemData::Met
                    // The entry is not told of what is written into its file.
                    const std::string label = own.getTag("xmp.Label");
                    xmp.setRating(own.getTag("xmp.Rating").empty() ? item.rating() : qMin(own.getRating(), 5));
-                   xmp.setColourLabel(label.empty() ? labelName(item.colourLabel()) : label.c_str());
+                   xmp.setColourLabel(label.empty() ? item.labelForColourLabel() : label.c_str());
                }
                change(xmp);
            });
@@ -226,7 +221,8 @@ bool ItemData::setRatingIntoMetadata(int rating, const MetadataSettings& setting
 
 bool ItemData::setLabelIntoMetadata(int label, const MetadataSettings& settings)
 {
-    return writeProperty(*this, settings, [=](XmpMeta& xmp) { xmp.setColourLabel(labelName(label)); });
+    return writeProperty(*this, settings,
+                         [=](XmpMeta& xmp) { xmp.setColourLabel(labelForColourLabel(label)); });
 }
 
 bool ItemData::setKeywords(const QStringList& paths)
@@ -264,12 +260,8 @@ bool ItemData::updateKeywords(const QStringList& added, const QStringList& remov
     OwnInfo info(*this);
     Keywords keywords;
     XmpMeta::getKeywords(info.Metadata, &keywords.flat, &keywords.hierarchical);
-    if (keywords.flat.isEmpty() && keywords.hierarchical.isEmpty()) {
-        IPTC_DATA record = {};
-        IptcHelper::get(info.Metadata, &record, 1);
-        keywords.flat = IptcHelper::getValues(record, ::iptcKeywords);
-        IPTCFree(&record);
-    }
+    if (keywords.flat.isEmpty() && keywords.hierarchical.isEmpty())
+        keywords.flat = iptcKeywords(info.Metadata);
     for (const QString& keyword : removed) {
         keywords.flat.removeOne(leafOf(keyword));
         keywords.hierarchical.removeOne(keyword);

@@ -43,26 +43,42 @@ void setExif(LoadedItem& item, const _tvk_metadatentry* list)
     item.hasGps = EXIFGetGPS(list, &latitude, &longitude);
 }
 
-void setXmp(LoadedItem& item, const _tvk_metadatentry* list)
+void getRatingFromMetadata(LoadedItem& item, const XmpMeta& xmp)
 {
-    const XmpMeta xmp(list);
     item.rating = qMin(xmp.getRating(), 5);
     if (metaOptions.colourLabel)
         item.colorLabel = metaOptions.colourLabel(QString::fromStdString(xmp.getTag("xmp.Label")));
+}
+
+void setXmp(LoadedItem& item, const _tvk_metadatentry* list)
+{
+    const XmpMeta xmp(list);
+    getRatingFromMetadata(item, xmp);
     if (!xmp.getTag("MP.RegionInfo/MPRI:Regions[1]/MPReg:PersonDisplayName").empty())
         item.metadataFlags |= LoadedItem::HasFaceTag;
 }
 
 }  // namespace
 
+void LoadedItem::checkMetadata(const _tvk_metadatentry* list)
+{
+    metadataFlags = 0;
+    for (; list; list = list->Next)
+        metadataFlags |= flagOf(*list);
+}
+
+void LoadedItem::checkExtra(const _tvk_metadatentry* list)
+{
+    if (metadataFlags & HasExif)
+        setExif(*this, list);
+    if (metadataFlags & HasXmp)
+        setXmp(*this, list);
+}
+
 void LoadedItem::setInfo(const TVK_FILEINFO& info)
 {
-    for (const _tvk_metadatentry* entry = info.Metadata; entry; entry = entry->Next)
-        metadataFlags |= flagOf(*entry);
-    if (metadataFlags & HasExif)
-        setExif(*this, info.Metadata);
-    if (metadataFlags & HasXmp)
-        setXmp(*this, info.Metadata);
+    checkMetadata(info.Metadata);
+    checkExtra(info.Metadata);
     hasSidecar = info.PictureFlags & tvkPictureXmpSidecar;
     picture = std::make_unique<PictureFacts>(info);
 }

@@ -13,6 +13,8 @@ struct LoadedItem {
 
     // Takes over all that the information tells. The sidecar's packet is the first of its metadata.
     void setInfo(const TVK_FILEINFO& info);
+    void checkMetadata(const _tvk_metadatentry* list);  // which kinds there are
+    void checkExtra(const _tvk_metadatentry* list);     // after that: dates, position, rating and faces
 
     FileFacts file;
     QString comment;                        // from the folder's comment file

@@ -150,7 +150,7 @@ QStringList FileLister::Searches::search(const Request& request)
         found.push_back(std::move(file));
     };
     if (request.search == Search::ArchiveContent) {
-        listArchive(request.paths.value(0), request.paths.value(1), take, isStopped);
+        ListArchiveItems(request.paths.value(0), request.paths.value(1), take, isStopped);
         return {};
     }
     FileWalk walk(request.search, request.withFacts, take, isStopped);

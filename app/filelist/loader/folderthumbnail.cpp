@@ -82,7 +82,7 @@ QString coverOf(const QDir& folder)
     return found.isEmpty() ? QString() : folder.filePath(found.first());
 }
 
-bool drawCover(const QString& cover, const TVKLoadSettings& settings, TVK_BITMAP* bitmap)
+bool checkFolderIcon(const QString& cover, const TVKLoadSettings& settings, TVK_BITMAP* bitmap)
 {
     Loaded picture;
     if (cover.isEmpty() || !TVK::loadThumbnailForImage(cover, &picture, bitmap->Width - 8,
@@ -115,7 +115,7 @@ bool loadUpright(const QString& path, const QSize& size, TVKLoadSettings setting
 }
 
 // False when it was stopped.
-bool drawPictures(const QDir& folder, const TVKLoadSettings& settings, const std::atomic<bool>& isStopped,
+bool drawPictures(const QDir& folder, const TVKLoadSettings& settings, const std::atomic<bool>& stopRequested,
                   TVK_BITMAP* bitmap)
 {
     makeBackground(bitmap);
@@ -123,7 +123,7 @@ bool drawPictures(const QDir& folder, const TVKLoadSettings& settings, const std
     const QSize cell((bitmap->Width - 4) / perRow, (bitmap->Height - 11) / perRow);
     int placed = 0;
     for (const QString& name : folder.entryList(QDir::Files, QDir::Name | QDir::IgnoreCase)) {
-        if (isStopped || placed == perRow * perRow)
+        if (stopRequested || placed == perRow * perRow)
             break;
         Loaded picture;
         if (!loadUpright(folder.filePath(name), cell - QSize(4, 4), settings, &picture))
@@ -135,13 +135,13 @@ bool drawPictures(const QDir& folder, const TVKLoadSettings& settings, const std
                   useAlpha);
         ++placed;
     }
-    return !isStopped;
+    return !stopRequested;
 }
 
 }  // namespace
 
 bool createThumbnailForFolder(const QString& folder, const QSize& size, const TVKLoadSettings& settings,
-                              const std::atomic<bool>& isStopped, TVK_BITMAP* bitmap)
+                              const std::atomic<bool>& stopRequested, TVK_BITMAP* bitmap)
 {
     if (!tvkAllock(bitmap, tvkTypeRgb, 4, size.width(), size.height()))
         return false;
@@ -149,7 +149,8 @@ bool createThumbnailForFolder(const QString& folder, const QSize& size, const TV
         makeBackground(bitmap);
         return true;
     }
-    if (drawCover(coverOf(folder), settings, bitmap) || drawPictures(folder, settings, isStopped, bitmap))
+    if (checkFolderIcon(coverOf(folder), settings, bitmap) ||
+        drawPictures(folder, settings, stopRequested, bitmap))
         return true;
     tvkFree(bitmap);
     return false;

@@ -8,4 +8,4 @@
 
 // False when it was stopped or there is no memory. The bitmap is the caller's to release.
 bool createThumbnailForFolder(const QString& folder, const QSize& size, const TVKLoadSettings& settings,
-                              const std::atomic<bool>& isStopped, TVK_BITMAP* bitmap);
+                              const std::atomic<bool>& stopRequested, TVK_BITMAP* bitmap);

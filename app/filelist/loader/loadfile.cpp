@@ -9,9 +9,9 @@
 
 namespace {
 
-int askToStop(int, int, void* isStopped)
+int loadProgress(int, int, void* stopRequested)
 {
-    return *static_cast<std::atomic<bool>*>(isStopped);
+    return *static_cast<std::atomic<bool>*>(stopRequested);
 }
 
 QImage fitted(const QImage& image, const QSize& size)
@@ -62,35 +62,35 @@ bool loadThumbnail(const LoadRequest& request, const LoadOptions& options, Loade
 }
 
 // What the library cannot read, another program may have shown before.
-QImage thumbnailOfOthers(const FileFacts& file, const QSize& size)
+QImage ShellThumbnail(const FileFacts& file, const QSize& size)
 {
     const QString path = file.isLink ? file.target : file.path();
     return fitted(sharedThumbnail(path, file.modified, size), size);
 }
 
-void loadContent(const LoadRequest& request, const LoadOptions& options, const std::atomic<bool>& isStopped,
-                 LoadedItem* result)
+void loadContent(const LoadRequest& request, const LoadOptions& options,
+                 const std::atomic<bool>& stopRequested, LoadedItem* result)
 {
     const bool wantsThumbnail = request.depth == LoadDepth::Thumbnail;
     result->thumbnailDone = wantsThumbnail && loadThumbnail(request, options, result);
     result->infoDone = result->thumbnailDone;
-    if (result->infoDone || isStopped)
+    if (result->infoDone || stopRequested)
         return;
     loadInfo(request, options, result);
     if (wantsThumbnail)
-        result->thumbnail = thumbnailOfOthers(result->file, request.size);
+        result->thumbnail = ShellThumbnail(result->file, request.size);
     result->infoDone = true;
     result->thumbnailDone = wantsThumbnail;
 }
 
-void loadFolder(const LoadRequest& request, const LoadOptions& options, std::atomic<bool>& isStopped,
+void loadFolder(const LoadRequest& request, const LoadOptions& options, std::atomic<bool>& stopRequested,
                 LoadedItem* result)
 {
     result->infoDone = true;
     result->thumbnailDone = request.depth == LoadDepth::Thumbnail;
     TVK_BITMAP bitmap;
     if (result->thumbnailDone &&
-        createThumbnailForFolder(request.file.path(), request.size, options.pictures, isStopped, &bitmap))
+        createThumbnailForFolder(request.file.path(), request.size, options.pictures, stopRequested, &bitmap))
         result->thumbnail = takeImage(bitmap, request.size);
 }
 
@@ -107,7 +107,7 @@ bool turnThumbnail(TVK_BITMAP* bitmap, TVK_FILEINFO* info, const TVKLoadSettings
     return isTurned;
 }
 
-LoadedItem loadFile(const LoadRequest& request, const LoadOptions& options, std::atomic<bool>& isStopped)
+LoadedItem loadFile(const LoadRequest& request, const LoadOptions& options, std::atomic<bool>& stopRequested)
 {
     LoadedItem result;
     result.file = request.file;
@@ -117,12 +117,12 @@ LoadedItem loadFile(const LoadRequest& request, const LoadOptions& options, std:
         return result;
 
     LoadOptions stoppable = options;
-    stoppable.pictures.progress = askToStop;
-    stoppable.pictures.progressData = &isStopped;
+    stoppable.pictures.progress = loadProgress;
+    stoppable.pictures.progressData = &stopRequested;
     if (result.file.isFile)
-        loadContent(request, stoppable, isStopped, &result);
+        loadContent(request, stoppable, stopRequested, &result);
     else if (result.file.isFolder)
-        loadFolder(request, stoppable, isStopped, &result);
+        loadFolder(request, stoppable, stopRequested, &result);
     else  // reading from a pipe or a device may never end
         result.infoDone = result.thumbnailDone = true;
     return result;

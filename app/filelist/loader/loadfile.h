@@ -27,4 +27,4 @@ bool turnThumbnail(TVK_BITMAP* bitmap, TVK_FILEINFO* info, const TVKLoadSettings
                    unsigned* turnCode);
 
 // The result is of no use when the flag stopped it.
-LoadedItem loadFile(const LoadRequest& request, const LoadOptions& options, std::atomic<bool>& isStopped);
+LoadedItem loadFile(const LoadRequest& request, const LoadOptions& options, std::atomic<bool>& stopRequested);

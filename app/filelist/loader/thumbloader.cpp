@@ -27,11 +27,11 @@ std::shared_ptr<const LoadOptions> presentOptions()
 ThumbLoader::ThumbLoader(QObject* parent)
     : QObject(parent),
       m_thread(new ThumbLoaderThread(this)),
-      m_first(0),
-      m_last(rowsOfUnknownScreen - 1),
+      m_firstVisible(0),
+      m_lastVisible(rowsOfUnknownScreen - 1),
       m_mostThumbnailBytes(enoughThumbnailBytes)
 {
-    connect(m_thread, &ThumbLoaderThread::hasResults, this, &ThumbLoader::takeResults, Qt::QueuedConnection);
+    connect(m_thread, &ThumbLoaderThread::hasResults, this, &ThumbLoader::thumbLoaded, Qt::QueuedConnection);
 }
 
 void ThumbLoader::setFileList(const QVector<ItemData*>& rows, bool loadThumbnails, bool onTheFly)
@@ -63,9 +63,9 @@ void ThumbLoader::stopLoading()
 
 void ThumbLoader::setFirstItemToLoad(int first, int last, int selected)
 {
-    m_first = qMax(first, 0);
-    m_last = last;
-    m_selected = selected;
+    m_firstVisible = qMax(first, 0);
+    m_lastVisible = last;
+    m_priorityItem = selected;
     applyResults();
     takeBack(true);
     m_visibleSeen = 0;
@@ -74,7 +74,8 @@ void ThumbLoader::setFirstItemToLoad(int first, int last, int selected)
 
 bool ThumbLoader::isVisible(int row, int margin) const
 {
-    return !m_onTheFly || m_last < 0 || (row >= m_first - margin && row <= m_last + margin);
+    return !m_onTheFly || m_lastVisible < 0 ||
+           (row >= m_firstVisible - margin && row <= m_lastVisible + margin);
 }
 
 // What is to be loaded beside the facts.
@@ -107,11 +108,13 @@ void ThumbLoader::feed()
     };
 
     const int count = m_rows.size();
-    const int visible = !m_onTheFly || m_last < 0 ? count : qBound(0, m_last + 1 - m_first, count - m_first);
-    if (m_visibleSeen == 0 && m_selected >= 0 && m_selected < count && isVisible(m_selected))
-        askForVisible(m_rows[m_selected]);
+    const int visible = !m_onTheFly || m_lastVisible < 0
+                            ? count
+                            : qBound(0, m_lastVisible + 1 - m_firstVisible, count - m_firstVisible);
+    if (m_visibleSeen == 0 && m_priorityItem >= 0 && m_priorityItem < count && isVisible(m_priorityItem))
+        askForVisible(m_rows[m_priorityItem]);
     while (m_visibleSeen < visible && !isFull())
-        askForVisible(m_rows[(m_first + m_visibleSeen++) % count]);
+        askForVisible(m_rows[(m_firstVisible + m_visibleSeen++) % count]);
     while (m_factsSeen < count && m_withoutFacts && !isFull())
         if (ItemData* const item = m_rows[m_factsSeen++]; isFree(*item) && !item->hasFacts())
             ask(item, LoadDepth::Facts);
@@ -132,7 +135,7 @@ void ThumbLoader::feed()
     }
 }
 
-void ThumbLoader::takeResults()
+void ThumbLoader::thumbLoaded()
 {
     applyResults();
     feed();
@@ -143,7 +146,7 @@ void ThumbLoader::applyResults()
     QVector<int> rows;
     const bool lackedFacts = m_withoutFacts;
     bool isNew = false;
-    for (ThumbLoaderThread::Result& result : m_thread->takeResults()) {
+    for (ThumbLoaderThread::Result& result : m_thread->getListToUpdate()) {
         ItemData* const item = m_requested.take(result.ticket).item;
         if (!item)
             continue;
@@ -186,7 +189,7 @@ void ThumbLoader::takeBack(bool keepsVisible)
 
 void ThumbLoader::dropThumbnails()
 {
-    const int margin = 4 * (m_last + 1 - m_first);
+    const int margin = 4 * (m_lastVisible + 1 - m_firstVisible);
     m_thumbnailBytes = 0;
     for (int row = 0; row < m_rows.size(); ++row) {
         if (!m_rows[row]->getImage())

@@ -34,7 +34,7 @@ public:
     void setFirstItemToLoad(int first, int last, int selected);
     void setThumbnailSize(const QSize& size) { m_size = size; }  // in pixels of the screen
 
-    bool isOnScreen(int row) const { return row >= m_first && row <= m_last; }
+    bool isOnScreen(int row) const { return row >= m_firstVisible && row <= m_lastVisible; }
 
 signals:
     void loaded(const QVector<int>& rows, bool isNew);  // or only thumbnails of known pictures
@@ -49,7 +49,7 @@ private:
     std::optional<LoadDepth> lacks(const ItemData& item) const;
     void feed();
     bool isVisible(int row, int margin = 0) const;
-    void takeResults();
+    void thumbLoaded();
     void applyResults();
     void takeBack(bool keepsVisible);
     void dropThumbnails();
@@ -59,8 +59,8 @@ private:
     QSize m_size;
     QVector<ItemData*> m_rows;
     bool m_loadThumbnails = true, m_onTheFly = false;
-    unsigned m_thumbnailFilter = 0;        // ItemData::Filter
-    int m_first, m_last, m_selected = -1;  // on the screen
+    unsigned m_thumbnailFilter = 0;                          // ItemData::Filter
+    int m_firstVisible, m_lastVisible, m_priorityItem = -1;  // on the screen
 
     // How many rows have been looked at: those on the screen; all, for their facts; all, for what they hold.
     int m_visibleSeen = 0, m_factsSeen = 0, m_infoSeen = 0;

@@ -22,7 +22,7 @@ struct Job {
     explicit Job(const ThumbLoaderThread::Request& request) : request(request) {}
 
     const ThumbLoaderThread::Request request;
-    std::atomic<bool> isStopped{false};
+    std::atomic<bool> stopRequested{false};
 };
 
 }  // namespace
@@ -55,7 +55,7 @@ void ThumbLoaderThread::end()
     const std::lock_guard<std::mutex> lock(m_queues->mutex);
     m_queues->owner = nullptr;
     for (Job& job : m_queues->jobs)
-        job.isStopped = true;
+        job.stopRequested = true;
     m_queues->changed.notify_all();
 }
 
@@ -89,10 +89,10 @@ void ThumbLoaderThread::stop(unsigned ticket)
     const std::lock_guard<std::mutex> lock(m_queues->mutex);
     for (Job& job : m_queues->jobs)
         if (job.request.ticket == ticket)
-            job.isStopped = true;
+            job.stopRequested = true;
 }
 
-std::vector<ThumbLoaderThread::Result> ThumbLoaderThread::takeResults()
+std::vector<ThumbLoaderThread::Result> ThumbLoaderThread::getListToUpdate()
 {
     const std::lock_guard<std::mutex> lock(m_queues->mutex);
     m_queues->isAnnounced = false;
@@ -101,7 +101,7 @@ std::vector<ThumbLoaderThread::Result> ThumbLoaderThread::takeResults()
 
 size_t ThumbLoaderThread::Queues::wantedJobs() const
 {
-    return size_t(std::count_if(jobs.begin(), jobs.end(), [](const Job& job) { return !job.isStopped; }));
+    return size_t(std::count_if(jobs.begin(), jobs.end(), [](const Job& job) { return !job.stopRequested; }));
 }
 
 // A file that hangs holds one thread, and a folder few, however often they are asked for.
@@ -136,11 +136,11 @@ void ThumbLoaderThread::Queues::run()
         requests.erase(request);
         const std::shared_ptr<const LoadOptions> ofJob = options;
         lock.unlock();
-        LoadedItem item = loadFile(job->request, *ofJob, job->isStopped);
+        LoadedItem item = loadFile(job->request, *ofJob, job->stopRequested);
         lock.lock();
 
         const bool isSeen = job->request.depth == LoadDepth::Thumbnail;
-        if (job->isStopped)
+        if (job->stopRequested)
             changed.notify_all();  // requests may have waited for its file
         else
             results.push_back({job->request.ticket, std::move(item)});

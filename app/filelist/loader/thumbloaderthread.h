@@ -29,7 +29,7 @@ public:
     void add(const std::vector<Request>& requests, const std::shared_ptr<const LoadOptions>& options);
     QVector<unsigned> takeBack();  // the requests that have not begun; returns which ones have
     void stop(unsigned ticket);    // if it has begun; it then has no result
-    std::vector<Result> takeResults();
+    std::vector<Result> getListToUpdate();
 
 signals:
     void hasResults();

@@ -151,14 +151,6 @@ QString degreesText(double degrees)
         .arg(double(hundredths % 6000) / 100, 0, 'f', 2);
 }
 
-QString positionText(const ItemData& item, int column)
-{
-    double latitude, longitude;
-    if (!item.exifPosition(&latitude, &longitude))
-        return {};
-    return degreesText(column == View::ExifLatitude ? latitude : longitude);
-}
-
 QString commentText(const ItemData& item)
 {
     const int field = MySingleton<MyThumbSettings>::instance().viewSettings.commentField;
@@ -252,8 +244,9 @@ QString columnText(const ItemData& item, int column)
         case View::ExifAperture:
             return item.exifAperture();
         case View::ExifLatitude:
+            return degreesText(item.exifLatitude());
         case View::ExifLongitude:
-            return positionText(item, column);
+            return degreesText(item.exifLongitude());
         case View::IptcKeywords:
             return item.iptcKeywords().join(',');
         case View::IptcCategories:

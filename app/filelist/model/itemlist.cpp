@@ -7,9 +7,15 @@
 #include "app/filelist/model/itemmodel.h"
 #include "app/filelist/model/itemselection.h"
 
-Item::Item(ItemData* data) : m_path(data->fullFilename()), m_data(data) {}
+Item::Item(ItemData* data, bool excludeFromRows)
+    : m_path(data->fullFilename()), m_data(data), m_excludeFromRows(excludeFromRows)
+{
+}
 
-Item::Item(const ItemModel* model, int row) : m_index(model->index(row, 0)) {}
+Item::Item(const ItemModel* model, int row, bool excludeFromRows)
+    : Item(model->index(row, 0), excludeFromRows)
+{
+}
 
 ItemData* Item::data() const
 {

@@ -15,22 +15,30 @@ class QMimeData;
 class Item {
 public:
     Item() = default;
-    explicit Item(const QString& path) : m_path(path) {}
-    explicit Item(ItemData* data);  // which must outlive it
+    explicit Item(const QString& path, bool excludeFromRows = false)
+        : m_path(path), m_excludeFromRows(excludeFromRows)
+    {
+    }
+    explicit Item(ItemData* data, bool excludeFromRows = false);  // which must outlive it
     explicit Item(const QUrl& url) : m_url(url) {}
-    explicit Item(const QModelIndex& index) : m_index(index) {}
-    Item(const ItemModel* model, int row);
+    explicit Item(const QModelIndex& index, bool excludeFromRows = false)
+        : m_index(index), m_excludeFromRows(excludeFromRows)
+    {
+    }
+    Item(const ItemModel* model, int row, bool excludeFromRows = false);
 
     bool isValid() const { return m_index.isValid() || !m_path.isEmpty() || m_url.isValid(); }
     ItemData* data() const;  // null for a mere path or URL
     int row() const { return m_index.isValid() ? m_index.row() : -1; }
-    QString filename() const;  // with its folder
+    QString filename() const;                                   // with its folder
+    bool excludeFromRows() const { return m_excludeFromRows; }  // of a drag
 
 private:
     QPersistentModelIndex m_index;
     QString m_path;
     ItemData* m_data = nullptr;
     QUrl m_url;
+    bool m_excludeFromRows = false;
 };
 
 class ItemList {

@@ -12,7 +12,6 @@
 namespace {
 
 const int delayAfterReplacing = 4000;  // milliseconds
-const int delayAfterChange = 2000;     // of the folder: changes come in bursts
 
 QString withSlash(const QString& folder)
 {
@@ -40,9 +39,9 @@ ItemModel::ItemModel(QObject* parent, ItemViewSettings* settings)
     setThumbnailSize(appearance.thumbWidth, appearance.thumbHeight);
     m_filterFlags = flagsOf(ItemViewSettings::FilterType(m_viewSettings->filter));
 
-    connect(m_loader, &ThumbLoader::loaded, this, &ItemModel::onLoaded);
+    connect(m_loader, &ThumbLoader::loaded, this, &ItemModel::onThumbThreadUpdated);
     connect(m_loader, &ThumbLoader::factsLoaded, this, &ItemModel::onFactsLoaded);
-    connect(m_loader->thread(), &ThumbLoaderThread::loadFinished, this, &ItemModel::onLoadFinished);
+    connect(m_loader->thread(), &ThumbLoaderThread::loadFinished, this, &ItemModel::onThumbThreadFinished);
     connect(m_lister, &FileLister::found, this, &ItemModel::takeFoundFiles);
     connect(m_lister, &FileLister::finished, this, [this] {
         takeFoundFiles();
@@ -52,10 +51,9 @@ ItemModel::ItemModel(QObject* parent, ItemViewSettings* settings)
     for (QTimer* const timer : {&m_startTimer, &m_checkTimer, &m_changeTimer})
         timer->setSingleShot(true);
     connect(&m_startTimer, &QTimer::timeout, this, &ItemModel::startThread);
-    connect(&m_checkTimer, &QTimer::timeout, this, [this] { checkContent(m_currentFolder); });
+    connect(&m_checkTimer, &QTimer::timeout, this, &ItemModel::refreshThumbnails);
     connect(&m_changeTimer, &QTimer::timeout, this, &ItemModel::tellOfChanges);
-    connect(&m_watcher, &QFileSystemWatcher::directoryChanged, this,
-            [this] { m_checkTimer.start(delayAfterChange); });
+    connect(&m_watcher, &QFileSystemWatcher::directoryChanged, this, &ItemModel::onFolderChanged);
 }
 
 ItemModel::~ItemModel()
@@ -120,7 +118,7 @@ void ItemModel::appendItems(const QVector<ItemData*>& items, bool sorts)
         numberRows(count() - shown.size());
         endInsertRows();
         if (!isFirst && sorts)
-            sortVisible();
+            sortTheList();
     }
     startThread();
 }

@@ -198,9 +198,9 @@ private:
     static unsigned flagsOf(ItemViewSettings::FilterType type);
 
     void onFactsLoaded();
-    void onLoaded(const QVector<int>& rows, bool isNew);
+    void onThumbThreadUpdated(const QVector<int>& rows, bool isNew);
     void tellOfChanges();
-    void onLoadFinished(bool isComplete);
+    void onThumbThreadFinished(bool isComplete);
 
     void takeFoundFiles();
     void takeFolder();
@@ -220,12 +220,13 @@ private:
     void resetRows(const std::function<void()>& change);
     bool sortsByFacts() const;  // of the files: sizes and dates
     void sortItems(QVector<ItemData*>& items) const;
-    void sortVisible();
+    void sortTheList();
     void updateOrder();
     void rearrange(const std::function<void()>& change);  // of the rows, with all selections
     void numberRows(int first = 0);
 
     void watch(const QStringList& folders);
+    void onFolderChanged();
     void stopWatching();
 
     QVector<ItemData*> m_allItems;      // owned, in the order of addition

@@ -30,9 +30,10 @@ QVariant displayValue(const ItemData& item, int column)
 QString tooltip(const ItemData& item, int count)
 {
     const ItemViewSettings& settings = MySingleton<MyThumbSettings>::instance().viewSettings;
-    return settings.useTooltips
-               ? item.getTooltipsText(item.row, count, settings.tooltips).replace('\n', "<br>")
-               : QString();
+    if (!settings.useTooltips)
+        return {};
+    // Qt takes a text without any tag for plain, and would show the escapes in it.
+    return item.getTooltipsText(item.row, count, settings.tooltips).replace('\n', "<br>") + "<b></b>";
 }
 
 QVariant formatColour(const ItemData& item, bool isBackground)

@@ -26,7 +26,7 @@ QMimeData* ItemModel::mimeData(const ItemList& list) const
         if (!item.isValid())
             continue;
         data->items.append(item);
-        if (item.row() >= 0)
+        if (item.row() >= 0 && !item.excludeFromRows())
             data->rows.append(item.row());
     }
     data->setUrls(urlsOf(data->items));

@@ -101,7 +101,7 @@ void ItemModel::takeFolder()
     if (count() > first)
         emit itemsAdded(first, count() - 1);
     if (count() > first && !staysAtBottom)
-        sortVisible();
+        sortTheList();
     startThread();
     watch(folders);
 }
@@ -111,6 +111,13 @@ void ItemModel::watch(const QStringList& folders)
     for (const QString& folder : folders)
         if (!folder.isEmpty() && !folder.startsWith(':') && m_listMode != ListsArchive)
             m_watcher.addPath(folder);
+}
+
+// Changes come in bursts.
+void ItemModel::onFolderChanged()
+{
+    const int delay = 2000;  // milliseconds
+    m_checkTimer.start(delay);
 }
 
 void ItemModel::stopWatching()

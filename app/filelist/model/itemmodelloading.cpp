@@ -85,7 +85,7 @@ void ItemModel::setFirstVisualItem(int first, int last, int selected)
 
 // Views paint all that they show again for each change of whole rows, also of rows far away. So they hear of
 // those together, and only now and then.
-void ItemModel::onLoaded(const QVector<int>& rows, bool isNew)
+void ItemModel::onThumbThreadUpdated(const QVector<int>& rows, bool isNew)
 {
     m_hasNewFacts |= isNew;
     for (const int row : rows) {
@@ -120,7 +120,7 @@ void ItemModel::onFactsLoaded()
 }
 
 // The filter and the order may depend on what is in the files.
-void ItemModel::onLoadFinished(bool isComplete)
+void ItemModel::onThumbThreadFinished(bool isComplete)
 {
     if (!isComplete || !m_hasNewFacts)
         return;
@@ -150,7 +150,7 @@ void ItemModel::updateOrder()
         if (!m_visibleItems[row]->check(m_filterFlags, false))
             rejected.append(row);
     hideRows(rejected);
-    sortVisible();
+    sortTheList();
     startThread();
 }
 

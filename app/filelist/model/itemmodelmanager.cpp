@@ -6,17 +6,26 @@
 void ItemModelManager::add(ItemModel* model)
 {
     m_models.append(model);
-    connect(model, &ItemModel::itemRenamed, this, [this, model](int row, const QString& oldPath) {
-        for (ItemModel* const other : qAsConst(m_models))
-            if (other != model && other->listMode() != ItemModel::ListsArchive)
-                other->itemWasRenamed(oldPath, model->index(row, 0).data(Qt::EditRole).toString());
-    });
+    connect(model, &ItemModel::itemRenamed, this, &ItemModelManager::onItemRenamed);
     for (const auto signal : {&ItemModel::dbDataChanged, &ItemModel::fileChanged})
-        connect(model, signal, this, [this, model](const QString& folder, const QStringList& paths) {
-            for (ItemModel* const other : qAsConst(m_models))
-                if (other != model && other->currentFolder() == folder)
-                    other->filesHaveChanged(paths);
-        });
+        connect(model, signal, this, &ItemModelManager::onFileChanged);
+}
+
+void ItemModelManager::onItemRenamed(int row, const QString& oldPath)
+{
+    const auto* const model = qobject_cast<const ItemModel*>(sender());
+    const ItemData* const item = model ? model->itemAt(row) : nullptr;
+    for (ItemModel* const other : qAsConst(m_models))
+        if (item && other != model && other->listMode() != ItemModel::ListsArchive)
+            other->itemWasRenamed(oldPath, item->fullFilename());
+}
+
+void ItemModelManager::onFileChanged(const QString& folder, const QStringList& paths)
+{
+    const QObject* const model = sender();
+    for (ItemModel* const other : qAsConst(m_models))
+        if (other != model && other->currentFolder() == folder)
+            other->filesHaveChanged(paths);
 }
 
 void ItemModelManager::remove(ItemModel* model)

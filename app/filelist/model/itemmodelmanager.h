@@ -25,6 +25,9 @@ public:
     bool endThreads();
 
 private:
+    void onItemRenamed(int row, const QString& oldPath);
+    void onFileChanged(const QString& folder, const QStringList& paths);  // or what is stored about it
+
     QVector<ItemModel*> m_models;
     ItemModel* m_stoppedBy = nullptr;
 };

@@ -71,6 +71,7 @@ void ItemModel::showOnly(const Test& isWanted)
     m_visibleItems.clear();
     for (ItemData* const item : qAsConst(m_allItems)) {
         item->row = -1;
+        item->setVisible(true);
         if (isWanted(*item))
             m_visibleItems.append(item);
     }
@@ -208,7 +209,7 @@ void ItemModel::sortItems(QVector<ItemData*>& items) const
     ItemSort::sort(items, settings);
 }
 
-void ItemModel::sortVisible()
+void ItemModel::sortTheList()
 {
     saveCustomOrder();  // sorting reads it
     rearrange([this] { sortItems(m_visibleItems); });
@@ -238,7 +239,7 @@ void ItemModel::sort(int column, Qt::SortOrder order)
         m_viewSettings->sortOrder = order;
     }
     if (count())
-        sortVisible();
+        sortTheList();
     startThread();
 }
 

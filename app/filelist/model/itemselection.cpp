@@ -47,7 +47,15 @@ bool ItemSelection::checkSelectedFiles(bool withFolders) const
     return !items(SelectionSelected | (withFolders ? SelectionFolders : 0u)).isEmpty();
 }
 
-ItemList ItemSelection::items(unsigned mode) const
+ItemList ItemSelection::items(unsigned mode, int* count) const
+{
+    const ItemList list = createList(mode);
+    if (count)
+        *count = list.count();
+    return list;
+}
+
+ItemList ItemSelection::createList(unsigned mode) const
 {
     ItemList list;
     list.model = model();

@@ -23,7 +23,7 @@ public:
     bool checkSelectedFiles(bool withFolders) const;
 
     // In the order of the rows, without "..". Empty when the user answers that neither is meant.
-    ItemList items(unsigned mode) const;
+    ItemList items(unsigned mode, int* count = nullptr) const;
     QList<QModelIndex> indexes(unsigned mode) const;
     QList<QPersistentModelIndex> persistentItems(unsigned mode) const;
     QList<ItemData*> itemsList(unsigned mode) const;
@@ -31,5 +31,7 @@ public:
     QStringList files(unsigned mode) const;
 
 private:
+    ItemList createList(unsigned mode) const;
+
     ItemSelectionModel* m_selectionModel;
 };
