@@ -53,13 +53,19 @@ short loadFromTiff(const char* path, _tvk_metadatentry** list)
     return isDone ? tvkOk : tvkNoMemory;
 }
 
-void setIptcBlock(tvkTiffBlocks& blocks, const QByteArray& block)
+// Resources that held a copy of the records get the new one; others get none.
+void setIptcBlock(tvkTiffBlocks& blocks, QByteArray block)
 {
-    QByteArray others = block;
-    setResource(&others, iptcResource, {});
-    const int head = emptyResourceBlock().size();
+    const QByteArray header = emptyResourceBlock();
+    const bool hadCopy = !iptcRecordsOf(header + QByteArray::fromStdString(blocks.resources)).isEmpty();
     blocks.iptc = iptcRecordsOf(block).toStdString();
-    blocks.resources = others.size() > head ? block.mid(head).toStdString() : std::string();
+    if (!hadCopy)
+        setResource(&block, iptcResource, {});
+    blocks.resources = block.mid(header.size()).toStdString();
+    // Beside resources, a tag that is so short is taken for a leftover.
+    const size_t shortest = 20;
+    if (!blocks.iptc.empty() && !blocks.resources.empty() && !hadCopy)
+        blocks.iptc.resize(std::max(blocks.iptc.size(), shortest));
 }
 
 // By the file's content: the extension may be wrong.

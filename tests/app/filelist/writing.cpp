@@ -241,17 +241,17 @@ TEST_F(Writing, WritesIntoTiffFilesAndLeavesTheirPagesAlone)
             run("convert rose: -resize 7x5! '(' rose: -flip ')' -define tiff:endian=" + order + ' ' + name),
             0);
         if (isDescribed) {
-            ASSERT_EQ(
-                run("exiftool -q -overwrite_original -Keywords=sea -IPTC:City=Rio -Rating=4 -Artist=me " +
-                    name),
-                0);
+            ASSERT_EQ(run("exiftool -q -overwrite_original -Keywords=sea -IPTC:City=Rio -Rating=4 -Artist=me "
+                          "-Photoshop:URL=u " +
+                          name),
+                      0);
         }
         ASSERT_EQ(run("convert " + name + " rgb:before"), 0);
 
         ItemData& item = itemOf(name);
         EXPECT_TRUE(item.updateKeywords({"A|B"}, {}, m_options));
-        EXPECT_EQ(tags(name, keywordTags + " -Rating -Artist -Warning"),
-                  isDescribed ? "sea, B/A|B/sea, B/Rio/4/me" : "B/A|B/B");
+        EXPECT_EQ(tags(name, keywordTags + " -Rating -Artist -URL -Warning -a"),
+                  isDescribed ? "sea, B/A|B/sea, B/Rio/4/me/u" : "B/A|B/B");
         EXPECT_EQ(shown(item), isDescribed ? "sea B" : "B");
         EXPECT_TRUE(hasOldDate(item));
 
