@@ -12,7 +12,7 @@ struct TVK_FILEINFO;
 struct SourceLoss {
     // A source with one of these two is never deleted and never replaced.
     bool isDamaged = false;
-    bool holdsMore = false;  // pages left out, only a preview read, the song around a cover
+    bool holdsMore = false;  // pages left out, only a preview read, the song around a cover, colours
     // Deleted when the user asks for it, but never overwritten without going to the trash first.
     bool isFiner = false;
 

@@ -8,6 +8,7 @@
 #include "app/convert/actions/registry.h"
 #include "app/convert/convertthread.h"
 #include "app/convert/dlgconvertthread.h"
+#include "app/core/bridge/savepicture.h"
 #include "tests/app/support/picturefolder.h"
 #include "tests/app/support/program.h"
 #include "tests/support/jpegfile.h"
@@ -229,8 +230,10 @@ TEST(Convert, FitsPicturesToRareFormatsAndKeepsSourcesThatLoseColours)
         int type, width, height;
         const char* after;
     } outputs[] = {
-        {"fits", tvkTypeRgb, 47, 33, "x.fts"},
-        {"csv", tvkTypePalette, 47, 33, "x.csv"},
+        {"fits", tvkTypeRgb, 47, 33, "x.fts x.png"},
+        {"fits", tvkTypeGrey, 47, 33, "x.fts"},
+        {"csv", tvkTypePalette, 47, 33, "x.csv x.png"},
+        {"pgm", tvkTypeRgba, 47, 33, "x.pgm x.png"},
         {"rad", tvkTypeGrey, 47, 33, "x.rad"},
         {"pabx", tvkTypeRgb, 47, 33, "x.pix x.png"},
         {"pabx", tvkTypeBit, 47, 33, "x.pix"},
@@ -253,6 +256,14 @@ TEST(Convert, FitsPicturesToRareFormatsAndKeepsSourcesThatLoseColours)
         run(job, false);
         EXPECT_EQ(namesIn(folder), output.after) << output.format;
     }
+}
+
+TEST(Convert, GreysLoseNothingInAGreyFormatHoweverTheyAreStored)
+{
+    Picture picture(tvkTypeRgb, {{1, 1, 1, 200, 200, 200}});
+    EXPECT_FALSE(TVK::hasTooManyColours(picture, tvkFormatGetIndex("fits")));
+    picture.Data[5] = 201;
+    EXPECT_TRUE(TVK::hasTooManyColours(picture, tvkFormatGetIndex("fits")));
 }
 
 TEST(Convert, KeepsTheFilesOfAGridTogether)

@@ -15,6 +15,7 @@
 #include "libtvk/core/formattable.h"
 #include "libtvk/formats/jpeg/memory.h"
 #include "libtvk/formats/png/data.h"
+#include "libtvk/ops/frame/rows.h"
 
 namespace {
 
@@ -75,6 +76,21 @@ bool takesAsItIs(const Accepted& accepted, const TVK_BITMAP& bitmap)
 bool hasFewColours(const Accepted& accepted)
 {
     return accepted.mostColours > 0 && accepted.mostColours < 256;
+}
+
+// By what is seen: scans and screen shots are often grey in a type that could hold colours.
+bool showsColours(const TVK_BITMAP& bitmap)
+{
+    if (!(bitmap.Type & (tvkTypePalette | tvkRgbTypes)) || bitmap.BitsPerComponent > 8)
+        return bitmap.Type & tvkTrueColourTypes;
+    const auto isColoured = [](const Colour& c) { return c.alpha && (c.red != c.green || c.red != c.blue); };
+    ColourRows rows(bitmap);
+    for (int y = 0; y < bitmap.Height; ++y) {
+        const Colour* const row = rows.row(y);
+        if (std::any_of(row, row + bitmap.Width, isColoured))
+            return true;
+    }
+    return false;
 }
 
 // A picture as it goes into the file. Its metadata are always its own, its pixels only after a change.
@@ -324,7 +340,10 @@ bool holdsProfileOf(int format, const TVK_BITMAP& bitmap)
 bool hasTooManyColours(const TVK_BITMAP& bitmap, int format)
 {
     const Accepted accepted = acceptedBy(format, bitmap);
-    return hasFewColours(accepted) && bitmap.Type != tvkTypeBit && !takesAsItIs(accepted, bitmap);
+    if (hasFewColours(accepted))
+        return bitmap.Type != tvkTypeBit && !takesAsItIs(accepted, bitmap);
+    const bool isGreyOnly = accepted.grey && !accepted.palette && !accepted.rgb && !accepted.alpha;
+    return isGreyOnly && showsColours(bitmap);
 }
 
 short save(SafeWrite& output, const TVK_BITMAP& bitmap, const TvkSaveParams& params)

@@ -14,7 +14,7 @@ namespace TVK {
 // Whether the format's writer has a place for EXIF, IPTC-IIM, XMP or a colour profile.
 bool holdsMetadata(int format, tvkMetadataType type);
 bool holdsProfileOf(int format, const TVK_BITMAP& bitmap);  // false when it has none
-// The format has fewer than 256 colours or levels, and saving will reduce the picture to them.
+// The format has only greys, or fewer than 256 colours, and saving will reduce the picture to them.
 bool hasTooManyColours(const TVK_BITMAP& bitmap, int format);
 
 // The picture is fitted to what the format's writer takes: colours are reduced, alpha is composed over white.
