@@ -449,10 +449,6 @@ void ConvertThread::finishSource(ConvertSource& source)
 // Deletes a fully converted source if the job asks for it.
 void ConvertThread::disposeOfSource(const ConvertSource& source)
 {
-    {
-        const QMutexLocker lock(&m_countLock);
-        m_counts.convertedSources += source.path;
-    }
     if (!m_job.deleteSource || m_plan.isListedAgain(source.index))
         return;
     if (m_job.defersDeletion) {

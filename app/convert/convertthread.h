@@ -32,7 +32,6 @@ public:
         qint64 inputSize = 0, outputSize = 0;  // of the sources that gave outputs, and of those
         QString firstFolder;                   // of the first output, ends with "/"
         QStringList sideFiles;                 // that writers have put beside their outputs
-        QStringList convertedSources;          // nothing in these files is missing in the outputs
         QVector<SourceFile> sourcesToDelete;   // of a job that defers the deletion
     };
 

@@ -177,22 +177,35 @@ const Case cases[] = {
 
 class Runs : public testing::TestWithParam<Case> {};
 
+ConvertJob prepare(const Case& row, const PictureFolder& folder)
+{
+    for (const QString& picture : QString(row.before).split(' '))
+        folder.add(picture);
+    ConvertJob job = jobFor(folder);
+    row.change(job);
+    return job;
+}
+
+int sourcesThatCanGo(const Case& row, bool isConcurrent)
+{
+    const PictureFolder folder;
+    ConvertJob job = prepare(row, folder);
+    job.deleteSource = job.defersDeletion = true;
+    return run(job, isConcurrent).sourcesToDelete.size();
+}
+
 TEST_P(Runs, LoseNothingAndAgree)
 {
     PictureFolder folders[2];
     for (const bool isConcurrent : {false, true}) {
         const PictureFolder& folder = folders[isConcurrent];
-        for (const QString& picture : QString(GetParam().before).split(' '))
-            folder.add(picture);
-        ConvertJob job = jobFor(folder);
-        GetParam().change(job);
-        const ConvertThread::Counts counts = run(job, isConcurrent);
+        const ConvertThread::Counts counts = run(prepare(GetParam(), folder), isConcurrent);
         EXPECT_EQ(folder.pictures(), GetParam().after);
         EXPECT_EQ(QString("%1 %2 %3 %4")
                       .arg(counts.saves)
                       .arg(counts.overwritten)
                       .arg(counts.skipped)
-                      .arg(counts.convertedSources.size())
+                      .arg(sourcesThatCanGo(GetParam(), isConcurrent))
                       .toStdString(),
                   GetParam().counts);
     }

@@ -174,6 +174,7 @@ RunResult runJob(ConvertJob job, bool isConcurrent)
 {
     const QTemporaryDir folder;
     job.folder = folder.path();
+    job.deleteSource = job.defersDeletion = true;
     ConvertThread thread(job);
     QEventLoop loop;
     QObject::connect(&thread, &ConvertThread::finished, &loop, &QEventLoop::quit);
@@ -184,7 +185,9 @@ RunResult runJob(ConvertJob job, bool isConcurrent)
         thread.start();
     loop.exec();
 
-    RunResult result = {thread.counts().convertedSources, {}};
+    RunResult result;
+    for (const SourceFile& source : thread.counts().sourcesToDelete)
+        result.converted += source.path();
     result.converted.sort();
     for (const QString& name : QDir(job.folder).entryList(QDir::Files)) {
         QFile file(folder.filePath(name));
