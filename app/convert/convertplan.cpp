@@ -106,7 +106,7 @@ bool ConvertPlan::openSource()
 bool ConvertPlan::readInfo()
 {
     TvkFileInfo page;
-    if (!TVK::loadInfo(m_source->path, &page, true, m_nextPage))
+    if (!TVK::loadInfo(m_source->path, &page, true, m_nextPage, m_job.load))
         return false;
     TVK::turnInfoUpright(&page, m_job.load);
     m_info = page;

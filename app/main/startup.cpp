@@ -9,6 +9,7 @@
 #include <QTranslator>
 #include <clocale>
 
+#include "app/core/files/xmpsidecar.h"
 #include "app/core/icons.h"
 #include "app/core/resourcepath.h"
 #include "app/core/settings/fileformat.h"
@@ -81,7 +82,9 @@ bool Startup::translate(const QString& file)
 void Startup::loadSettings(QSettings& store) const
 {
     loadMetaOptions(store);
-    MySingleton<MyThumbSettings>::instance().load(store);
+    MyThumbSettings& thumbnails = MySingleton<MyThumbSettings>::instance();
+    thumbnails.load(store);
+    wantedSidecars = thumbnails.metadata.sidecars();
     MySingleton<ViewSettings>::instance().load(store);
     MySingleton<FileFormat>::instance().load(store);
     TVKSettings& library = MySingleton<TVKSettings>::instance();

@@ -28,7 +28,7 @@ namespace TVK {
 // False when the file is no picture, or a movie. The record need not be empty, but must own nothing.
 bool loadInfo(const QString& path, TVK_FILEINFO* info, bool withMetadata, int page = 0,
               const TVKLoadSettings& settings = MySingleton<TVKSettings>::instance().load,
-              const XmpSidecars& sidecars = {});
+              const XmpSidecars& sidecars = wantedSidecars);
 bool loadInfoByExt(const QString& path, TVK_FILEINFO* info, bool withMetadata);  // does not look for content
 int getBestIcon(const QString& path);  // page of an icon file, -1 when it cannot be read
 

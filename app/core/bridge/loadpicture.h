@@ -18,7 +18,7 @@ struct TvkLoadParams : TVK_LOAD_PARAMS {
 
     bool resetOrientation = false;  // after turning the picture upright its metadata say so
     bool readSidecar = true;
-    XmpSidecars sidecars;
+    XmpSidecars sidecars = wantedSidecars;
 };
 
 namespace TVK {

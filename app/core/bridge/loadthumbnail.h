@@ -12,12 +12,12 @@ namespace TVK {
 // With a format's short name only that reader is tried.
 bool loadThumbnail(const QString& path, TVK_BITMAP* bitmap, int width, int height,
                    const TVKLoadSettings& settings, TVK_FILEINFO* info, const char* format = nullptr,
-                   const XmpSidecars& sidecars = {});
+                   const XmpSidecars& sidecars = wantedSidecars);
 bool loadThumbnail(const QString& path, TVK_BITMAP* bitmap, int width, int height,
                    const TvkLoadParams& params, TVK_FILEINFO* info, const char* format = nullptr);
 bool loadThumbnailForImage(const QString& path, TVK_BITMAP* bitmap, int width, int height,
                            const TVKLoadSettings& settings, TVK_FILEINFO* info, const char* format = nullptr,
-                           const XmpSidecars& sidecars = {});
+                           const XmpSidecars& sidecars = wantedSidecars);
 bool loadThumbnailForImage(const QString& path, TVK_BITMAP* bitmap, int width, int height,
                            const TvkLoadParams& params, TVK_FILEINFO* info, const char* format = nullptr);
 // Movies have no thumbnails.

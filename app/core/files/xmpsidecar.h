@@ -12,6 +12,9 @@ struct XmpSidecars {
     bool jpeg = true, png = true, cameraRaw = true, movies = true, others = true;
 };
 
+// The user's choice. Start-up sets it before another thread runs.
+inline XmpSidecars wantedSidecars;
+
 namespace TVK {
 
 // Puts the packet before the others of the list. False when there is none.

@@ -5,9 +5,11 @@
 #include <QDir>
 #include <QLocale>
 #include <QSettings>
+#include <QTemporaryDir>
 #include <QtEndian>
 #include <clocale>
 
+#include "app/convert/loadsource.h"
 #include "app/core/settings/generalsettings.h"
 #include "app/core/settings/tvksettings.h"
 #include "app/platform/userfolder.h"
@@ -67,6 +69,25 @@ TEST(Startup, ReadsWhatTheLastOneWrote)
     }
     EXPECT_EQ(QSettings(userStore(), QSettings::IniFormat).value("General/version").toString(),
               programVersion);
+}
+
+TEST(Startup, SidecarsThatAreSwitchedOffReachNoOutput)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("photo.png");
+    QImage picture(1, 1, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    ASSERT_TRUE(picture.save(path));
+    ASSERT_TRUE(QFile::copy(path, folder.filePath("photo.xmp")));  // any bytes do
+    for (const bool isOn : {false, true}) {
+        QSettings store(userStore(), QSettings::IniFormat);
+        store.setValue("Keywords/sidecarPNG", isOn);
+        store.sync();
+        const Startup startup(noArguments);
+        const SourcePicture source = loadSource(path, MySingleton<TVKSettings>::instance().load, {false});
+        ASSERT_FALSE(source.bitmap.isNull());
+        EXPECT_EQ(tvkMetadataGetConst(source.bitmap.metadata(), tvkMetaXmp) != nullptr, isOn);
+    }
 }
 
 TEST(Startup, SpeaksTheUsersLanguage)
