@@ -37,4 +37,7 @@ bool checkEXIFOrientation(TVK_BITMAP* bitmap, TVK_FILEINFO* info, bool resetOrie
 // The same for the size and the resolution of a picture that has not been loaded.
 void turnInfoUpright(TVK_FILEINFO* info, const TVKLoadSettings& settings);
 
+// Turns a picture as its EXIF data ask, whatever the options are, and marks it upright. False without memory.
+bool applyEXIFOrientation(TVK_BITMAP* bitmap);
+
 }  // namespace TVK

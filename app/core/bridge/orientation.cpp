@@ -103,6 +103,15 @@ bool turnUpright(TVK_BITMAP* bitmap, TVK_FILEINFO* info, const _tvk_metadatentry
     return settings.useEXIFRotation && turnByMetadata(bitmap, info, metadata, turnCode, progress);
 }
 
+bool hasReaderTurned(const TVK_BITMAP* bitmap, const TVK_FILEINFO* info, const _tvk_metadatentry* metadata,
+                     const TVKLoadSettings& settings)
+{
+    if (info && info->PictureFlags & tvkPictureOrientationDone)
+        return true;
+    return settings.useEXIFRotation && areCrossed(info, bitmap) &&
+           turns[storedOrientation(metadata)].angle % 180;
+}
+
 void setResolution(TVK_BITMAP* bitmap, TVK_FILEINFO* info, const _tvk_metadatentry* metadata)
 {
     int x, y;
@@ -129,8 +138,9 @@ bool TVK::checkEXIFOrientation(TVK_BITMAP* bitmap, TVK_FILEINFO* info, bool rese
     unsigned code = 0;
     // The turned picture would get a copy of the list, and release the old one.
     _tvk_metadatentry* metadata = std::exchange(bitmap->Metadata, nullptr);
+    const bool wasTurned = hasReaderTurned(bitmap, info, metadata, settings);
     const bool isTurned = turnUpright(bitmap, info, metadata, settings, &code, {progress, data});
-    if (resetOrientation && (isTurned || (info && info->PictureFlags & tvkPictureOrientationDone)))
+    if (resetOrientation && (isTurned || wasTurned))
         markUpright(metadata);
     if (settings.useEXIFDpi)
         setResolution(bitmap, info, metadata);
@@ -139,6 +149,18 @@ bool TVK::checkEXIFOrientation(TVK_BITMAP* bitmap, TVK_FILEINFO* info, bool rese
     if (turnCode)
         *turnCode = code;
     return isTurned;
+}
+
+bool TVK::applyEXIFOrientation(TVK_BITMAP* bitmap)
+{
+    int orientation = 0;
+    if (!EXIFGetOrientation(bitmap->Metadata, &orientation) || orientation <= upright ||
+        orientation >= int(std::size(turns)))
+        return true;
+    if (!turn(bitmap, turns[orientation], {}))
+        return false;
+    markUpright(bitmap->Metadata);
+    return true;
 }
 
 void TVK::turnInfoUpright(TVK_FILEINFO* info, const TVKLoadSettings& settings)

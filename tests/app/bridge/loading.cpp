@@ -4,6 +4,7 @@
 #include "app/core/bridge/fileinfo.h"
 #include "app/core/bridge/loadthumbnail.h"
 #include "app/core/bridge/savepicture.h"
+#include "app/meta/xmp/xmpmeta.h"
 #include "libtvk/api/formats.h"
 #include "libtvk/core/exif/exif.h"
 #include "tests/app/support/files.h"
@@ -116,9 +117,24 @@ TEST_F(Loading, TurnsNoPictureTwice)
     info.PictureFlags = 0;
     info.Width = 2;
     info.Height = 3;
-    EXPECT_FALSE(TVK::checkEXIFOrientation(&crossed, &info, false, false));
+    EXPECT_FALSE(TVK::checkEXIFOrientation(&crossed, &info, true, false));
     EXPECT_EQ(numbersOf(crossed), "123 456 ");
     EXPECT_EQ(info.Width, 3);
+    EXPECT_TRUE(EXIFGetOrientation(crossed.Metadata, &stored));
+    EXPECT_EQ(stored, 1);  // or every viewer would turn the output once more
+}
+
+TEST_F(Loading, TurningByExifLeavesNoOrientationInXmp)
+{
+    Picture picture = storedPicture(7);
+    XmpMeta xmp(picture.Metadata);
+    xmp.setTag("tiff.Orientation", "7");
+    ASSERT_TRUE(xmp.toData(picture.Metadata));
+    for (int time = 0; time < 2; ++time) {
+        EXPECT_TRUE(TVK::applyEXIFOrientation(&picture));
+        EXPECT_EQ(numbersOf(picture), "63 52 41 ");
+        EXPECT_EQ(XmpMeta(picture.Metadata).getTag("tiff.Orientation"), "1");
+    }
 }
 
 TEST_F(Loading, RendersSvgDocuments)

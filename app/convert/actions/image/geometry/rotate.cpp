@@ -2,8 +2,8 @@
 #include <cmath>
 
 #include "app/convert/actions/processbase.h"
+#include "app/core/bridge/loadpicture.h"
 #include "libtvk/api/geometry.h"
-#include "libtvk/core/exif/exif.h"
 
 QWidget* createRotatePanel();
 
@@ -47,7 +47,7 @@ public:
         if ((only == onlyUpright && bitmap->Width > bitmap->Height) ||
             (only == onlyLying && bitmap->Width < bitmap->Height))
             return true;
-        return params["byexif"].toBool() ? turnUpright(bitmap) : turnByAngle(bitmap, params);
+        return params["byexif"].toBool() ? TVK::applyEXIFOrientation(bitmap) : turnByAngle(bitmap, params);
     }
 
     QByteArray commandLine(const ParamList& params) const override
@@ -59,27 +59,6 @@ public:
     }
 
 private:
-    static bool turnUpright(TVK_BITMAP* bitmap)
-    {
-        static const struct {
-            bool swapsRows, swapsColumns;  // before the turn
-            int angle;
-        } turns[] = {{false, false, 0},   {false, false, 0},  {false, true, 0},
-                     {false, false, 180}, {true, false, 0},   {true, false, 90},
-                     {false, false, 90},  {true, false, 270}, {false, false, 270}};
-        int orientation = 0;
-        if (!EXIFGetOrientation(bitmap->Metadata, &orientation) || orientation < 2 ||
-            orientation >= int(std::size(turns)))
-            return true;
-        const auto& turn = turns[orientation];
-        if ((turn.swapsRows && tvkFlipVertical(bitmap, nullptr, nullptr)) ||
-            (turn.swapsColumns && tvkFlipHorizontal(bitmap, nullptr, nullptr)) ||
-            (turn.angle && tvkRotate(bitmap, nullptr, turn.angle, nullptr, nullptr, nullptr)))
-            return false;
-        EXIFSetOrientation(bitmap->Metadata, 1);
-        return true;
-    }
-
     static bool turnByAngle(TVK_BITMAP* bitmap, const ParamList& params)
     {
         double angle = fmod(params["angle"].toDouble(), 360);
