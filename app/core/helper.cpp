@@ -103,7 +103,7 @@ bool mayReplace(QWidget* parent, const QString& path)
 {
     return !QFileInfo::exists(path) ||
            QMessageBox::question(parent, Misc::tr("Overwrite file?"),
-                                 Misc::tr("A file called %1 already exists.Do you want to overwrite it?")
+                                 Misc::tr("A file called %1 already exists.\nDo you want to overwrite it?")
                                      .arg(QDir::toNativeSeparators(path))) == QMessageBox::Yes;
 }
 

@@ -57,7 +57,7 @@ const char filePrefix[] = "pexolt_";
 
 QIcon flagOf(const QString& code)
 {
-    return QIcon(":/pexolt/Resources/lang_" + code + ".png");
+    return QIcon(":/pexolt/Resources/lang_" + code + ".svg");
 }
 
 // The language's own name and the translator's, as the translation itself gives them.
