@@ -90,18 +90,24 @@ QImage BitmapDisplay::qCopy(const Bitmap& bitmap, int x, int y, int width, int h
     const QRect area = canBeShown(bitmap) ? wanted & QRect(QPoint(), bitmap.size()) : QRect();
     if (area.isEmpty())
         return {};
-    const bool isColour = bitmap.type() & tvkTrueColourTypes;
-    const bool showsChannel =
-        isColour && m_type >= TypeRed && (m_type != TypeAlpha || bitmap.type() & tvkAlphaTypes);
-    QImage image = showsChannel ? channel(bitmap, area, m_type - TypeRed) : bitmap.toQImage(area);
-    if (!showsChannel)
-        setColours(bitmap, &image);
-    if (isColour && m_type == TypeRGB)
-        image = image.convertToFormat(QImage::Format_RGB32);
+    const QImage image = copyInside(bitmap, area);
     return area == wanted ? image : image.copy(wanted.translated(-area.topLeft()));
 }
 
-QImage BitmapDisplay::channel(const Bitmap& bitmap, const QRect& area, int channel) const
+QImage BitmapDisplay::copyInside(const Bitmap& bitmap, const QRect& area) const
+{
+    if (bitmap.type() == tvkTypeBit)
+        return bitmap.toQImage(area);
+    if (!(bitmap.type() & tvkTrueColourTypes)) {
+        const unsigned char* const map = bitmap.tvkColorMap();
+        return map && map[tvkColorMapHasAlpha] ? copyColor8a(bitmap, area) : copyGreyOrColor8(bitmap, area);
+    }
+    if (m_type >= TypeRed && (m_type != TypeAlpha || bitmap.type() & tvkAlphaTypes))
+        return copyChannel8(bitmap, area, m_type - TypeRed);
+    return copyRGBA8(bitmap, area, m_type != TypeRGB);
+}
+
+QImage BitmapDisplay::copyChannel8(const Bitmap& bitmap, const QRect& area, int channel)
 {
     int places[4];
     GetComponentIndex(bitmap.bitmap(), &places[0], &places[1], &places[2], &places[3]);
@@ -119,31 +125,45 @@ QImage BitmapDisplay::channel(const Bitmap& bitmap, const QRect& area, int chann
     return image;
 }
 
-void BitmapDisplay::setColours(const Bitmap& bitmap, QImage* image) const
+QImage BitmapDisplay::copyRGBA8(const Bitmap& bitmap, const QRect& area, bool withAlpha) const
 {
-    if (image->depth() == 32) {
-        for (int y = 0; m_useGamma && y < image->height(); ++y) {
-            QRgb* const row = reinterpret_cast<QRgb*>(image->scanLine(y));
-            std::transform(row, row + image->width(), row, [this](QRgb colour) { return corrected(colour); });
-        }
-        return;
+    QImage image = bitmap.toQImage(area);
+    for (int y = 0; m_useGamma && y < image.height(); ++y) {
+        QRgb* const row = reinterpret_cast<QRgb*>(image.scanLine(y));
+        std::transform(row, row + image.width(), row, [this](QRgb colour) { return corrected(colour); });
     }
-    if (image->depth() == 1)
-        return;
-    QVector<QRgb> table = image->colorTable();
+    return withAlpha ? image : image.convertToFormat(QImage::Format_RGB32);
+}
+
+QVector<QRgb> BitmapDisplay::correctedTable(const QImage& image) const
+{
+    QVector<QRgb> table = image.colorTable();
     table.resize(256);  // any index may occur
     std::transform(table.begin(), table.end(), table.begin(),
                    [this](QRgb colour) { return corrected(colour); });
-    const unsigned char* const map = bitmap.tvkColorMap();
-    const bool hasAlpha = map && map[tvkColorMapHasAlpha];
-    for (int i = 0; hasAlpha && i < 256; ++i)
-        table[i] = (table[i] & RGB_MASK) | QRgb(map[768 + i]) << 24;
+    return table;
+}
+
+QImage BitmapDisplay::copyGreyOrColor8(const Bitmap& bitmap, const QRect& area) const
+{
+    QImage image = bitmap.toQImage(area);
+    QVector<QRgb> table = correctedTable(image);
     const int transparent = bitmap.transparentIndex();
-    if (!hasAlpha && m_useTransparentIndex && transparent >= 0 && transparent < 256)
+    if (m_useTransparentIndex && transparent >= 0 && transparent < 256)
         table[transparent] &= RGB_MASK;
-    image->setColorTable(table);
-    if (hasAlpha)
-        *image = image->convertToFormat(QImage::Format_ARGB32);
+    image.setColorTable(table);
+    return image;
+}
+
+QImage BitmapDisplay::copyColor8a(const Bitmap& bitmap, const QRect& area) const
+{
+    QImage image = bitmap.toQImage(area);
+    QVector<QRgb> table = correctedTable(image);
+    const unsigned char* const alphas = bitmap.tvkColorMap() + 3 * 256;
+    for (int i = 0; i < 256; ++i)
+        table[i] = (table[i] & RGB_MASK) | QRgb(alphas[i]) << 24;
+    image.setColorTable(table);
+    return image.convertToFormat(QImage::Format_ARGB32);
 }
 
 QImage BitmapDisplay::qScale(const Bitmap& bitmap, int x, int y, int width, int height, int scaledWidth,

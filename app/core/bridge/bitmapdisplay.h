@@ -45,8 +45,14 @@ public:
                                int outputHeight);
 
 private:
-    QImage channel(const Bitmap& bitmap, const QRect& area, int channel) const;
-    void setColours(const Bitmap& bitmap, QImage* image) const;
+    // The area lies inside the picture.
+    QImage copyInside(const Bitmap& bitmap, const QRect& area) const;
+    static QImage copyChannel8(const Bitmap& bitmap, const QRect& area, int channel);
+    QImage copyRGBA8(const Bitmap& bitmap, const QRect& area, bool withAlpha) const;
+    QImage copyGreyOrColor8(const Bitmap& bitmap, const QRect& area) const;
+    QImage copyColor8a(const Bitmap& bitmap, const QRect& area) const;  // of a palette with alpha
+
+    QVector<QRgb> correctedTable(const QImage& image) const;
     QRgb corrected(QRgb colour) const;
 
     Type m_type = TypeRGBA;
