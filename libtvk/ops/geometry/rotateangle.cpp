@@ -68,7 +68,7 @@ template <class Copy>
 void eachCovered(const TVK_BITMAP& from, const Turn& turn, int y, const Copy& copy)
 {
     double low, high;
-    computeRotatedSpan(turn.corners, y, &low, &high);
+    rotatedRowSpan(turn.corners, y, &low, &high);
     const int end = std::min(int(std::ceil(high - 0.5)), turn.width);
     for (int x = std::max(int(std::ceil(low - 0.5)), 0); x < end; ++x) {
         const Point old = turn.sourceOf(x + 0.5, y + 0.5);
@@ -78,7 +78,7 @@ void eachCovered(const TVK_BITMAP& from, const Turn& turn, int y, const Copy& co
 
 }  // namespace
 
-void computeRotatedSpan(const Point corners[4], double y, double* low, double* high)
+void rotatedRowSpan(const Point corners[4], double y, double* low, double* high)
 {
     const double line = y + 0.5;
     double crossings[2] = {};
