@@ -397,6 +397,8 @@ TEST_P(EachAction, KeepsItsValuesInAScript)
         return action().getParams(other.get());
     };
     written.actions[0].second = shown(usualParams());  // only a panel gives the values their types
+    // A panel without a file would take the one that an earlier test left in its history.
+    action().setParams(panel.get(), usualParams());
     for (int turn = 0; turn < 12; ++turn) {
         turnAll(panel.get(), turn);
         for (MyColorButton* const button : panel->findChildren<MyColorButton*>())
