@@ -3,13 +3,15 @@
 
 #include <cstdint>
 
+const int tvkMaxExtensions = 31;
+
 struct TVK_FORMATINFO {
     char Name[9];
     int16_t Index;
     bool Readable, Writable;
     char Description[65];
-    char Extensions[11][10];  // the first is the writer's; an empty one ends the list
-    int Types[11];            // pixel types and groups that the writer takes, ended by -1
+    char Extensions[tvkMaxExtensions + 1][10];  // the first is the writer's; an empty one ends the list
+    int Types[11];                              // pixel types and groups that the writer takes, ended by -1
 };
 
 int tvkCount();

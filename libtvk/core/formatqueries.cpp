@@ -60,7 +60,7 @@ int tvkFormatGetInfo(int index, TVK_FORMATINFO* info, int)
     info->Writable = format->Save;
 
     int count = 0;
-    for (const char* entry = format->Extensions; *entry && count < 10;) {
+    for (const char* entry = format->Extensions; *entry && count < tvkMaxExtensions;) {
         const size_t length = strcspn(entry, ",");
         memcpy(info->Extensions[count++], entry, std::min(length, sizeof *info->Extensions - 1));
         entry += length + (entry[length] == ',');

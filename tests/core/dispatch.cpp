@@ -6,6 +6,7 @@
 
 #include "libtvk/api/formats.h"
 #include "libtvk/api/library.h"
+#include "libtvk/core/formattable.h"
 #include "libtvk/core/module.h"
 #include "tests/support/jpegfile.h"
 #include "tests/support/picture.h"
@@ -67,6 +68,19 @@ TEST_F(Library, FindsTheReaderOfAFile)
         EXPECT_EQ(info.Format, row.answer == tvkOk ? tvkFormatGetIndex("jpeg") : -1);
         EXPECT_EQ(info.FileSize, row.answer == tvkOk ? int64_t(row.content.size()) : 0);
         tvkFileInformationFree(&info);
+    }
+}
+
+// Folders and file dialogs show only the files whose extensions the record lists.
+TEST_F(Library, TellsAllExtensionsOfEveryFormat)
+{
+    for (int index = 0; index < tvkCount(); ++index) {
+        TVK_FORMATINFO info;
+        ASSERT_EQ(tvkFormatGetInfo(index, &info), 0);
+        std::string told;
+        for (int i = 0; *info.Extensions[i]; ++i)
+            told += (i ? "," : "") + std::string(info.Extensions[i]);
+        EXPECT_EQ(told, tvkFormatAt(index)->Extensions);
     }
 }
 
