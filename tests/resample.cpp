@@ -268,6 +268,17 @@ TEST(Resample, TypesThatCannotBeAveragedAreConvertedFirst)
     }
 }
 
+TEST(Resample, TranslucentPalettesStayTranslucent)
+{
+    Picture from, to;
+    ASSERT_TRUE(tvkAllock(&from, tvkTypePalette, 1, 9, 4));
+    from.ColorMap[0] = 200;
+    from.ColorMap[3 * 256] = 100;
+    from.ColorMap[tvkColorMapHasAlpha] = 1;
+    ASSERT_EQ(tvkOk, tvkResize(&from, &to, 3, 2, tvkFilterLanczos));
+    EXPECT_EQ((Colour{200, 0, 0, 100}), colourAt(to, 1, 1));
+}
+
 TEST(Resample, OneBitPicturesInRgbBecomeSoft)
 {
     Picture from, to;

@@ -21,7 +21,7 @@ bool reduceToBox(Bitmap& picture, const QSize& box, bool turnsBox)
 {
     picture.detach();
     TVK_BITMAP* const record = picture.bitmap();
-    if (record->Type == tvkTypePalette && tvkConvert(record, nullptr, tvkToRgb, 0))
+    if (record->Type == tvkTypePalette && tvkMakeTrueColour(record))
         return false;
     const int flags = tvkResizeKeepAspect | (turnsBox ? tvkResizeOrientBox : 0);
     return !tvkResizeEx(record, nullptr, box.width(), box.height(), flags, tvkFilterAverage);

@@ -102,7 +102,7 @@ bool loadThumbnailForImage(const QString& path, TVK_BITMAP* bitmap, int width, i
 
     if (addXmpSidecar(path, sidecars, &bitmap->Metadata) && info)
         info->PictureFlags |= tvkPictureXmpSidecar;
-    if ((bitmap->Type == tvkTypePalette && tvkConvert(bitmap, nullptr, tvkToRgb, tvkDitherNone)) ||
+    if ((bitmap->Type == tvkTypePalette && tvkMakeTrueColour(bitmap)) ||
         (settings.correctThumbnailAspect && makePixelsSquare(bitmap, height))) {
         tvkFree(bitmap);
         return false;

@@ -137,7 +137,7 @@ short codeToAverage(const TVK_BITMAP& from, short filter)
     if (isNearest(filter) || from.BitsPerComponent > 8)
         return 0;
     if (from.Type == tvkTypePalette)
-        return tvkToRgb;
+        return from.ColorMap[tvkColorMapHasAlpha] ? tvkToRgba : tvkToRgb;
     if (!(from.Type & (tvkTypeBit | tvkTypeGrey)))
         return 0;
     if (from.TransparentIndex >= 0)
