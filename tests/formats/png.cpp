@@ -197,6 +197,8 @@ const CaseRows rows(
         reader("palette, 2 bits", 2, 3, {palette}, "\x18", tvkTypePalette, {red, green, blue}),
         reader("palette, one colour transparent", 4, 3, {palette, transparency({char(255), 0})}, "\x01\x20",
                tvkTypePalette, {red, {0, 255, 0, 0}, blue}),
+        reader("palette, all colours equally translucent", 2, 3, {palette, transparency(Bytes(4, 100))},
+               "\x18", tvkTypePalette, {{255, 0, 0, 100}, {0, 255, 0, 100}, {0, 0, 255, 100}}),
         reader("palette, one colour translucent", 4, 3, {palette, transparency({char(255), 100})}, "\x01\x20",
                tvkTypePalette, {red, {0, 255, 0, 100}, blue}),
         reader("palette with alpha", 4, 3, {palette, transparency({char(255), 0, 0})}, "\x01\x20",

@@ -71,8 +71,8 @@ void tvkReadPalette(int kind, int bits, const unsigned char* palette, int count,
         }
     // Many files leave the fourth byte at 0: it is alpha only when it differs between colours.
     const unsigned char* const alpha = map + 768;
-    map[tvkColorMapHasAlpha] =
-        places.channels == 4 && std::any_of(alpha, alpha + count, [&](int a) { return a != alpha[0]; });
+    const bool differs = std::any_of(alpha, alpha + count, [&](int a) { return a != alpha[0]; });
+    map[tvkColorMapHasAlpha] = places.channels == 4 && (differs || kind & PaletteSureAlpha);
 }
 
 void tvkWritePalette(int kind, int bits, const unsigned char* map, int count, unsigned char* palette)

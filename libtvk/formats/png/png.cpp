@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "libtvk/core/rows/bombs.h"
+#include "libtvk/core/rows/palettes.h"
 #include "libtvk/core/rows/wholepicture.h"
 #include "libtvk/formats/png/data.h"
 #include "libtvk/formats/png/filters.h"
@@ -38,7 +39,7 @@ void describePalette(const PngDecoder& decoder, bool onWhite, PngPicture* pictur
     const auto opaque = std::count(alphas, alphas + alphaCount, 255);
     onWhite &= translucent;
     const bool withAlpha = !onWhite && (translucent || alphaCount - opaque > 1);
-    picture->paletteKind = withAlpha ? PaletteRgba : PaletteRgb;
+    picture->paletteKind = withAlpha ? PaletteRgba | PaletteSureAlpha : PaletteRgb;
     unsigned char* entry = picture->palette;
     for (int i = 0; i < count; ++i) {
         const int alpha = i < alphaCount ? alphas[i] : 255;
