@@ -23,10 +23,8 @@ bool takesOwner(const char* from, const char* to)
 
 short tvkReadWholeFile(const char* path, std::string* content)
 {
-    struct stat facts;
     const tvkStreamName name = {path, nullptr};
-    const bool isFile = !stat(path, &facts) && S_ISREG(facts.st_mode);
-    const OwnedStream stream(isFile ? tvkStreamOpen(&name, tvkStreamRead) : nullptr);
+    const OwnedStream stream(tvkStreamOpen(&name, tvkStreamRead));
     if (!stream)
         return tvkCannotOpen;
     if (stream->Size > tvkMemoryLimit)

@@ -33,16 +33,26 @@ void tvkAddTiffAsExif(_ld_fileio* context, const void* data, size_t size)
     AddMetadata(context, tvkMetaExif, block.data(), int(block.size()));
 }
 
+void tvkAddImageResources(_ld_fileio* context, const void* data, size_t size)
+{
+    if (size == 0 || size > size_t(tvkMaxMetadataSize))
+        return;
+    static const char name[] = "Photoshop 3.0";
+    std::string block(name, sizeof name);
+    block.append(static_cast<const char*>(data), size);
+    AddMetadata(context, tvkMetaIptc, block.data(), int(block.size()));
+}
+
 void tvkAddBareIptc(_ld_fileio* context, const void* data, size_t size)
 {
     if (size == 0 || size > size_t(tvkMaxMetadataSize))
         return;
-    static const char head[] = "Photoshop 3.0\0008BIM\4\4\0";  // the resource's number, and no name
-    std::string block(head, sizeof head);
+    static const char head[] = "8BIM\4\4\0";  // the resource's number, and no name
+    std::string resource(head, sizeof head);
     for (int shift = 24; shift >= 0; shift -= 8)
-        block += char(size >> shift);
-    block.append(static_cast<const char*>(data), size);
-    AddMetadata(context, tvkMetaIptc, block.data(), int(block.size()));
+        resource += char(size >> shift);
+    resource.append(static_cast<const char*>(data), size);
+    tvkAddImageResources(context, resource.data(), resource.size());
 }
 
 tvkBlock tvkBlockToWrite(const _sv_fileio& context, int type)

@@ -6,6 +6,8 @@
 // Some programs leave the name "Exif" in front of the structure, as JPEG files need it.
 void tvkAddTiffAsExif(_ld_fileio* context, const void* data, size_t size);
 
+// Photoshop's image resources without the name that JPEG files put in front of them.
+void tvkAddImageResources(_ld_fileio* context, const void* data, size_t size);
 // IPTC records without the Photoshop resource that JPEG files hold them in.
 void tvkAddBareIptc(_ld_fileio* context, const void* data, size_t size);
 

@@ -130,13 +130,6 @@ bool allocateRows(const _ld_fileio* context, RowReceiver* rows)
     return true;
 }
 
-void mirrorRow(unsigned char* row, int pixels, int pixelBytes)
-{
-    for (int left = 0, right = pixels - 1; left < right; ++left, --right)
-        std::swap_ranges(row + ptrdiff_t(left) * pixelBytes, row + ptrdiff_t(left + 1) * pixelBytes,
-                         row + ptrdiff_t(right) * pixelBytes);
-}
-
 void mirrorBits(const unsigned char* from, unsigned char* to, int pixels)
 {
     for (int x = 0; x < pixels; ++x)
@@ -198,7 +191,7 @@ void placeRow(RowReceiver* rows, int plane, int fileRow, const unsigned char* st
     if (rows->reduceBy > 1) {
         layout.Convert(layout, rows->info, plane, stored, scratch, pixels);
         if (rows->mirrored)
-            mirrorRow(scratch, pixels, layout.PixelBytes);
+            tvkMirrorRow(scratch, pixels, layout.PixelBytes);
         return addToSums(rows, scratch, y);
     }
     rows->seen[size_t(y)] = true;
@@ -220,13 +213,13 @@ void placeRow(RowReceiver* rows, int plane, int fileRow, const unsigned char* st
     if (!layout.Merges || !rows->mirrored) {
         layout.Convert(layout, rows->info, plane, stored, part, pixels);
         if (rows->mirrored)
-            mirrorRow(part, pixels, layout.PixelBytes);
+            tvkMirrorRow(part, pixels, layout.PixelBytes);
         return;
     }
     // The planes that came before are mirrored already.
-    mirrorRow(part, pixels, layout.PixelBytes);
+    tvkMirrorRow(part, pixels, layout.PixelBytes);
     layout.Convert(layout, rows->info, plane, stored, part, pixels);
-    mirrorRow(part, pixels, layout.PixelBytes);
+    tvkMirrorRow(part, pixels, layout.PixelBytes);
 }
 
 // A row of a plane counts as a part of a row.

@@ -293,6 +293,12 @@ int64_t tvkStoredBytes(const _ld_info& info, int64_t pixels)
     return (pixels * bits + 7) / 8 * (separate ? 1 : info.NumberOfPlanes);
 }
 
+void tvkMirrorRow(unsigned char* row, int pixels, int pixelBytes)
+{
+    for (ptrdiff_t left = 0, right = pixels - 1; left < right; ++left, --right)
+        std::swap_ranges(row + left * pixelBytes, row + (left + 1) * pixelBytes, row + right * pixelBytes);
+}
+
 TVK_FAST
 void tvkSwapThree(const unsigned char* from, unsigned char* to, int pixels)
 {

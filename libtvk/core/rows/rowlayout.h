@@ -22,6 +22,7 @@ bool tvkIsCopy(const RowLayout& layout);
 // Bytes that so many pixels of all planes take in the file.
 int64_t tvkStoredBytes(const _ld_info& info, int64_t pixels);
 
+void tvkMirrorRow(unsigned char* row, int pixels, int pixelBytes);
 // Three bytes a pixel, the first and the last one exchanged.
 void tvkSwapThree(const unsigned char* from, unsigned char* to, int pixels);
 // Four bytes a pixel; places[i] is where byte i goes.

@@ -143,12 +143,6 @@ void readChannels(const RowSource& source, const unsigned char* row, unsigned ch
     tvkMoveFour(row, pixels, width, places);
 }
 
-void mirror(unsigned char* pixels, int width, int size)
-{
-    for (int left = 0, right = width - 1; left < right; ++left, --right)
-        std::swap_ranges(pixels + left * size, pixels + (left + 1) * size, pixels + right * size);
-}
-
 void packNibbles(const unsigned char* pixels, unsigned char* out, int width)
 {
     for (int i = 0; i < width / 2; ++i)
@@ -235,7 +229,7 @@ void fillRow(RowSource* source, int y, unsigned char* out)
     else
         readChannels(*source, row, pixels);
     if (info.Origin & OriginRight)
-        mirror(pixels, width, source->channels);
+        tvkMirrorRow(pixels, width, source->channels);
     if (inPlace)
         return;
     memset(out, 0, size_t(source->rowBytes));

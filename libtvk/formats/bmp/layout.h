@@ -2,8 +2,7 @@
 #pragma once
 
 #include "libtvk/formats/bmp/bmp.h"
-
-const double metresPerInch = 0.30479 / 12;
+#include "libtvk/formats/shared/inch.h"
 
 enum BmpCompression : uint32_t { Plain, Rle8, Rle4, BitFields };
 // Behind a count of 0 in run-length coding.

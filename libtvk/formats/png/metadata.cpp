@@ -1,9 +1,8 @@
 // Comments, texts, EXIF data and profiles of PNG files.
-#include <endian.h>
-
 #include <algorithm>
 #include <string>
 
+#include "libtvk/core/metadata/containerblocks.h"
 #include "libtvk/formats/png/parts.h"
 
 namespace {
@@ -43,18 +42,6 @@ std::string decodeRawProfile(const char* text)
     return profile.size() == length ? profile : std::string();
 }
 
-// Most writers store image resources, some only the records that one of these holds.
-std::string iptcBlock(const std::string& profile)
-{
-    const char recordMark = 0x1C;
-    std::string block("Photoshop 3.0", 14);
-    if (profile[0] == recordMark) {
-        const uint32_t size = htobe32(uint32_t(profile.size()));
-        block.append("8BIM\4\4\0\0", 8).append(reinterpret_cast<const char*>(&size), sizeof size);
-    }
-    return block + profile;
-}
-
 // True when the text is a metadata block under a name of its own.
 bool addBlock(const png_text& text, _ld_fileio* context)
 {
@@ -65,10 +52,12 @@ bool addBlock(const png_text& text, _ld_fileio* context)
     if (!startsWith(text.key, pngIptcKey))
         return false;
     const std::string profile = decodeRawProfile(text.text);
-    if (!profile.empty()) {
-        const std::string block = iptcBlock(profile);
-        AddMetadata(context, tvkMetaIptc, block.data(), int(block.size()));
-    }
+    // Most writers store image resources, some only the records that one of these holds.
+    const char recordMark = 0x1C;
+    if (profile[0] == recordMark)
+        tvkAddBareIptc(context, profile.data(), profile.size());
+    else
+        tvkAddImageResources(context, profile.data(), profile.size());
     return true;
 }
 
@@ -114,11 +103,9 @@ void addExif(const PngDecoder& decoder, _ld_fileio* context)
 {
     png_uint_32 size = 0;
     png_bytep data = nullptr;
-    if (!png_get_eXIf_1(decoder.png, decoder.info, &size, &data) ||
-        tvkMetadataGetConst(context->Metadata, tvkMetaExif))
-        return;
-    const std::string block = std::string("Exif\0", 6) + std::string(reinterpret_cast<char*>(data), size);
-    AddMetadata(context, tvkMetaExif, block.data(), int(block.size()));
+    if (png_get_eXIf_1(decoder.png, decoder.info, &size, &data) &&
+        !tvkMetadataGetConst(context->Metadata, tvkMetaExif))
+        tvkAddTiffAsExif(context, data, size);
 }
 
 void addProfile(const PngDecoder& decoder, _ld_fileio* context)

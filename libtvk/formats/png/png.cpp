@@ -9,6 +9,7 @@
 #include "libtvk/formats/png/filters.h"
 #include "libtvk/formats/png/packing.h"
 #include "libtvk/formats/png/parts.h"
+#include "libtvk/formats/shared/inch.h"
 
 namespace {
 
@@ -55,13 +56,12 @@ void describePalette(const PngDecoder& decoder, bool onWhite, PngPicture* pictur
 
 void describeResolution(const PngDecoder& decoder, _ld_info* info)
 {
-    const double inch = 0.30479 / 12;  // in metres, a little short, as in all files that this library writes
     png_uint_32 x, y;
     int unit;
     if (!png_get_pHYs(decoder.png, decoder.info, &x, &y, &unit) || unit != PNG_RESOLUTION_METER)
         return;
-    info->Xdpi = int(x * inch + 0.5);
-    info->Ydpi = int(y * inch + 0.5);
+    info->Xdpi = int(x * metresPerInch + 0.5);
+    info->Ydpi = int(y * metresPerInch + 0.5);
 }
 
 void divideByAlpha(png_structp, png_row_infop row, png_bytep pixel)

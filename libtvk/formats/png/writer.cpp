@@ -5,6 +5,7 @@
 #include "libtvk/formats/png/filters.h"
 #include "libtvk/formats/png/packing.h"
 #include "libtvk/formats/png/parts.h"
+#include "libtvk/formats/shared/inch.h"
 
 namespace {
 
@@ -56,10 +57,9 @@ void setHeader(const PngEncoder& encoder, const _sv_fileio& context, const Targe
                  target.depth, target.colourType,
                  target.interlaced ? PNG_INTERLACE_ADAM7 : PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_BASE,
                  PNG_FILTER_TYPE_BASE);
-    const double inch = 0.30479 / 12;  // in metres, as the reader has it
     if (context.Xdpi > 0 && context.Ydpi > 0)
-        png_set_pHYs(encoder.png, encoder.info, png_uint_32(context.Xdpi / inch),
-                     png_uint_32(context.Ydpi / inch), PNG_RESOLUTION_METER);
+        png_set_pHYs(encoder.png, encoder.info, png_uint_32(context.Xdpi / metresPerInch),
+                     png_uint_32(context.Ydpi / metresPerInch), PNG_RESOLUTION_METER);
 }
 
 void addText(const PngEncoder& encoder, const char* key, const void* text, int compression)
@@ -110,11 +110,10 @@ void setPalette(const PngEncoder& encoder, const _sv_fileio& context, const Targ
         png_set_tRNS(encoder.png, encoder.info, alphas, transparent + 1, nullptr);
 }
 
-void setTransparentLevel(const PngEncoder& encoder, const _sv_fileio& context, const Target& target)
+void setTransparentLevel(const PngEncoder& encoder, int stored)
 {
-    const int highest = (1 << target.depth) - 1, highestUsed = std::clamp<int>(context.ColorUsed, 2, 256) - 1;
     png_color_16 level = {};
-    level.gray = png_uint_16(std::min<int>(context.TransparentIndex, highestUsed) * highest / highestUsed);
+    level.gray = png_uint_16(stored);
     png_set_tRNS(encoder.png, encoder.info, nullptr, 0, &level);
 }
 
@@ -170,8 +169,8 @@ short writePicture(_tvk_iostream_* stream, _sv_fileio* context)
         setMetadata(encoder, *context);
         if (context->Type == tvkTypePalette)
             setPalette(encoder, *context, target);
-        else if (context->Type != tvkTrueColourTypes && context->TransparentIndex >= 0)
-            setTransparentLevel(encoder, *context, target);
+        else if (const int level = tvkStoredTransparent(context); level >= 0)
+            setTransparentLevel(encoder, level);
         png_write_info(encoder.png, encoder.info);
     });
     if (!begun)

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "libtvk/core/metadata/containerblocks.h"
 #include "libtvk/formats/postscript/comments.h"
 #include "libtvk/formats/postscript/ghostscript.h"
 #include "libtvk/formats/postscript/pdfwriter.h"
@@ -75,11 +76,7 @@ void addMetadata(const PostscriptComments& comments, std::string_view resourcesO
 {
     const std::string_view found =
         resourcesOfPreview.empty() ? comments.PhotoshopResources : resourcesOfPreview;
-    if (!found.empty()) {
-        std::string resources("Photoshop 3.0", 14);
-        resources += found;
-        AddMetadata(context, tvkMetaIptc, resources.data(), int(resources.size()));
-    }
+    tvkAddImageResources(context, found.data(), found.size());
     // A CMYK profile says nothing about the colours that Ghostscript makes of them.
     const char* const space = context->Params.Flags & tvkLoadCmyk ? "CMYK" : "RGB ";
     if (comments.Profile.size() > 128 && !comments.Profile.compare(16, 4, space))

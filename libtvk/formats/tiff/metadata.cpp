@@ -88,14 +88,11 @@ void addExif(_tvk_iostream_* stream, const TiffDirectory& directory, _ld_fileio*
 // Photoshop's resources as they are, or one made from bare IPTC data.
 void addIptc(const TiffDirectory& directory, _ld_fileio* context)
 {
-    static const char name[] = "Photoshop 3.0";
     const size_t leastIptc = 16;  // less is what some programs leave behind
     const Bytes iptc = directory.data(TiffIptc), resources = directory.data(TiffPhotoshop);
     if (iptc.size() > leastIptc || resources.empty())
         return tvkAddBareIptc(context, iptc.data(), iptc.size());
-    Bytes block(name, name + sizeof name);
-    block.insert(block.end(), resources.begin(), resources.end());
-    AddMetadata(context, tvkMetaIptc, block.data(), int(block.size()));
+    tvkAddImageResources(context, resources.data(), resources.size());
 }
 
 void addBlock(const TiffDirectory& directory, int tag, int type, _ld_fileio* context)
