@@ -5,6 +5,7 @@
 #include <jerror.h>
 
 #include "libtvk/core/bitmap/memory.h"
+#include "libtvk/formats/jpeg/memory.h"
 
 namespace {
 
@@ -108,7 +109,7 @@ void JpegDecoder::open(FILE* file)
 bool JpegDecoder::readHeader(const void* data, size_t size)
 {
     return run([=] {
-        jpeg_mem_src(&jpeg, static_cast<const unsigned char*>(data), size);
+        my_jpeg_stdio_src(&jpeg, data, size);
         jpeg_read_header(&jpeg, TRUE);
     });
 }

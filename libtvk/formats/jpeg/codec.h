@@ -1,5 +1,4 @@
-// libjpeg for C++ code. Files are read and written here; for data in memory there are libjpeg's own
-// jpeg_mem_src and jpeg_mem_dest.
+// libjpeg for C++ code. Files are read and written here; for data in memory see memory.h.
 #pragma once
 
 #include <cstddef>

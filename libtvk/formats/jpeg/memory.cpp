@@ -5,6 +5,11 @@
 #include "libtvk/api/result.h"
 #include "libtvk/formats/jpeg/codec.h"
 
+void my_jpeg_stdio_src(jpeg_decompress_struct* jpeg, const void* data, size_t size)
+{
+    jpeg_mem_src(jpeg, static_cast<const unsigned char*>(data), size);
+}
+
 int CacheCompressJpeg(const unsigned char* pixels, int width, int height, int rowBytes, int16_t components,
                       unsigned char* output, int* size, int16_t quality)
 {
@@ -37,7 +42,7 @@ int CacheDecompressJpeg(const unsigned char* data, int size, unsigned char* pixe
     JpegDecoder decoder;
     jpeg_decompress_struct& jpeg = decoder.jpeg;
     const bool isStarted = decoder.run([&] {
-        jpeg_mem_src(&jpeg, data, static_cast<unsigned long>(size));
+        my_jpeg_stdio_src(&jpeg, data, size_t(size));
         jpeg_read_header(&jpeg, TRUE);
         jpeg.dct_method = JDCT_IFAST;
         jpeg.do_fancy_upsampling = FALSE;

@@ -1,7 +1,13 @@
 // Small JPEG pictures in memory, without the row pipeline.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
+
+struct jpeg_decompress_struct;
+
+// Lets the decompressor read from memory, which must outlive the reading. For no data, libjpeg gives up.
+void my_jpeg_stdio_src(jpeg_decompress_struct* jpeg, const void* data, size_t size);
 
 // Grey for one component, else RGB of three bytes. The output has room for height * rowBytes + 4096 bytes.
 // 1 when done, else tvkCodecFailed.

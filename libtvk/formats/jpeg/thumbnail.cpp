@@ -5,6 +5,7 @@
 #include "libtvk/core/bitmap/memory.h"
 #include "libtvk/core/exif/walk.h"
 #include "libtvk/formats/jpeg/jpeg.h"
+#include "libtvk/formats/jpeg/memory.h"
 
 namespace {
 
@@ -59,7 +60,7 @@ short ExifThumbLoad(const unsigned char* thumbnail, uint32_t length, const jpeg_
     JpegDecoder decoder;
     jpeg_decompress_struct& jpeg = decoder.jpeg;
     const bool started = decoder.run([&] {
-        jpeg_mem_src(&jpeg, thumbnail, length);
+        my_jpeg_stdio_src(&jpeg, thumbnail, length);
         jpeg_read_header(&jpeg, TRUE);
         tvkSetJpegSpeed(&jpeg, context->Params);
         jpeg_start_decompress(&jpeg);

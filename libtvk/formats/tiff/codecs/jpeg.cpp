@@ -1,3 +1,4 @@
+#include "libtvk/formats/jpeg/memory.h"
 #include "libtvk/formats/tiff/codecs.h"
 
 namespace {
@@ -21,7 +22,7 @@ bool TiffJpegDecoder::start(const TiffCoded& tables)
 {
     jpeg_decompress_struct& jpeg = m_decoder.jpeg;
     return tables.size == 0 || m_decoder.run([&] {
-        jpeg_mem_src(&jpeg, tables.data, tables.size);
+        my_jpeg_stdio_src(&jpeg, tables.data, tables.size);
         jpeg_read_header(&jpeg, FALSE);
     });
 }
@@ -31,7 +32,7 @@ size_t TiffJpegDecoder::decode(const TiffCoded& coded, const TiffRoom& room, int
     jpeg_decompress_struct& jpeg = m_decoder.jpeg;
     const int rows = int(room.size / room.rowBytes);
     const bool read = m_decoder.run([&] {
-        jpeg_mem_src(&jpeg, coded.data, coded.size);
+        my_jpeg_stdio_src(&jpeg, coded.data, coded.size);
         jpeg_read_header(&jpeg, TRUE);
         setColours(&jpeg, isYCbCr);
         jpeg_calc_output_dimensions(&jpeg);
