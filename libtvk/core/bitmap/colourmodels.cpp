@@ -61,7 +61,7 @@ public:
             const double light = double(i) / steps;
             const double level =
                 light <= 0.0031308 ? 12.92 * light : 1.055 * std::pow(light, 1 / 2.4) - 0.055;
-            levels[i] = (unsigned char)(level * 255 + 0.5);
+            m_levels[i] = (unsigned char)(level * 255 + 0.5);
         }
     }
 
@@ -76,13 +76,13 @@ public:
                                           {0.0719453f, -0.2289914f, 1.4052427f}};
         for (int c = 0; c < 3; ++c) {
             const float sum = toRgb[c][0] * light[0] + toRgb[c][1] * light[1] + toRgb[c][2] * light[2];
-            pixel[c] = levels[int(std::clamp(sum, 0.0f, 1.0f) * steps + 0.5f)];
+            pixel[c] = m_levels[int(std::clamp(sum, 0.0f, 1.0f) * steps + 0.5f)];
         }
     }
 
 private:
     static const int steps = 8192;
-    unsigned char levels[steps + 1];
+    unsigned char m_levels[steps + 1];
 
     static float cube(float value)
     {

@@ -60,28 +60,28 @@ const ResamplePasses resamplePortable = {filterColumns, filterRowOf};
 
 ByteResampler::ByteResampler(const TVK_BITMAP& source, int newWidth, int newHeight, short filter, int threads,
                              const ResamplePasses& chosenPasses)
-    : from(source),
-      width(newWidth),
-      channels(source.BytePerPixel),
-      passes(chosenPasses),
-      rows(makeFixedKernel(source.Width, newWidth, filter, channels == 1 ? 8 : 4)),
-      columns(makeFixedKernel(source.Height, newHeight, filter, 2)),
-      scratch(threads)
+    : m_from(source),
+      m_width(newWidth),
+      m_channels(source.BytePerPixel),
+      m_passes(chosenPasses),
+      m_rows(makeFixedKernel(source.Width, newWidth, filter, m_channels == 1 ? 8 : 4)),
+      m_columns(makeFixedKernel(source.Height, newHeight, filter, 2)),
+      m_scratch(threads)
 {
     // Vectors reach past the end of a row.
     const size_t spare = 16;
-    for (Scratch& own : scratch) {
-        own.window.resize(size_t(columns.taps) * 2);
-        own.sums.resize((size_t(source.Width) + rows.taps) * channels + spare);
-        own.row.resize(rows.first.size() * channels + spare);
+    for (Scratch& own : m_scratch) {
+        own.window.resize(size_t(m_columns.taps) * 2);
+        own.sums.resize((size_t(source.Width) + m_rows.taps) * m_channels + spare);
+        own.row.resize(m_rows.first.size() * m_channels + spare);
     }
 }
 
 void ByteResampler::makeRow(int thread, int y, uint8_t* row)
 {
-    Scratch& own = scratch[thread];
-    const ResampleWindow<int16_t> window = windowOf(from, columns, y, own.window);
-    passes.columns(window, from.Width * channels, own.sums.data());
-    passes.row(own.sums.data(), rows, channels, own.row.data());
-    memcpy(row, own.row.data(), size_t(width) * channels);
+    Scratch& own = m_scratch[thread];
+    const ResampleWindow<int16_t> window = windowOf(m_from, m_columns, y, own.window);
+    m_passes.columns(window, m_from.Width * m_channels, own.sums.data());
+    m_passes.row(own.sums.data(), m_rows, m_channels, own.row.data());
+    memcpy(row, own.row.data(), size_t(m_width) * m_channels);
 }

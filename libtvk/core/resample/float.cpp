@@ -131,25 +131,26 @@ const FloatPasses& passesFor(int type)
 
 FloatResampler::FloatResampler(const TVK_BITMAP& source, int newWidth, int newHeight, short filter,
                                int threads)
-    : from(source),
-      channels(source.BytePerPixel / (source.BitsPerComponent > 8 ? 2 : 1)),
-      passes(source.BitsPerComponent > 8 ? passesFor<uint16_t>(source.Type)
-                                         : passesFor<uint8_t>(source.Type)),
-      rows(makeFloatKernel(source.Width, newWidth, filter)),
-      columns(makeFloatKernel(source.Height, newHeight, filter)),
-      scratch(threads)
+    : m_from(source),
+      m_channels(source.BytePerPixel / (source.BitsPerComponent > 8 ? 2 : 1)),
+      m_passes(source.BitsPerComponent > 8 ? passesFor<uint16_t>(source.Type)
+                                           : passesFor<uint8_t>(source.Type)),
+      m_rows(makeFloatKernel(source.Width, newWidth, filter)),
+      m_columns(makeFloatKernel(source.Height, newHeight, filter)),
+      m_scratch(threads)
 {
-    for (Scratch& own : scratch) {
-        own.window.resize(size_t(columns.taps) * 2);
+    for (Scratch& own : m_scratch) {
+        own.window.resize(size_t(m_columns.taps) * 2);
         // Sums are read four at a time.
-        own.sums.resize((size_t(source.Width) + rows.taps) * channels + 3);
+        own.sums.resize((size_t(source.Width) + m_rows.taps) * m_channels + 3);
     }
 }
 
 void FloatResampler::makeRow(int thread, int y, uint8_t* row)
 {
-    Scratch& own = scratch[thread];
-    const ResampleWindow<float> window = windowOf(from, columns, y, own.window);
-    passes.columns(window, from.Width, channels, own.sums.data());
-    passes.row(own.sums.data(), rows, channels, (1 << std::max<int>(from.BitsPerComponent, 8)) - 1, row);
+    Scratch& own = m_scratch[thread];
+    const ResampleWindow<float> window = windowOf(m_from, m_columns, y, own.window);
+    m_passes.columns(window, m_from.Width, m_channels, own.sums.data());
+    m_passes.row(own.sums.data(), m_rows, m_channels, (1 << std::max<int>(m_from.BitsPerComponent, 8)) - 1,
+                 row);
 }

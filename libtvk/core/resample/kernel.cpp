@@ -103,14 +103,14 @@ Shape shapeOf(short filter)
 class Positions {
 public:
     Positions(int from, int to, short filter)
-        : length(from),
-          step(double(from) / to),
-          scale(std::max(step, 1.0)),
-          shape(shapeOf(from == to ? short(tvkFilterAverage) : filter)),
+        : m_length(from),
+          m_step(double(from) / to),
+          m_scale(std::max(m_step, 1.0)),
+          m_shape(shapeOf(from == to ? short(tvkFilterAverage) : filter)),
           // The part of an old pixel that a new one covers; when enlarging this is linear interpolation.
-          reach(shape.weight ? shape.radius * scale : (scale + 1) / 2)
+          m_reach(m_shape.weight ? m_shape.radius * m_scale : (m_scale + 1) / 2)
     {
-        values.reserve(size_t(std::min(2 * reach + 1, double(from))));
+        values.reserve(size_t(std::min(2 * m_reach + 1, double(from))));
     }
 
     int first = 0;
@@ -120,14 +120,14 @@ public:
     bool isWhole(int position) const
     {
         const double centre = centreOf(position);
-        return centre >= reach && centre + reach <= length - 1;
+        return centre >= m_reach && centre + m_reach <= m_length - 1;
     }
 
     void work(int position)
     {
         const double centre = centreOf(position);
-        first = std::max(int(std::ceil(centre - reach)), 0);
-        const int last = std::min(int(std::floor(centre + reach)), length - 1);
+        first = std::max(int(std::ceil(centre - m_reach)), 0);
+        const int last = std::min(int(std::floor(centre + m_reach)), m_length - 1);
         values.clear();
         double sum = 0;
         for (int i = first; i <= last; ++i) {
@@ -139,18 +139,18 @@ public:
     }
 
 private:
-    const int length;
-    const double step, scale;
-    const Shape shape;
-    const double reach;
+    const int m_length;
+    const double m_step, m_scale;
+    const Shape m_shape;
+    const double m_reach;
 
-    double centreOf(int position) const { return (position + 0.5) * step - 0.5; }
+    double centreOf(int position) const { return (position + 0.5) * m_step - 0.5; }
 
     double weightAt(double distance) const
     {
-        if (distance >= reach)
+        if (distance >= m_reach)
             return 0;
-        return shape.weight ? shape.weight(distance / scale) : std::min(reach - distance, 1.0);
+        return m_shape.weight ? m_shape.weight(distance / m_scale) : std::min(m_reach - distance, 1.0);
     }
 };
 
@@ -174,38 +174,38 @@ class Weights {
 public:
     void add(int position, const std::vector<double>& values)
     {
-        const size_t start = all.size();
+        const size_t start = m_all.size();
         double rest = 0;
         for (const double value : values) {
             const Weight weight = storedWeight(value, rest, Weight());
-            if (weight == 0 && all.size() == start)
+            if (weight == 0 && m_all.size() == start)
                 ++position;
             else
-                all.push_back(weight);
+                m_all.push_back(weight);
         }
-        while (all.back() == 0)
-            all.pop_back();
-        windows.push_back({position, start, int(all.size() - start)});
+        while (m_all.back() == 0)
+            m_all.pop_back();
+        m_windows.push_back({position, start, int(m_all.size() - start)});
     }
 
     void repeat(int window, int distance)
     {
-        const Window old = windows[window];
-        windows.push_back({old.first + distance, old.start, old.count});
+        const Window old = m_windows[window];
+        m_windows.push_back({old.first + distance, old.start, old.count});
     }
 
     ResampleKernel<Weight> kernel(int tapsStep, int group) const
     {
         int most = 1;
-        for (const Window& window : windows)
+        for (const Window& window : m_windows)
             most = std::max(most, window.count);
         ResampleKernel<Weight> result;
         result.taps = (most + tapsStep - 1) / tapsStep * tapsStep;
-        result.first.resize((windows.size() + group - 1) / group * group);
+        result.first.resize((m_windows.size() + group - 1) / group * group);
         result.weights.resize(result.first.size() * result.taps);
-        for (size_t i = 0; i < windows.size(); ++i) {
-            result.first[i] = windows[i].first;
-            std::copy_n(all.begin() + windows[i].start, windows[i].count,
+        for (size_t i = 0; i < m_windows.size(); ++i) {
+            result.first[i] = m_windows[i].first;
+            std::copy_n(m_all.begin() + m_windows[i].start, m_windows[i].count,
                         result.weights.begin() + i * result.taps);
         }
         return result;
@@ -218,8 +218,8 @@ private:
         int count;
     };
 
-    std::vector<Weight> all;
-    std::vector<Window> windows;
+    std::vector<Weight> m_all;
+    std::vector<Window> m_windows;
 };
 
 template <class Weight>

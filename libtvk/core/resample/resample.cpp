@@ -51,19 +51,19 @@ bool fitsBytes(const TVK_BITMAP& from, int width, int height)
 class NearestResampler {
 public:
     NearestResampler(const TVK_BITMAP& source, int width, int height)
-        : from(source), newHeight(height), columns(width)
+        : m_from(source), m_newHeight(height), m_columns(width)
     {
         for (int x = 0; x < width; ++x)
-            columns[x] = placeOf(x, width, from.Width);
+            m_columns[x] = placeOf(x, width, m_from.Width);
     }
 
     void makeRow(int, int y, uint8_t* row) const
     {
-        const uint8_t* const old = tvkRow(&from, placeOf(y, newHeight, from.Height));
-        if (from.Type == tvkTypeBit)
+        const uint8_t* const old = tvkRow(&m_from, placeOf(y, m_newHeight, m_from.Height));
+        if (m_from.Type == tvkTypeBit)
             return copyBits(old, row);
-        tvkWithPixelSize(from.BytePerPixel, [&](auto size) {
-            for (const int x : columns) {
+        tvkWithPixelSize(m_from.BytePerPixel, [&](auto size) {
+            for (const int x : m_columns) {
                 memcpy(row, old + ptrdiff_t(x) * size, size);
                 row += size;
             }
@@ -71,9 +71,9 @@ public:
     }
 
 private:
-    const TVK_BITMAP& from;
-    const int newHeight;
-    std::vector<int> columns;
+    const TVK_BITMAP& m_from;
+    const int m_newHeight;
+    std::vector<int> m_columns;
 
     static int placeOf(int position, int length, int oldLength)
     {
@@ -82,8 +82,8 @@ private:
 
     void copyBits(const uint8_t* old, uint8_t* row) const
     {
-        for (size_t x = 0; x < columns.size(); ++x)
-            tvkCleanAndSetBitAtBuffer(row, int(x), tvkGetBitAtBuffer(old, columns[x]));
+        for (size_t x = 0; x < m_columns.size(); ++x)
+            tvkCleanAndSetBitAtBuffer(row, int(x), tvkGetBitAtBuffer(old, m_columns[x]));
     }
 };
 

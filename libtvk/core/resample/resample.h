@@ -74,11 +74,11 @@ private:
         std::vector<uint8_t> row;
     };
 
-    const TVK_BITMAP& from;
-    const int width, channels;
-    const ResamplePasses& passes;
-    ResampleKernel<int16_t> rows, columns;
-    std::vector<Scratch> scratch;
+    const TVK_BITMAP& m_from;
+    const int m_width, m_channels;
+    const ResamplePasses& m_passes;
+    ResampleKernel<int16_t> m_rows, m_columns;
+    std::vector<Scratch> m_scratch;
 };
 
 struct FloatPasses {
@@ -99,9 +99,9 @@ private:
         std::vector<float> sums;
     };
 
-    const TVK_BITMAP& from;
-    const int channels;
-    const FloatPasses& passes;
-    ResampleKernel<float> rows, columns;
-    std::vector<Scratch> scratch;
+    const TVK_BITMAP& m_from;
+    const int m_channels;
+    const FloatPasses& m_passes;
+    ResampleKernel<float> m_rows, m_columns;
+    std::vector<Scratch> m_scratch;
 };

@@ -18,9 +18,9 @@ DitheredLevels::DitheredLevels(int levels)
     for (int value = 0; value < 256; ++value) {
         const int below = std::min(int(value / distance), levels - 2);
         const int steps = std::min(int((value - below * distance) / (distance / 63)), 63);
-        split[value] = uint16_t(below * 64 + steps);
+        m_split[value] = uint16_t(below * 64 + steps);
     }
     for (int y = 0; y < 8; ++y)
         for (int x = 0; x < 8; ++x)
-            rounding[y][x] = uint8_t(63 - thresholds[y][x]);
+            m_rounding[y][x] = uint8_t(63 - thresholds[y][x]);
 }

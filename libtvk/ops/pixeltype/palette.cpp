@@ -23,23 +23,23 @@ void setColours(const Colour* colours, int count, TVK_BITMAP* picture)
 // Numbers colours in the order in which they come.
 class ColourNumbers {
 public:
-    explicit ColourNumbers(int most) : most(most) {}
+    explicit ColourNumbers(int most) : m_most(most) {}
 
     // -1 when there are too many.
     int number(const Colour& colour)
     {
         const uint32_t key = uint32_t(1 << 24 | colour.red << 16 | colour.green << 8 | colour.blue);
         size_t slot = key * 2654435761u >> 22;
-        while (keys[slot] && keys[slot] != key)
+        while (m_keys[slot] && m_keys[slot] != key)
             slot = (slot + 1) % slots;
-        if (!keys[slot]) {
-            if (count == most)
+        if (!m_keys[slot]) {
+            if (count == m_most)
                 return -1;
-            keys[slot] = key;
-            numbers[slot] = count;
+            m_keys[slot] = key;
+            m_numbers[slot] = count;
             colours[count++] = colour;
         }
-        return numbers[slot];
+        return m_numbers[slot];
     }
 
     Colour colours[256];
@@ -48,9 +48,9 @@ public:
 private:
     static const size_t slots = 1024;
 
-    int most;
-    uint32_t keys[slots] = {};
-    int numbers[slots];
+    int m_most;
+    uint32_t m_keys[slots] = {};
+    int m_numbers[slots];
 };
 
 // False when the picture has more colours. The rows written so far do not matter then.
@@ -144,41 +144,41 @@ int limitError(int error)
 // pixels below (3, 5 and 1). Errors are kept in sixteenths.
 class Diffusion {
 public:
-    explicit Diffusion(int width) : below(size_t(width) + 1)
+    explicit Diffusion(int width) : m_below(size_t(width) + 1)
     {
         for (int error = -255; error <= 255; ++error)
-            limited[error + 255] = int16_t(limitError(error));
+            m_limited[error + 255] = int16_t(limitError(error));
     }
 
     void mapRow(const Colour* row, NearestColours& nearest, const Colour* palette, uint8_t* indexes)
     {
         Errors right = {}, pending = {}, corner = {};
-        const size_t width = below.size() - 1;
+        const size_t width = m_below.size() - 1;
         for (size_t x = 0; x < width; ++x) {
             const uint8_t* const pixel = &row[x].red;
             int wanted[3];
             for (int c = 0; c < 3; ++c) {
-                const int error = (right[c] + below[x + 1][c] + 8) >> 4;
-                wanted[c] = std::clamp(pixel[c] + limited[error + 255], 0, 255);
+                const int error = (right[c] + m_below[x + 1][c] + 8) >> 4;
+                wanted[c] = std::clamp(pixel[c] + m_limited[error + 255], 0, 255);
             }
             const int index = nearest.index(wanted[0], wanted[1], wanted[2]);
             const uint8_t* const given = &palette[index].red;
             indexes[x] = uint8_t(index);
             for (int c = 0; c < 3; ++c) {
                 const int error = wanted[c] - given[c];
-                below[x][c] = int16_t(pending[c] + 3 * error);
+                m_below[x][c] = int16_t(pending[c] + 3 * error);
                 pending[c] = int16_t(corner[c] + 5 * error);
                 corner[c] = int16_t(error);
                 right[c] = int16_t(7 * error);
             }
         }
-        below[width] = pending;
+        m_below[width] = pending;
     }
 
 private:
     typedef std::array<int16_t, 3> Errors;
-    std::vector<Errors> below;  // one place to the right of the pixel
-    int16_t limited[511];
+    std::vector<Errors> m_below;  // one place to the right of the pixel
+    int16_t m_limited[511];
 };
 
 void mapWithDiffusion(const TVK_BITMAP& from, const PaletteQuantiser& quantiser, TVK_BITMAP* result)

@@ -21,8 +21,8 @@ void NearestColours::fillBlock(int red, int green, int blue)
 
     // Only a colour that can be the nearest of some cell is compared with them all.
     int near[256], smallestFar = INT_MAX;
-    for (int i = 0; i < count; ++i) {
-        const Colour& colour = palette[i];
+    for (int i = 0; i < m_count; ++i) {
+        const Colour& colour = m_palette[i];
         near[i] = distance(colour, std::clamp<int>(colour.red, lowRed, highRed),
                            std::clamp<int>(colour.green, lowGreen, highGreen),
                            std::clamp<int>(colour.blue, lowBlue, highBlue));
@@ -33,18 +33,18 @@ void NearestColours::fillBlock(int red, int green, int blue)
     }
     int best[128];
     std::fill(best, best + 128, INT_MAX);
-    for (int i = 0; i < count; ++i) {
+    for (int i = 0; i < m_count; ++i) {
         if (near[i] > smallestFar)
             continue;
         int* nearest = best;
         for (int r = lowRed; r <= highRed; r += 8)
             for (int g = lowGreen; g <= highGreen; g += 4)
                 for (int b = lowBlue; b <= highBlue; b += 8, ++nearest) {
-                    const int away = distance(palette[i], r, g, b);
+                    const int away = distance(m_palette[i], r, g, b);
                     if (away >= *nearest)
                         continue;
                     *nearest = away;
-                    found[size_t(tvkColourCell(r, g, b))] = uint16_t(i + 1);
+                    m_found[size_t(tvkColourCell(r, g, b))] = uint16_t(i + 1);
                 }
     }
 }

@@ -8,22 +8,23 @@
 
 class NearestColours {
 public:
-    NearestColours(const Colour* palette, int count) : palette(palette), count(count), found(tvkColourCells)
+    NearestColours(const Colour* palette, int count)
+        : m_palette(palette), m_count(count), m_found(tvkColourCells)
     {
     }
 
     int index(int red, int green, int blue)
     {
         const size_t cell = size_t(tvkColourCell(red, green, blue));
-        if (!found[cell])
+        if (!m_found[cell])
             fillBlock(red, green, blue);
-        return found[cell] - 1;
+        return m_found[cell] - 1;
     }
 
 private:
     void fillBlock(int red, int green, int blue);
 
-    const Colour* palette;
-    int count;
-    std::vector<uint16_t> found;  // index plus 1 for each cell, 0 when nobody has asked yet
+    const Colour* m_palette;
+    int m_count;
+    std::vector<uint16_t> m_found;  // index plus 1 for each cell, 0 when nobody has asked yet
 };
