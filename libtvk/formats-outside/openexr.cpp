@@ -34,6 +34,7 @@ struct Window {
 
 struct Header {
     Window display, data;
+    Window tile = {0, 0, 0, 0};
     bool hasParts = false;  // of which the first is read
     int previewWidth = 0, previewHeight = 0;
     const uint8_t* preview = nullptr;  // red, green, blue and alpha
@@ -66,7 +67,74 @@ void readPreview(ByteReader& in, Header* header)
     header->preview = in.data();
 }
 
-// Attributes with a name, a type and a size, up to an empty name.
+// The library goes by an attribute's type, not by its size. Where they differ, it would find other attributes
+// behind it than we have checked, with sizes of gigabytes.
+bool hasSizeOfItsType(std::string_view type, ByteReader value)
+{
+    static const std::pair<std::string_view, size_t> sizes[] = {{"box2f", 16},
+                                                                {"box2i", 16},
+                                                                {"chromaticities", 32},
+                                                                {"compression", 1},
+                                                                {"deepImageState", 1},
+                                                                {"double", 8},
+                                                                {"envmap", 1},
+                                                                {"float", 4},
+                                                                {"int", 4},
+                                                                {"keycode", 28},
+                                                                {"lineOrder", 1},
+                                                                {"m33d", 72},
+                                                                {"m33f", 36},
+                                                                {"m44d", 128},
+                                                                {"m44f", 64},
+                                                                {"rational", 8},
+                                                                {"tiledesc", 9},
+                                                                {"timecode", 8},
+                                                                {"v2d", 16},
+                                                                {"v2f", 8},
+                                                                {"v2i", 8},
+                                                                {"v3d", 24},
+                                                                {"v3f", 12},
+                                                                {"v3i", 12}};
+    for (const auto& [name, size] : sizes)
+        if (type == name)
+            return value.left() == size;
+    if (type == "preview") {
+        const uint64_t width = value.le32(), height = value.le32();
+        return !value.cut() && value.left() % 4 == 0 && value.left() / 4 == width * height;
+    }
+    if (type == "chlist") {
+        const size_t channelBytes = 16;
+        for (const char* name; (name = readText(value)) && *name;)
+            value.skip(channelBytes);
+        return !value.cut() && value.left() == 0;
+    }
+    return type != "floatvector" || value.left() % 4 == 0;
+}
+
+// Each has a name, a type and a size, up to an empty name.
+bool readAttributes(ByteReader& in, Header* header)
+{
+    for (const char* name; (name = readText(in)) && *name;) {
+        const char* const type = readText(in);
+        const uint32_t size = in.le32();
+        const uint8_t* const value = in.take(size);
+        if (!type || !value || !hasSizeOfItsType(type, ByteReader(value, size)))
+            return false;
+        ByteReader attribute(value, size);
+        if (!strcmp(name, "displayWindow")) {
+            header->display = readWindow(attribute);
+        } else if (!strcmp(name, "dataWindow")) {
+            header->data = readWindow(attribute);
+        } else if (!strcmp(name, "preview")) {
+            readPreview(attribute, header);
+        } else if (!strcmp(name, "tiles")) {
+            header->tile.right = int64_t(attribute.le32()) - 1;
+            header->tile.bottom = int64_t(attribute.le32()) - 1;
+        }
+    }
+    return !in.cut();
+}
+
 bool readHeader(ByteReader& in, Header* header)
 {
     const uint32_t magic = 20000630;
@@ -74,23 +142,14 @@ bool readHeader(ByteReader& in, Header* header)
         return false;
     const uint32_t severalParts = 0x1000;
     header->hasParts = in.le32() & severalParts;
-    for (const char* name; (name = readText(in)) && *name;) {
-        readText(in);
-        const uint32_t size = in.le32();
-        const uint8_t* const value = in.take(size);
-        if (!value)
+    if (!readAttributes(in, header))
+        return false;
+    for (Header other; header->hasParts && in.left() > 0 && *in.data();)
+        if (!readAttributes(in, &other))
             return false;
-        ByteReader attribute(value, size);
-        if (!strcmp(name, "displayWindow"))
-            header->display = readWindow(attribute);
-        else if (!strcmp(name, "dataWindow"))
-            header->data = readWindow(attribute);
-        else if (!strcmp(name, "preview"))
-            readPreview(attribute, header);
-    }
     header->display.left = std::max<int64_t>(header->display.left, 0);
     header->display.top = std::max<int64_t>(header->display.top, 0);
-    return !in.cut();
+    return true;
 }
 
 // Also a single row takes memory for each of its pixels, many times over.
@@ -102,8 +161,7 @@ bool fitsMemory(const Window& window)
            window.width() * window.height() <= tvkMemoryLimit / pixelBytes;
 }
 
-// The library takes the size of an attribute from its type, so a file can show it another window than ours:
-// its rows would then run over our memory.
+// If the library saw another window than ours, its rows would run over our memory.
 bool sharesDataWindow(const Functions& library, const ImfInputFile* file, const Window& data)
 {
     int left, top, right, bottom;
@@ -257,7 +315,7 @@ short LoadExr(_tvk_iostream_* stream, _ld_fileio* context)
     Header header;
     if (!library || !readHeader(in, &header))
         return tvkNotRecognised;
-    if (!fitsMemory(header.data))
+    if (!fitsMemory(header.data) || !fitsMemory(header.tile))
         return tvkNoMemory;
     const auto close = [library](ImfInputFile* opened) { library->ImfCloseInputFile(opened); };
     const std::unique_ptr<ImfInputFile, decltype(close)> file(library->ImfOpenInputFile(stream->Path), close);

@@ -105,17 +105,25 @@ TEST(OpenExr, KeepsTheAlphaOfAGreyPicture)
     EXPECT_EQ(colourAt(found, 1, 1), (Colour{0, 0, 0, 128}));
 }
 
-TEST(OpenExr, RefusesAWindowHiddenInAnotherAttribute)
+TEST(OpenExr, RefusesWhatTheLibraryWouldTakeUnchecked)
 {
-    // One pixel wide for those who go by the sizes of attributes, four for those who go by their types.
+    // For those who go by the types of attributes, not by their sizes, another one follows.
     const std::string hidden = attribute("dataWindow", "box2i", window(-1, 1, 2, 1));
-    const MemoryFile twoFaced(file(attribute("dataWindow", "box2i", window(-1, 1, -1, 1)) +
-                                   attribute("count", "int", le32(0) + hidden)));
+    const std::pair<std::string, short> rows[] = {
+        {attribute("dataWindow", "box2i", window(-1, 1, -1, 1)) + attribute("count", "int", le32(0) + hidden),
+         tvkNotRecognised},
+        {attribute("count", "int", le32(0) + hidden), tvkNotRecognised},
+        {attribute("layers", "chlist", '\0' + hidden), tvkNotRecognised},
+        {attribute("icon", "preview", le32(0) + le32(0) + hidden), tvkNotRecognised},
+        {attribute("tiles", "tiledesc", le32(300000) + le32(300000) + '\0'), tvkNoMemory},
+    };
     TVK_LOAD_PARAMS params;
     tvkDefaultLoadParams(&params);
     params.Format = int16_t(tvkFormatGetIndex("exr"));
-    Picture found;
-    EXPECT_EQ(tvkLoad(twoFaced.path().c_str(), &found, &params, nullptr), tvkNotRecognised);
+    for (const auto& [attributes, answer] : rows) {
+        Picture found;
+        EXPECT_EQ(tvkLoad(MemoryFile(file(attributes)).path().c_str(), &found, &params, nullptr), answer);
+    }
 }
 
 }  // namespace
