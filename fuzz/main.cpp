@@ -87,6 +87,12 @@ extern "C" const char* __asan_default_options()
     return "quarantine_size_mb=32:malloc_context_size=8";
 }
 
+// Under libheif, dav1d loses a small block with some damaged files.
+extern "C" const char* __lsan_default_suppressions()
+{
+    return "leak:libdav1d";
+}
+
 extern "C" int LLVMFuzzerInitialize(int* count, char*** values)
 {
     const std::vector<std::string> arguments(*values, *values + *count);
