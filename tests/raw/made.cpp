@@ -4,6 +4,7 @@
 
 #include "libtvk/api/formats.h"
 #include "libtvk/api/library.h"
+#include "tests/support/damage.h"
 
 const std::vector<uint32_t> bayerPattern = {0, 1, 1, 2}, fourColourPattern = {1, 4, 5, 3};
 const std::vector<uint32_t> xtransPattern = {1, 1, 0, 1, 1, 2, 1, 1, 2, 1, 1, 0, 2, 0, 1, 0, 2, 1,
@@ -169,6 +170,8 @@ RawLoad::RawLoad(const Bytes& file, const Options& options)
     if (options)
         options(params);
     result = tvkLoad(MemoryFile(file).path().c_str(), &picture, &params, &info);
+    if (isWhole())
+        keepAsSeed(file, info.Format);
     tvkExitLibrary();
 }
 

@@ -45,9 +45,11 @@ void readDamaged(const std::string& path, int format, uint32_t flags)
     tvkFileInformationFree(&info);
 }
 
-// Sound files of every format are what scripts/fuzz needs to start from.
-void keepAsSeed(const std::string& content, int format, const std::filesystem::path& path)
+}  // namespace
+
+void keepAsSeed(const std::string& content, int format, const std::string& name)
 {
+    const std::filesystem::path path = name;
     const char* const folder = getenv("RAVINEX_SEEDS");
     if (!folder)
         return;
@@ -58,8 +60,6 @@ void keepAsSeed(const std::string& content, int format, const std::filesystem::p
     std::ofstream(seed.replace_extension(path.has_extension() || !usual ? path.extension() : usual))
         << content;
 }
-
-}  // namespace
 
 void damage(const std::string& whole, int format, size_t trials, MemoryFile& file, const std::string& path)
 {
