@@ -50,7 +50,9 @@ void chooseTarget(const std::string& name, const std::string& extension)
         target = [=](std::string_view, Choices& choices) { tryReader(path, format, choices); };
     if (name == "edit")
         target = [=](std::string_view, Choices& choices) {
-            (extension == "png" ? tryPngEditors : tryJpegEditors)(path, choices);
+            (extension == "png"   ? tryPngEditors
+             : extension == "tif" ? tryTiffEditor
+                                  : tryJpegEditors)(path, choices);
         };
     for (const BlockKind& kind : blockKinds)
         if (name == "block" && extension == kind.extension)

@@ -60,8 +60,8 @@ void seedWithFile(const fs::path& corpora, const fs::path& file, int format)
         add(corpora /
                 (name + '.' + (tvkHasExtension(row, extension.c_str()) ? extension : firstExtension(row))),
             start);
-        if (name == "jpeg" || name == "mpo" || name == "png")
-            add(corpora / (name == "png" ? "edit.png" : "edit.jpg"), start);
+        if (name == "jpeg" || name == "mpo" || name == "png" || name == "tiff")
+            add(corpora / ("edit." + (name == "mpo" ? "jpg" : firstExtension(row))), start);
         seedWithBlocks(corpora, info.Metadata);
     }
     tvkFileInformationFree(&info);

@@ -206,6 +206,16 @@ void tryPngEditors(const char* path, Choices& choices)
                   [&](const void* iptc, int size) { tvkPNGSetIPTC(path, iptc, size, "<x/>", 4); });
 }
 
+void tryTiffEditor(const char* path, Choices& choices)
+{
+    tvkTIFFEditBlocks(path, [&](tvkTiffBlocks& blocks) {
+        for (std::string* const block : {&blocks.iptc, &blocks.resources, &blocks.xmp})
+            block->resize(size_t(choices.below(3)) * (block->size() + 3) / 2);
+    });
+    tvkTiffBlocks written;
+    tvkTIFFGetBlocks(path, &written);
+}
+
 void tryBlock(std::string_view block, int type, const char* path, Choices& choices)
 {
     const int types[] = {tvkTypeRgb, tvkTypeRgb, tvkTypeRgba, tvkTypeGrey, tvkTypeCmyk};

@@ -25,7 +25,7 @@ private:
     uint64_t m_state;
 };
 
-// Beside the formats' names there are "edit", with "jpg" or "png", and "block" with one of these.
+// Beside the formats' names there are "edit", with "jpg", "png" or "tif", and "block" with one of these.
 struct BlockKind {
     const char* extension;
     tvkMetadataType type;
@@ -36,6 +36,7 @@ inline constexpr BlockKind blockKinds[] = {
 void tryReader(const char* path, int format, Choices& choices);
 void tryJpegEditors(const char* path, Choices& choices);
 void tryPngEditors(const char* path, Choices& choices);
+void tryTiffEditor(const char* path, Choices& choices);
 // A picture with this block is converted, and saved at the path.
 void tryBlock(std::string_view block, int type, const char* path, Choices& choices);
 
