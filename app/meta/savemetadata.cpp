@@ -11,14 +11,13 @@
 
 namespace {
 
-// Camera raw files and those of many instruments have the same structure, but readers that know their layout.
+// The files of many instruments have the same structure, but readers that know their layout.
 bool isPlainTiff(const char* path)
 {
     TVK_FILEINFO info = {};
     if (tvkFileInformation(path, -1, 0, &info))
         return false;
-    const bool isPlain = info.Format == tvkFormatGetIndex("tiff") &&
-                         !(info.PictureFlags & (tvkPictureFiner | tvkPicturePreview));
+    const bool isPlain = info.Format == tvkFormatGetIndex("tiff");
     tvkFileInformationFree(&info);
     return isPlain;
 }

@@ -47,7 +47,7 @@ struct tvkTiffBlocks {
 };
 
 short tvkTIFFGetBlocks(const char* path, tvkTiffBlocks* blocks);
-// The file grows by what is new: the old values stay in it, unused. Not for camera raw files.
+// The old values are wiped. Both functions answer tvkNoFormat for the raw files of cameras.
 short tvkTIFFEditBlocks(const char* path, const std::function<void(tvkTiffBlocks&)>& change);
 
 // Of the first tEXt chunk; an empty text when that is no comment.

@@ -8,7 +8,7 @@
 
 #include "libtvk/core/bitmap/memory.h"
 #include "tests/edit/folder.h"
-#include "tests/support/picture.h"
+#include "tests/formats/tifffile.h"
 
 namespace {
 
@@ -19,6 +19,8 @@ const uid_t nobody = 65534;
 const std::string small = makeJpeg({24, 16});
 const std::string jpeg = twoPictures(small, small),
                   png = pngFile(pngChunk("tEXt", std::string("Comment\0a", 9)), "");
+const std::string tiff =
+    file({2, 2}, "abcd", {{TiffXmp, "<old/>", Byte}, {TiffPhotoshop, iptcBlock.substr(14), Byte}});
 
 template <class Get>
 bool reads(const char* path, const Get& get)
@@ -52,6 +54,10 @@ const struct Editor {
      [](const char* path) {
          return reads(path, tvkPNGGetIPTC) &&
                 !tvkPNGSetIPTC(path, iptcBlock.data(), int(iptcBlock.size()), nullptr, 0);
+     }},
+    {tiff,
+     [](const char* path) {
+         return !tvkTIFFEditBlocks(path, [](tvkTiffBlocks& blocks) { blocks = {"", "", "<new/>"}; });
      }},
 };
 

@@ -22,7 +22,7 @@ struct TiffRoom {
     int pixels;  // of a row
 };
 
-// ---- tifflzw.cpp ----
+// ---- codecs/lzw.cpp ----
 
 bool tvkIsTiffLzw(const TiffCoded& coded);
 // The first programs put the bits in the other order.
@@ -30,7 +30,7 @@ bool tvkIsOldTiffLzw(const TiffCoded& coded);
 size_t LzwDecode(const TiffCoded& coded, const TiffRoom& room);
 size_t LzwDecodeCompat(const TiffCoded& coded, const TiffRoom& room);
 
-// ---- tiffcodecs.cpp ----
+// ---- codecs/codecs.cpp ----
 
 class TiffInflater {
 public:
@@ -55,7 +55,7 @@ size_t TiffUnpackBits(const TiffCoded& coded, const TiffRoom& room);
 // Four bits a pixel, as differences.
 size_t ThunderscanDecode(const TiffCoded& coded, const TiffRoom& room);
 
-// ---- tiffjpeg.cpp ----
+// ---- codecs/jpeg.cpp ----
 
 class TiffJpegDecoder {
 public:

@@ -69,14 +69,19 @@ void ReadTiffSubIfd(_tvk_iostream_* stream, int group, uint32_t place, bool bigE
     }
 }
 
+void AddTiffExifAscii(const TiffDirectory& directory, int tag, _ld_fileio* context)
+{
+    const TiffField* const field = directory.find(tag);
+    if (field && field->type == ExifAscii)
+        addExifField(directory, *field, tvkExifIfd0, context);
+}
+
 void addExif(_tvk_iostream_* stream, const TiffDirectory& directory, _ld_fileio* context)
 {
     AddMetadataExif(context, directory.bigEndian());
     for (const int tag :
          {TiffDocumentName, TiffMake, TiffModel, TiffSoftware, TiffDateTime, TiffArtist, TiffCopyright})
-        if (const TiffField* const field = directory.find(tag))
-            if (field->type == ExifAscii)
-                addExifField(directory, *field, tvkExifIfd0, context);
+        AddTiffExifAscii(directory, tag, context);
     if (const uint32_t place = directory.number(TiffExifDirectory, 0))
         ReadTiffSubIfd(stream, tvkExifPhoto, place, directory.bigEndian(), context);
     if (const uint32_t place = directory.number(TiffGpsDirectory, 0))

@@ -28,7 +28,12 @@ struct _tiff_state {
     int blockWidth() const { return TileWidth ? TileWidth : Width; }
 };
 
-// ---- tiffpages.cpp ----
+// ---- tiff.cpp ----
+
+// From its first directory: a file whose real picture only the reader of camera raw files finds.
+bool tvkIsCameraRawTiff(_tvk_iostream_* stream, const TiffDirectory& first);
+
+// ---- pages.cpp ----
 
 struct TiffPage {
     uint32_t directory;
@@ -38,27 +43,27 @@ struct TiffPage {
 short tvkFindTiffPage(_tvk_iostream_* stream, _ld_fileio* context, bool bigEndian, uint32_t firstDirectory,
                       TiffPage* page);
 
-// ---- tiffstate.cpp ----
+// ---- state.cpp ----
 
 _tiff_state tvkReadTiffState(const TiffDirectory& directory, const TiffPage& page);
 
-// ---- tiffchecks.cpp ----
+// ---- checks.cpp ----
 
 // 0, or the answer for a page that cannot be read.
 short tvkCheckTiff(const TiffDirectory& directory, const _tiff_state& tiff, _ld_fileio* context);
 
-// ---- tiffdescription.cpp ----
+// ---- description.cpp ----
 
 int16_t tvkTiffOrigin(const TiffDirectory& directory);  // a tvkOrigin
 // Fills in info. Answers how the samples come out of the strips.
 TiffSamples tvkDescribeTiff(const TiffDirectory& directory, const _tiff_state& tiff, const char* formatName,
                             _ld_fileio* context, _ld_info* info);
 
-// ---- tiffmetadata.cpp ----
+// ---- metadata.cpp ----
 
 void tvkAddTiffMetadata(_tvk_iostream_* stream, const TiffDirectory& directory, _ld_fileio* context);
 
-// ---- tiffrows.cpp ----
+// ---- rows.cpp ----
 
 // Everything between InitializeReadBlock and ExitReadBlock.
 short tvkReadTiffRows(_tvk_iostream_* stream, const _tiff_state& tiff, const TiffSamples& samples,

@@ -147,6 +147,17 @@ short LoadTiff(_tvk_iostream_* stream, _ld_fileio* context)
 
 }  // namespace
 
+bool tvkIsCameraRawTiff(_tvk_iostream_* stream, const TiffDirectory& first)
+{
+    if (first.find(TiffDngVersion) || isPreview(stream, first, 1))
+        return true;
+    if (!first.find(TiffMake))
+        return false;
+    _ld_fileio context = {};
+    const _tiff_state tiff = tvkReadTiffState(first, {0, -1});
+    return hasCanonRawMark(stream) || tvkCheckTiff(first, tiff, &context);
+}
+
 short LoadTiffData(_tvk_iostream_* stream, _ld_fileio* context, const char* formatName)
 {
     return load(stream, context, formatName, false);

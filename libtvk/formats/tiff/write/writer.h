@@ -21,7 +21,7 @@ struct _tiff_writer {
     int StripRowBytes;
 };
 
-// ---- tiffwritermetadata.cpp ----
+// ---- metadata.cpp ----
 
 // Many makers count the offsets inside their notes from the start of the EXIF block, which in a TIFF file is
 // the file's start. They stay right when the note gets the same place there.
