@@ -239,6 +239,34 @@ TEST(Psd, ReadsLayers)
     }
 }
 
+TEST(Psd, FixesAlphaByWhatThePixelsShow)
+{
+    const Layer clear = {0, 0, 1, 1, {{-1, raw}, {0, raw}, {1, raw}, {2, raw}}};
+    const std::string marked = layers({clear}, true), unmarked = layers({clear});
+    const std::string mixed = raw + bytes({155, 205, 255, 128}), plain = raw + bytes({56, 156, 255, 128});
+    const Colour right = {56, 156, 255, 128}, fringe = {155, 205, 255, 128};
+    const struct {
+        const char* what;
+        Document document;
+        Colour usual, fixed;
+    } table[] = {
+        {"mixed and marked", {3, 4, 1, 1, mixed, 8, marked}, right, right},
+        {"mixed without the mark", {3, 4, 1, 1, mixed, 8, unmarked}, fringe, right},
+        {"mixed without layers", {3, 4, 1, 1, mixed}, {155, 205, 255, 255}, right},
+        {"plain", {3, 4, 1, 1, plain, 8, unmarked}, right, right},
+        {"plain with the mark", {3, 4, 1, 1, plain, 8, marked}, {0, 58, 255, 128}, right},
+        {"a selection", {3, 4, 1, 1, plain}, {56, 156, 255, 255}, {56, 156, 255, 255}},
+        {"grey", {1, 2, 1, 1, raw + bytes({155, 0, 128, 0}), 16}, {155, 155, 155, 255}, {56, 56, 56, 128}},
+    };
+    for (const auto& row : table)
+        for (const bool fixes : {false, true}) {
+            Load load;
+            load.params.PsdFixAlpha = fixes;
+            ASSERT_EQ(load.run(file(row.document)), tvkOk) << row.what;
+            EXPECT_EQ(colourAt(load.picture, 0, 0), fixes ? row.fixed : row.usual) << row.what << fixes;
+        }
+}
+
 TEST(Psd, SaysWhatItCannotRead)
 {
     struct Row {

@@ -1,6 +1,7 @@
 // Photoshop documents. The first page is the merged picture that every document holds, the others are its
 // layers, without their effects.
 #include <algorithm>
+#include <numeric>
 
 #include "libtvk/core/rows/bombs.h"
 #include "libtvk/formats/jpeg/data.h"
@@ -136,19 +137,85 @@ int coloursOf(const Document& document)
     }
 }
 
-// One page: its channels, and which of them each plane of the picture takes.
 struct Page {
     int width, height;
     std::vector<PsdRows> channels;
-    std::vector<int> planes;
-    bool onWhite = false;
+    bool onWhite = false;  // the last channel is alpha, and the others are mixed with white
 
-    void addChannel(PsdRows rows)
+    // The channel that each plane of the picture takes. Grey with alpha becomes RGBA.
+    std::vector<int> planes() const
     {
-        planes.push_back(int(channels.size()));
-        channels.push_back(std::move(rows));
+        if (channels.size() == 2)
+            return {0, 0, 0, 1};
+        std::vector<int> all(channels.size());
+        std::iota(all.begin(), all.end(), 0);
+        return all;
     }
 };
+
+// Reads the next row of each channel, with 8 bits a sample or fewer.
+class PageRows {
+public:
+    PageRows(const Document& document, const Page& page, int rowBytes)
+        : m_channels(page.channels),
+          m_planeBytes(size_t(document.depth == 16 ? page.width : rowBytes)),
+          m_stored(document.depth == 16 ? size_t(rowBytes) : 0),
+          m_row(m_channels.size() * m_planeBytes)
+    {
+    }
+
+    // What is missing of one channel, mostly the last, is 0 and leaves the others as they are.
+    bool read()
+    {
+        bool complete = true;
+        for (size_t c = 0; c < m_channels.size(); ++c)
+            if (!readChannel(m_channels[c], channel(c))) {
+                memset(channel(c), 0, m_planeBytes);
+                complete = false;
+            }
+        return complete;
+    }
+    unsigned char* channel(size_t index) { return m_row.data() + index * m_planeBytes; }
+
+private:
+    bool readChannel(PsdRows& rows, unsigned char* row)
+    {
+        if (m_stored.empty())
+            return rows.read(row);
+        if (!rows.read(m_stored.data()))
+            return false;
+        for (size_t x = 0; x < m_planeBytes; ++x)
+            row[x] = m_stored[2 * x];
+        return true;
+    }
+
+    std::vector<PsdRows> m_channels;
+    const size_t m_planeBytes;
+    std::vector<unsigned char> m_stored, m_row;
+};
+
+// Colours that have been mixed with white by the last channel are nowhere darker than the white alone makes
+// them. A saved selection, or alpha beside unmixed colours, does not pass.
+bool isMixedWithWhite(const Document& document, const Page& page, int rowBytes)
+{
+    const int tolerance = 4;  // for rounding and dither
+    const size_t colours = page.channels.size() - 1;
+    PageRows rows(document, page, rowBytes);
+    bool isOpaque = true;
+    for (int y = 0; y < page.height; ++y) {
+        if (!rows.read())
+            return false;
+        const unsigned char* const alpha = rows.channel(colours);
+        isOpaque &= std::count(alpha, alpha + page.width, 255) == page.width;
+        for (size_t c = 0; c < colours; ++c) {
+            const unsigned char* const levels = rows.channel(c);
+            for (int x = 0; x < page.width; ++x)
+                if (levels[x] + tolerance < 255 - alpha[x])
+                    return false;
+        }
+    }
+    return !isOpaque;
+}
 
 enum Coding { Raw = 0, PackBits = 1 };
 
@@ -182,8 +249,8 @@ int shownChannels(const Document& document, const TVK_LOAD_PARAMS& params)
     return hasAlpha ? channels : std::min(channels, 3);
 }
 
-short openMerged(_tvk_iostream_* stream, _ld_fileio* context, const Document& document, int rowBytes,
-                 Page* page)
+short openMergedChannels(_tvk_iostream_* stream, _ld_fileio* context, const Document& document, int channels,
+                         int rowBytes, Page* page)
 {
     page->width = document.width;
     page->height = document.height;
@@ -193,13 +260,10 @@ short openMerged(_tvk_iostream_* stream, _ld_fileio* context, const Document& do
         return tvkReadError;
     if (coding > PackBits)
         return declineCoding(context);
-    const int channels = shownChannels(document, context->Params);
-    page->onWhite =
-        document.layers.onWhite && document.mode == PsdRgb && channels == 4 && document.depth >= 8;
     int64_t place = ftello(stream->File);
     if (coding == Raw) {
         for (int i = 0; i < channels; ++i, place += int64_t(rowBytes) * page->height)
-            page->addChannel(PsdRows(stream, place, rowBytes));
+            page->channels.push_back(PsdRows(stream, place, rowBytes));
         return tvkOk;
     }
     place += int64_t(document.channels) * page->height * (document.large ? 4 : 2);
@@ -210,9 +274,29 @@ short openMerged(_tvk_iostream_* stream, _ld_fileio* context, const Document& do
         int64_t size = 0;
         for (const uint32_t rowSize : sizes)
             size += rowSize;
-        page->addChannel(PsdRows(stream, place, rowBytes, std::move(sizes)));
+        page->channels.push_back(PsdRows(stream, place, rowBytes, std::move(sizes)));
         place += size;
     }
+    return tvkOk;
+}
+
+// Not all programs mark in their documents whether the colours are mixed with white, and some mark it
+// wrongly. With PsdFixAlpha the pixels decide.
+short openMerged(_tvk_iostream_* stream, _ld_fileio* context, const Document& document, int rowBytes,
+                 Page* page)
+{
+    const int shown = shownChannels(document, context->Params), withAlpha = coloursOf(document) + 1;
+    const bool mayBeMixed = (document.mode == PsdRgb || document.mode == PsdGrey) && document.depth >= 8 &&
+                            document.channels >= withAlpha;
+    if (!mayBeMixed || !context->Params.PsdFixAlpha) {
+        page->onWhite = mayBeMixed && document.layers.onWhite && shown == withAlpha;
+        return openMergedChannels(stream, context, document, shown, rowBytes, page);
+    }
+    if (const short failure = openMergedChannels(stream, context, document, withAlpha, rowBytes, page))
+        return failure;
+    page->onWhite = isMixedWithWhite(document, *page, rowBytes);
+    if (!page->onWhite && shown < withAlpha)
+        page->channels.pop_back();
     return tvkOk;
 }
 
@@ -227,14 +311,14 @@ short openChannel(_tvk_iostream_* stream, _ld_fileio* context, const Document& d
     if (coding > PackBits)
         return declineCoding(context);
     if (coding == Raw) {
-        page->addChannel(PsdRows(stream, place + 2, rowBytes));
+        page->channels.push_back(PsdRows(stream, place + 2, rowBytes));
         return tvkOk;
     }
     std::vector<uint32_t> sizes;
     if (!readRowSizes(stream, document.large, page->height, &sizes))
         return tvkReadError;
     const int64_t rows = ftello(stream->File);
-    page->addChannel(PsdRows(stream, rows, rowBytes, std::move(sizes)));
+    page->channels.push_back(PsdRows(stream, rows, rowBytes, std::move(sizes)));
     return tvkOk;
 }
 
@@ -261,8 +345,6 @@ short openLayer(_tvk_iostream_* stream, _ld_fileio* context, const Document& doc
         if (const short failure = openChannel(stream, context, document, place, rowBytes, page))
             return failure;
     }
-    if (page->planes.size() == 2)
-        page->planes = {0, 0, 0, 1};  // grey with alpha
     return tvkOk;
 }
 
@@ -271,7 +353,7 @@ void describe(const Document& document, const Page& page, int rowBytes, _ld_info
     LoadInfoInit(info);
     info->Width = page.width;
     info->Height = page.height;
-    info->NumberOfPlanes = int16_t(page.planes.size());
+    info->NumberOfPlanes = int16_t(page.planes().size());
     info->BitsPerPlane = int16_t(std::min(document.depth, 8));
     info->BytesPerPlane = document.depth == 16 ? page.width : rowBytes;
     info->Xdpi = document.xDpi;
@@ -292,52 +374,32 @@ void describe(const Document& document, const Page& page, int rowBytes, _ld_info
     tvkSetText(info->Description, "Adobe Photoshop Document");
 }
 
-void unmixWhite(unsigned char* planes, int width)
+void unmixWhite(unsigned char* planes, int colours, int width)
 {
-    const unsigned char* const alpha = planes + 3 * ptrdiff_t(width);
-    for (int c = 0; c < 3; ++c, planes += width)
+    const unsigned char* const alpha = planes + colours * ptrdiff_t(width);
+    for (int c = 0; c < colours; ++c, planes += width)
         for (int x = 0; x < width; ++x)
             if (alpha[x])
                 planes[x] = (unsigned char)(255 - std::min(255, (255 - planes[x]) * 255 / alpha[x]));
 }
 
-bool readRow(const Document& document, PsdRows& rows, std::vector<unsigned char>& stored, unsigned char* row,
-             int width)
-{
-    if (document.depth != 16)
-        return rows.read(row);
-    if (!rows.read(stored.data()))
-        return false;
-    for (int x = 0; x < width; ++x)
-        row[x] = stored[2 * size_t(x)];
-    return true;
-}
-
-// What is missing of one channel, mostly the last, leaves the others as they are.
-short readRows(_ld_fileio* context, const Document& document, Page& page, int rowBytes, const _ld_info& info)
+short readRows(_ld_fileio* context, const Document& document, const Page& page, int rowBytes,
+               const _ld_info& info)
 {
     RowFeeder rows(context, info);
     if (document.hasPalette)
         rows.setPalette(PaletteRgb | PaletteSeparate, 8, document.palette);
     else if (document.depth == 1)
         rows.setPalette(PaletteInvertBits, 0, nullptr);
-    const size_t planeBytes = size_t(info.BytesPerPlane);
-    std::vector<unsigned char> stored(document.depth == 16 ? size_t(rowBytes) : 0);
-    std::vector<unsigned char> row(page.channels.size() * planeBytes);
+    const std::vector<int> planes = page.planes();
+    PageRows stored(document, page, rowBytes);
     bool complete = true;
     while (!rows.done()) {
-        unsigned char* channel = row.data();
-        for (PsdRows& channelRows : page.channels) {
-            if (!readRow(document, channelRows, stored, channel, page.width)) {
-                memset(channel, 0, planeBytes);
-                complete = false;
-            }
-            channel += planeBytes;
-        }
+        complete &= stored.read();
         if (page.onWhite)
-            unmixWhite(row.data(), page.width);
-        for (const int plane : page.planes)
-            rows.put(&row[size_t(plane) * planeBytes], planeBytes);
+            unmixWhite(stored.channel(0), coloursOf(document), page.width);
+        for (const int plane : planes)
+            rows.put(stored.channel(size_t(plane)), size_t(info.BytesPerPlane));
     }
     return complete || rows.result() ? rows.result() : short(tvkReadError);
 }
