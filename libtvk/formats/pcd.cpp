@@ -50,6 +50,10 @@ short LoadPcd(_tvk_iostream_* stream, _ld_fileio* context)
 
     const Resolution& base = resolutions[2];
     const Resolution& wanted = resolutions[std::min<int>(context->Params.PcdBase, 2)];
+    // Behind the base picture and the padding of its sectors lie the finer resolutions, up to 3072 x 2048.
+    const size_t padding = 1 << 14, baseEnd = base.place + size_t(base.width) * 3 / 2 * base.height;
+    if (&wanted != &base || stream->Size > int64_t(baseEnd + padding))
+        context->PictureFlags |= tvkPictureHoldsMore;
     _ld_info info;
     LoadInfoInit(&info);
     info.Origin = origins[head.data()[turnsPlace] & 3];

@@ -12,6 +12,7 @@ namespace {
 const int headerSize = 512;
 
 enum Opcode {
+    NoOpcode = -1,
     PixelPattern = 0x12,  // and the two behind it
     PlainBits = 0x90,     // these three are followed by their twins that cut out a region
     PackedBits = 0x98,
@@ -278,22 +279,45 @@ short declineFormat(_ld_fileio* context)
     return tvkDecline(context, "APPLE pict : Bad picture's format !");
 }
 
+bool hasPixels(int opcode)
+{
+    const int first = opcode & ~1;
+    return first == PlainBits || first == PackedBits || first == DirectBits;
+}
+
+// Skips the drawing commands up to one with a picture, or the last one; NoOpcode at the end of the file. The
+// second version has opcodes of two bytes, all at even places.
+int findPicture(ByteReader& in, bool words)
+{
+    for (;;) {
+        if (words)
+            in.skip(in.position() & 1);
+        const int opcode = words ? in.be16() : in.u8();
+        if (in.cut())
+            return NoOpcode;
+        if (opcode == EndOfPicture || opcode == QuickTime || hasPixels(opcode))
+            return opcode;
+        if (opcode >= PixelPattern && opcode < PixelPattern + 3)
+            skipPixelPattern(in);
+        else
+            skipOperand(in, opcode);
+    }
+}
+
 // Pictures that QuickTime has compressed are mostly JPEG files behind a description of varying length.
-short readQuickTime(_tvk_iostream_* stream, const ByteReader& in, _ld_fileio* context)
+short readQuickTime(_tvk_iostream_* stream, ByteReader& in, _ld_fileio* context)
 {
     static const unsigned char begin[] = {0xFF, 0xD8, 0xFF};
     const uint8_t* const end = in.data() + in.left();
     const uint8_t* const jpeg = std::search(in.data(), end, begin, begin + sizeof begin);
     if (jpeg == end)
         return declineFormat(context);
+    // Large ones come in bands. Anything else behind is the notice for computers without QuickTime.
+    skipOperand(in, QuickTime);
+    if (findPicture(in, true) == QuickTime)
+        context->PictureFlags |= tvkPictureHoldsMore;
     fseeko(stream->File, jpeg - end, SEEK_END);
     return LoadJpegData(stream, context, "Macintosh PICT 2", 0);
-}
-
-bool hasPixels(int opcode)
-{
-    const int first = opcode & ~1;
-    return first == PlainBits || first == PackedBits || first == DirectBits;
 }
 
 }  // namespace
@@ -309,26 +333,18 @@ short LoadPict(_tvk_iostream_* stream, _ld_fileio* context)
     if (version != firstVersion && version != secondVersion)
         return tvkNotRecognised;
 
-    // The second version has opcodes of two bytes, all at even places.
     const bool words = version == secondVersion;
     ByteReader in(stream);
     in.skip(words ? 2 : 0);
-    for (;;) {
-        const int opcode = words ? in.be16() : in.u8();
-        if (in.cut())
+    switch (const int opcode = findPicture(in, words)) {
+        case NoOpcode:
             return tvkNotRecognised;
-        if (opcode == EndOfPicture)
+        case EndOfPicture:
             return declineFormat(context);
-        if (opcode == QuickTime)
+        case QuickTime:
             return readQuickTime(stream, in, context);
-        if (hasPixels(opcode))
+        default:
             return readPixels(in, context, opcode);
-        if (opcode >= PixelPattern && opcode < PixelPattern + 3)
-            skipPixelPattern(in);
-        else
-            skipOperand(in, opcode);
-        if (words)
-            in.skip(in.position() & 1);
     }
 }
 

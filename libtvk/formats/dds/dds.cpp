@@ -20,6 +20,7 @@ struct Header {
     uint32_t pixelFlags, fourCC, bits;
     ColourMasks masks;
     int faces;
+    bool isStack;  // of slices or textures, of which the first is read
 
     int levelCount() const { return flags & hasLevels ? int(std::clamp(levels, 1u, 256u)) : 1; }
 };
@@ -53,12 +54,13 @@ bool describeNumber(uint32_t number, Header* h)
 // False when nothing is known of such pixels.
 bool readHeader(ByteReader& in, Header* h)
 {
-    const uint32_t anyFace = 0xFC00, tooLarge = 1 << 20;
+    const uint32_t anyFace = 0xFC00, volume = 0x200000, tooLarge = 1 << 20;
     in.skip(4);  // the header's size
     h->flags = in.le32();
     h->height = std::min(in.le32(), tooLarge);
     h->width = std::min(in.le32(), tooLarge);
-    in.skip(8);  // bytes in a row, depth
+    in.skip(4);  // bytes in a row
+    const uint32_t depth = in.le32();
     h->levels = in.le32();
     in.skip(11 * 4 + 4);
     h->pixelFlags = in.le32();
@@ -66,12 +68,16 @@ bool readHeader(ByteReader& in, Header* h)
     h->bits = in.le32();
     h->masks = {in.le32(), in.le32(), in.le32(), in.le32()};
     in.skip(4);
-    h->faces = std::max(__builtin_popcount(in.le32() & anyFace), 1);
+    const uint32_t shape = in.le32();
+    h->faces = std::max(__builtin_popcount(shape & anyFace), 1);
+    h->isStack = shape & volume && depth > 1;
     in.skip(3 * 4);
     if (h->fourCC != le32Of("DX10"))
         return true;
     const uint32_t number = in.le32();
-    in.skip(4 * 4);
+    in.skip(2 * 4);
+    h->isStack |= in.le32() > 1;
+    in.skip(4);
     return describeNumber(number, h);
 }
 
@@ -184,6 +190,8 @@ short LoadDds(_tvk_iostream_* stream, _ld_fileio* context)
     const int wanted = context->Params.ImageWanted;
     const int page = wanted > 0 && wanted < h.faces ? wanted : 0;
     context->NumberOfImages = h.faces;
+    if (h.isStack)
+        context->PictureFlags |= tvkPictureHoldsMore;
     fseeko(stream->File, int64_t(head.position()) + page * faceBytes(h, blocks), SEEK_SET);
     _ld_info info;
     describe(h, blocks, &info);

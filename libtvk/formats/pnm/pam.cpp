@@ -87,6 +87,7 @@ short LoadPam(_tvk_iostream_* stream, _ld_fileio* context)
 
     const RowFeeder rows(context, info);
     fseeko(stream->File, int64_t(head.position()), SEEK_SET);
+    tvkNoteFurtherPnm(stream, context, info, h.highest);
     return tvkReadSamples(stream, context, &info, h.highest);
 }
 

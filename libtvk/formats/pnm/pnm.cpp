@@ -186,6 +186,17 @@ short writePnm(_tvk_iostream_* stream, _sv_fileio* context)
 
 }  // namespace
 
+void tvkNoteFurtherPnm(_tvk_iostream_* stream, _ld_fileio* context, const _ld_info& info, int highest)
+{
+    const int64_t rows = ftello(stream->File);
+    const int64_t size = int64_t(tvkStoredRowBytes(info)) * info.Height * (highest > 255 ? 2 : 1);
+    fseeko(stream->File, rows + size, SEEK_SET);
+    ByteReader behind(stream, 16);
+    if (nextCharacter(behind, nullptr) == 'P' && isDigit(behind.u8()))
+        context->PictureFlags |= tvkPictureHoldsMore;
+    fseeko(stream->File, rows, SEEK_SET);
+}
+
 void tvkSetFileDepth(int components, int highest, _ld_info* info)
 {
     if (highest <= 255)
@@ -241,8 +252,9 @@ short LoadPpmData(_tvk_iostream_* stream, _ld_fileio* context, const char* descr
         rows.setPalette(PaletteInvertBits, 0, nullptr);
     if (h.kind->isText)
         return readText(stream, context, h, info);
-    const bool scaled = h.kind->bits > 1 && !h.isThumbnail();
-    return tvkReadSamples(stream, context, &info, scaled ? h.highest : 255);
+    const int highest = h.kind->bits > 1 && !h.isThumbnail() ? h.highest : 255;
+    tvkNoteFurtherPnm(stream, context, info, highest);
+    return tvkReadSamples(stream, context, &info, highest);
 }
 
 short LoadPpm(_tvk_iostream_* stream, _ld_fileio* context)

@@ -7,6 +7,9 @@
 // null, the resolution counts when it is above 0.
 short LoadPpmData(_tvk_iostream_* stream, _ld_fileio* context, const char* description, int dpi);
 
+// Binary files may hold further pictures behind the rows, which begin at the stream's position. Only the
+// first is read.
+void tvkNoteFurtherPnm(_tvk_iostream_* stream, _ld_fileio* context, const _ld_info& info, int highest);
 // Notes the depth of such a file when its samples have more than 8 bits.
 void tvkSetFileDepth(int components, int highest, _ld_info* info);
 // Delivers stored rows of samples from 0 to highest, which the info describes with 8 bits each. Above 255 the

@@ -207,6 +207,9 @@ TiffSamples tvkDescribeTiff(const TiffDirectory& directory, const _tiff_state& t
     describeColours(tiff, info);
     describeFormat(directory, tiff, formatName, info);
     addFacts(directory, tiff, context);
+    const int shown = tiff.colours() + (samples.channels > tiff.colours());
+    if (tiff.SamplesPerPixel > shown || directory.find(TiffPhotoshopLayers))
+        context->PictureFlags |= tvkPictureFiner;
     if (info->Origin)
         context->PictureFlags |= tvkPictureOrientationDone;
     return samples;

@@ -54,6 +54,7 @@ enum TiffTag {
     TiffExifDirectory = 34665,
     TiffIccProfile = 34675,
     TiffGpsDirectory = 34853,
+    TiffPhotoshopLayers = 37724,
     TiffPrintMatching = 50341,
     TiffDngVersion = 50706,
 };

@@ -90,6 +90,15 @@ const CaseRows rows(
          2,
          1,
          {black, {255, 255, 255, 17}}},
+        {"dds",
+         "an array",
+         file(1, 1, "DX10", 0, {}, le32(80) + le32(3) + le32(0) + le32(2) + le32(0) + alphas + alphas),
+         tvkTypeGrey,
+         1,
+         1,
+         {white},
+         false,
+         tvkPictureHoldsMore},
         {"dds", "grey", file(2, 1, "", 8, {255}, bytes({0, 255})), tvkTypeGrey, 2, 1, {black, white}},
     });
 

@@ -29,7 +29,25 @@ std::vector<Colour> pixels()
     return all;
 }
 
-const CaseRows rows({}, {{"pcd", "smallest", file(0), tvkTypeRgb, width, height, pixels()}});
+const CaseRows rows({}, {{"pcd", "smallest", file(0), tvkTypeRgb, width, height, pixels(), false,
+                          tvkPictureHoldsMore}});
+
+TEST(PhotoCd, TellsOfTheResolutionsThatAreNotRead)
+{
+    TVK_LOAD_PARAMS params;
+    tvkDefaultLoadParams(&params);
+    params.PcdBase = 2;
+    const std::pair<size_t, uint32_t> table[] = {{788480, 0}, {1500000, tvkPictureHoldsMore}};
+    for (const auto& [size, flags] : table) {
+        std::string content = file(0);
+        content.resize(size);
+        Picture found;
+        TVK_FILEINFO info;
+        ASSERT_EQ(tvkLoad(MemoryFile(content).path().c_str(), &found, &params, &info), tvkOk);
+        EXPECT_EQ(info.PictureFlags, flags);
+        tvkFileInformationFree(&info);
+    }
+}
 
 TEST(PhotoCd, TurnsPicturesUpright)
 {

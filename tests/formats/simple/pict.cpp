@@ -17,6 +17,12 @@ Bytes file(const Bytes& commands)
 const Bytes second = be16(0x11) + be16(0x2FF) + be16(0xC00) + Bytes(24, '\0');
 const Bytes places = Bytes(18, '\0');  // from where to where, and how
 
+Bytes band()
+{
+    const Bytes data = Bytes(154, '\0') + makeJpeg({1, 1, 128, 1});
+    return be16(0x8200) + be32(uint32_t(data.size())) + data + Bytes(data.size() & 1, '\0');
+}
+
 Bytes bounds(int width, int height)
 {
     return be16(0) + be16(0) + be16(height) + be16(width);
@@ -105,6 +111,15 @@ const CaseRows rows({}, {
                              1,
                              1,
                              {{128, 128, 128, 255}}},
+                            {"pict",
+                             "JPEG in bands",
+                             file(second + band() + band() + be16(0xFF)),
+                             tvkTypeGrey,
+                             1,
+                             1,
+                             {{128, 128, 128, 255}},
+                             false,
+                             tvkPictureHoldsMore},
                         });
 
 }  // namespace

@@ -467,6 +467,8 @@ TEST(Tiff, TellsWhenThePictureIsNotAllOfTheFile)
         {"a camera's preview", file({1, 1}, "x", {reduced, below}), tvkPicturePreview},
         {"a camera's JPEG preview", jpegFile(true, {reduced, below}), tvkPicturePreview},
         {"a preview and nothing else", file({1, 1}, "x", {reduced}), tvkPicturePreview},
+        {"layers", file({1, 1}, "x", {{TiffPhotoshopLayers, "layers", Undefined}}), tvkPictureFiner},
+        {"more bands than are shown", file({1, 1, 8, 5}, "abcde"), tvkPictureFiner},
         {"smaller pictures below the real one", file({1, 1}, "x", {below}), 0},
     };
     for (const auto& row : table) {
