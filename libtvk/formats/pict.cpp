@@ -28,7 +28,7 @@ const struct {
     size_t bytes;
     int lengthBytes = 0;
     size_t counted = 0;
-} operands[] = {
+} PictOpcodeTable[] = {
     {0x01, 0x01, 0, 2, 2}, {0x02, 0x02, 8},    {0x03, 0x03, 2},    {0x04, 0x04, 1},
     {0x05, 0x05, 2},       {0x06, 0x07, 4},    {0x08, 0x08, 2},    {0x09, 0x0A, 8},
     {0x0B, 0x0C, 4},       {0x0D, 0x0D, 2},    {0x0E, 0x0F, 4},    {0x10, 0x10, 8},
@@ -56,7 +56,7 @@ void skipOperand(ByteReader& in, int opcode)
 {
     if (opcode >= 0x100 && opcode < 0x8000)
         return in.skip(size_t(opcode >> 8) * 2);
-    for (const auto& row : operands)
+    for (const auto& row : PictOpcodeTable)
         if (opcode >= row.first && opcode <= row.last) {
             in.skip(row.bytes);
             if (row.lengthBytes)
@@ -178,7 +178,7 @@ void unpackWords(ByteReader& in, bool packed, unsigned char* row, int words)
 }
 
 // A row that holds too little ends with zeros: its length says where the next one begins.
-short readRows(ByteReader& in, _ld_fileio* context, const PixelMap& map, const _ld_info& info)
+short ReadPictPixData(ByteReader& in, _ld_fileio* context, const PixelMap& map, const _ld_info& info)
 {
     const int rowBytes = tvkStoredRowBytes(info);
     for (int y = 0; y < info.Height; ++y) {
@@ -266,7 +266,7 @@ short readPixels(ByteReader& in, _ld_fileio* context, int opcode)
         rows.setPalette(PaletteInvertBits, 0, nullptr);
     else if (!direct)
         rows.setPalette(PaletteRgb, 8, palette);
-    const short result = readRows(in, context, map, info);
+    const short result = ReadPictPixData(in, context, map, info);
     // Only the first bitmap is read; more than closing opcodes behind it are further bands or drawings.
     const size_t longestEnding = 32;
     if (result == tvkOk && in.left() > longestEnding)

@@ -23,9 +23,9 @@ std::string coded(FaxCompression compression, int width, int height, int options
     std::vector<unsigned char> row(size_t(width + 7) / 8);
     for (int y = 0; y < height; ++y) {
         row[0] = (unsigned char)(0xFF00 >> std::min(y + 1, 7));
-        encoder.add(row.data());
+        encoder.Fax3Encode(row.data());
     }
-    encoder.finish();
+    encoder.Fax3PostEncode();
     return std::string(encoder.bytes().data(), encoder.bytes().data() + encoder.bytes().size());
 }
 const std::vector<Spot> steps = {{0, 0, black}, {1, 0, white}, {2, 2, black}, {3, 2, white}};

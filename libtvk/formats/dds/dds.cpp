@@ -15,7 +15,7 @@ const uint32_t hasLevels = 0x20000;  // of the header's flags: the count of mipm
 const uint32_t luminance = 0x20000;  // of the pixels' flags: red holds grey
 const uint32_t indexes = 0x20, yuv = 0x200, bumps = 0x80000;  // of the same flags: the numbers are no colours
 
-struct Header {
+struct DdsSurface {
     uint32_t flags, width, height, levels;
     uint32_t pixelFlags, fourCC, bits;
     ColourMasks masks;
@@ -26,7 +26,7 @@ struct Header {
 };
 
 // Newer files have numbers for what older ones describe. False when there is no such description.
-bool describeNumber(uint32_t number, Header* h)
+bool describeNumber(uint32_t number, DdsSurface* h)
 {
     static const struct {
         uint32_t first, last, fourCC;
@@ -52,7 +52,7 @@ bool describeNumber(uint32_t number, Header* h)
 }
 
 // False when nothing is known of such pixels.
-bool readHeader(ByteReader& in, Header* h)
+bool readHeader(ByteReader& in, DdsSurface* h)
 {
     const uint32_t anyFace = 0xFC00, volume = 0x200000, tooLarge = 1 << 20;
     in.skip(4);  // the header's size
@@ -82,7 +82,7 @@ bool readHeader(ByteReader& in, Header* h)
 }
 
 // One way for each kind of plain pixels.
-void settle(Header* h)
+void settle(DdsSurface* h)
 {
     if (h->fourCC == le32Of("L800")) {
         h->fourCC = 0;
@@ -94,13 +94,13 @@ void settle(Header* h)
         h->masks.green = h->masks.blue = h->masks.red;
 }
 
-bool isMasked(const Header& h)
+bool isMasked(const DdsSurface& h)
 {
     const bool isGrey = h.masks.red == h.masks.green && (h.masks.red >= 0xFF || !h.masks.alpha);
     return h.masks.hasColours() && (h.bits == 16 || h.bits == 32 || (h.bits == 8 && !isGrey));
 }
 
-bool isPlain(const Header& h)
+bool isPlain(const DdsSurface& h)
 {
     if (h.fourCC || h.pixelFlags & (indexes | yuv | bumps))
         return false;
@@ -129,7 +129,7 @@ const BlockKind* findBlocks(uint32_t fourCC)
 }
 
 // Of one face with its mipmaps.
-int64_t faceBytes(const Header& h, const BlockKind* blocks)
+int64_t faceBytes(const DdsSurface& h, const BlockKind* blocks)
 {
     int64_t bytes = 0;
     for (int level = 0; level < h.levelCount(); ++level) {
@@ -141,7 +141,7 @@ int64_t faceBytes(const Header& h, const BlockKind* blocks)
     return bytes;
 }
 
-void describe(const Header& h, const BlockKind* blocks, _ld_info* info)
+void describe(const DdsSurface& h, const BlockKind* blocks, _ld_info* info)
 {
     const char* const kind = blocks ? blocks->name : h.bits == 8 && !isMasked(h) ? "L8" : nullptr;
     LoadInfoInit(info);
@@ -153,7 +153,7 @@ void describe(const Header& h, const BlockKind* blocks, _ld_info* info)
         snprintf(info->Description, sizeof info->Description, "DirectDraw Surface [%s]", kind);
 }
 
-short loadPlain(_tvk_iostream_* stream, _ld_fileio* context, const Header& h, _ld_info* info)
+short loadPlain(_tvk_iostream_* stream, _ld_fileio* context, const DdsSurface& h, _ld_info* info)
 {
     info->BitsPerPlane = int16_t(h.bits);
     info->BytesPerPlane = int(h.width * h.bits / 8);
@@ -178,7 +178,7 @@ short LoadDds(_tvk_iostream_* stream, _ld_fileio* context)
     ByteReader head(stream, longestHeader);
     if (head.be32() != be32Of("DDS "))
         return tvkNotRecognised;
-    Header h;
+    DdsSurface h;
     const bool known = readHeader(head, &h);
     if (head.cut())
         return tvkNotRecognised;

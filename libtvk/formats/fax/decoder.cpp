@@ -36,17 +36,17 @@ struct Codes {
     Codes()
     {
         for (int i = 0; i < faxRunCodes; ++i) {
-            white.add(faxWhiteRuns[size_t(i)], faxRunOf(i));
-            black.add(faxBlackRuns[size_t(i)], faxRunOf(i));
+            TIFFFaxWhiteTable.add(faxWhiteRuns[size_t(i)], faxRunOf(i));
+            TIFFFaxBlackTable.add(faxBlackRuns[size_t(i)], faxRunOf(i));
         }
         for (int shift = -faxMostShift; shift <= faxMostShift; ++shift)
-            modes.add(faxShifts[shift + faxMostShift], shift);
-        modes.add(faxPass, ModePass);
-        modes.add(faxHorizontal, ModeHorizontal);
+            TIFFFaxMainTable.add(faxShifts[shift + faxMostShift], shift);
+        TIFFFaxMainTable.add(faxPass, ModePass);
+        TIFFFaxMainTable.add(faxHorizontal, ModeHorizontal);
     }
-    Lookup<whiteBits> white;
-    Lookup<blackBits> black;
-    Lookup<modeBits> modes;
+    Lookup<whiteBits> TIFFFaxWhiteTable;
+    Lookup<blackBits> TIFFFaxBlackTable;
+    Lookup<modeBits> TIFFFaxMainTable;
 };
 
 const Codes& codes()
@@ -115,7 +115,7 @@ public:
             --m_count;
         else if (m_count & 1)
             m_state->Changes[m_count++] = m_width;
-        fill(row);
+        Fax3FillRuns(row);
         std::swap(m_state->Changes, m_state->ReferenceChanges);
         m_state->ReferenceCount = m_count;
         return !ended;
@@ -156,8 +156,8 @@ private:
     {
         int pixels = 0;
         for (;;) {
-            const Entry entry = black ? m_codes.black.entries[m_bits.peek(blackBits)]
-                                      : m_codes.white.entries[m_bits.peek(whiteBits)];
+            const Entry entry = black ? m_codes.TIFFFaxBlackTable.entries[m_bits.peek(blackBits)]
+                                      : m_codes.TIFFFaxWhiteTable.entries[m_bits.peek(whiteBits)];
             if (!entry.length || pixels > m_width)
                 return -1;
             m_bits.skip(entry.length);
@@ -206,7 +206,7 @@ private:
             while (above < m_state->ReferenceCount && m_state->ReferenceChanges[above] <= place)
                 ++above;
             const int opposite = above + ((above ^ m_count) & 1);  // the next one to the other colour
-            const Entry mode = m_codes.modes.entries[m_bits.peek(modeBits)];
+            const Entry mode = m_codes.TIFFFaxMainTable.entries[m_bits.peek(modeBits)];
             if (!mode.length)
                 return false;
             m_bits.skip(mode.length);
@@ -226,7 +226,7 @@ private:
         return true;
     }
 
-    void fill(unsigned char* row) const
+    void Fax3FillRuns(unsigned char* row) const
     {
         memset(row, 0xFF, size_t(m_state->RowBytes));
         const int most = std::min(m_width, m_state->RowBytes * 8);

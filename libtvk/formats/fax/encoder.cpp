@@ -98,7 +98,7 @@ void Fax3Encoder::codeDifferences()
     }
 }
 
-void Fax3Encoder::add(const unsigned char* row)
+void Fax3Encoder::Fax3Encode(const unsigned char* row)
 {
     findChanges(row);
     const int firstDependent = m_isGroup4 ? 0 : 2;
@@ -112,7 +112,7 @@ void Fax3Encoder::add(const unsigned char* row)
     m_changes.swap(m_changesAbove);
 }
 
-void Fax3Encoder::finish()
+void Fax3Encoder::Fax3PostEncode()
 {
     for (int i = 0; m_isGroup4 && i < 2; ++i)
         put(m_out, faxEndOfLine);

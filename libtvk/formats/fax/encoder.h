@@ -4,15 +4,15 @@
 #include "libtvk/core/io/bitwriter.h"
 #include "libtvk/formats/fax/fax.h"
 
-// One strip or picture after the other: its rows, then finish().
+// One strip or picture after the other: its rows, then Fax3PostEncode.
 class Fax3Encoder {
 public:
     // options: FaxOptions.
     Fax3Encoder(FaxCompression compression, int options, int width);
 
     // A set bit is black, unlike in the rows of the pipeline. What follows the last pixel does not count.
-    void add(const unsigned char* row);
-    void finish();
+    void Fax3Encode(const unsigned char* row);
+    void Fax3PostEncode();
     // What is coded so far; the caller empties it.
     ByteWriter& bytes() { return m_out.bytes(); }
 

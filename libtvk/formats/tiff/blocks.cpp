@@ -28,7 +28,8 @@ short TiffBlocks::start()
     m_fax.Options = m_tiff.T4Options;
     m_fax.Width = m_tiff.blockWidth();
     m_fax.RowBytes = (m_fax.Width + 7) / 8;
-    if (m_tiff.Compression == TiffJpeg && !m_jpeg.start({m_tiff.JPEGTables.data(), m_tiff.JPEGTables.size()}))
+    if (m_tiff.Compression == TiffJpeg &&
+        !m_jpeg.JpegInitialize({m_tiff.JPEGTables.data(), m_tiff.JPEGTables.size()}))
         return tvkReadError;
     return tvkOk;
 }
@@ -125,10 +126,10 @@ size_t TiffBlocks::decode(const TiffCoded& coded, const TiffRoom& room)
         case TiffLzw:
             return decodeLzw(coded, room);
         case TiffJpeg:
-            return m_jpeg.decode(coded, room, m_tiff.RowsPerStrip, m_tiff.Photometric == TiffYCbCr);
+            return m_jpeg.JpegDecode(coded, room, m_tiff.RowsPerStrip, m_tiff.Photometric == TiffYCbCr);
         case TiffDeflate:
         case TiffOldDeflate:
-            return m_inflater.decode(coded, room);
+            return m_inflater.DeflateDecode(coded, room);
         case TiffPackBits:
             return TiffUnpackBits(coded, room);
         case TiffThunderscan:

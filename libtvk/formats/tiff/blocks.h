@@ -43,5 +43,5 @@ private:
     short m_failure = tvkReadError;
     FAX3_STATE m_fax = {};
     TiffInflater m_inflater;
-    TiffJpegDecoder m_jpeg;
+    _tiff_jpeg_state m_jpeg;
 };

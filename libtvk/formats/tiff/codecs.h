@@ -39,7 +39,7 @@ public:
     TiffInflater(const TiffInflater&) = delete;
     TiffInflater& operator=(const TiffInflater&) = delete;
 
-    size_t decode(const TiffCoded& coded, const TiffRoom& room);
+    size_t DeflateDecode(const TiffCoded& coded, const TiffRoom& room);
     bool damaged() const { return m_damaged; }
 
 private:
@@ -57,12 +57,12 @@ size_t ThunderscanDecode(const TiffCoded& coded, const TiffRoom& room);
 
 // ---- codecs/jpeg.cpp ----
 
-class TiffJpegDecoder {
+class _tiff_jpeg_state {
 public:
     // The tables that all strips share; false when they are damaged.
-    bool start(const TiffCoded& tables);
+    bool JpegInitialize(const TiffCoded& tables);
     // Nothing when the picture has rows of another size, or more than mostRows.
-    size_t decode(const TiffCoded& coded, const TiffRoom& room, int mostRows, bool isYCbCr);
+    size_t JpegDecode(const TiffCoded& coded, const TiffRoom& room, int mostRows, bool isYCbCr);
     bool dataMissing() const { return m_decoder.dataMissing(); }
 
 private:

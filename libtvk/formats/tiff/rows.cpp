@@ -31,7 +31,7 @@ public:
             return tvkNoMemory;
         if (showsAllContrast())
             eachPiece(&PageReader::findLevels);
-        const short result = eachPiece(&PageReader::deliver);
+        const short result = eachPiece(&PageReader::TiffPutRows);
         if (m_blocks.damaged())
             m_context->PictureFlags |= tvkPictureIncomplete;
         return result == tvkOk && m_blocks.checksumFailed() ? short(tvkReadError) : result;
@@ -170,7 +170,7 @@ private:
         return tvkOk;
     }
 
-    short deliver(const Piece& piece)
+    short TiffPutRows(const Piece& piece)
     {
         size_t step;
         unsigned char* const rows = m_inPlace ? placeOf(&step) : m_rows.get();

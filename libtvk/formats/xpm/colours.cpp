@@ -13,7 +13,7 @@ const struct {
     const char* name;
     uint32_t colour;
     uint32_t shades[4] = {};
-} colours[] = {
+} XpmColorNames[] = {
     {"aliceblue", 0xF0F8FF},
     {"antiquewhite", 0xFAEBD7, {0xFFEFDB, 0xEEDFCC, 0xCDC0B0, 0x8B8378}},
     {"aquamarine", 0x7FFFD4, {0x7FFFD4, 0x76EEC6, 0x66CDAA, 0x458B74}},
@@ -189,7 +189,7 @@ uint32_t tvkColourOfName(const char* name)
         return 0x10101 * uint32_t(number * 2.55 + 0.5);
     if (numbered && plain == "sgigray")
         return 0x10101 * uint32_t(number * 255 / 100);
-    for (const auto& row : colours)
+    for (const auto& row : XpmColorNames)
         if (plain == row.name && number <= 4)
             return number ? row.shades[number - 1] : row.colour;
     return 0;

@@ -259,8 +259,8 @@ TEST(FaxEncoder, CodesEveryRun)
         Fax3Encoder encoder(coding.compression, coding.options, width);
         const unsigned char* const rows = reinterpret_cast<const unsigned char*>(picture.data());
         for (int y = 0; y < count; ++y)
-            encoder.add(rows + ptrdiff_t(y) * rowBytes);
-        encoder.finish();
+            encoder.Fax3Encode(rows + ptrdiff_t(y) * rowBytes);
+        encoder.Fax3PostEncode();
 
         FAX3_STATE state = {};
         state.Compression = coding.compression;

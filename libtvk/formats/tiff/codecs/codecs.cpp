@@ -40,7 +40,7 @@ size_t TiffInflater::inflatePart(const TiffCoded& coded, const TiffRoom& room)
     return size;
 }
 
-size_t TiffInflater::decode(const TiffCoded& coded, const TiffRoom& room)
+size_t TiffInflater::DeflateDecode(const TiffCoded& coded, const TiffRoom& room)
 {
     if (m_unpacker && libdeflate_zlib_decompress(m_unpacker, coded.data, coded.size, room.data, room.size,
                                                  nullptr) == LIBDEFLATE_SUCCESS)

@@ -18,7 +18,7 @@ void setColours(jpeg_decompress_struct* jpeg, bool isYCbCr)
 
 }  // namespace
 
-bool TiffJpegDecoder::start(const TiffCoded& tables)
+bool _tiff_jpeg_state::JpegInitialize(const TiffCoded& tables)
 {
     jpeg_decompress_struct& jpeg = m_decoder.jpeg;
     return tables.size == 0 || m_decoder.run([&] {
@@ -27,7 +27,7 @@ bool TiffJpegDecoder::start(const TiffCoded& tables)
     });
 }
 
-size_t TiffJpegDecoder::decode(const TiffCoded& coded, const TiffRoom& room, int mostRows, bool isYCbCr)
+size_t _tiff_jpeg_state::JpegDecode(const TiffCoded& coded, const TiffRoom& room, int mostRows, bool isYCbCr)
 {
     jpeg_decompress_struct& jpeg = m_decoder.jpeg;
     const int rows = int(room.size / room.rowBytes);

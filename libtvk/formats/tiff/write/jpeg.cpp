@@ -5,9 +5,9 @@
 namespace {
 
 // Each strip is a JPEG picture without the tables, which are written once for all.
-class JpegCoder : public TiffStripCoder {
+class _tiff_jpeg_encoder : public TiffStripCoder {
 public:
-    JpegCoder(const _tiff_writer& page, int quality, _tvk_iostream_* stream)
+    _tiff_jpeg_encoder(const _tiff_writer& page, int quality, _tvk_iostream_* stream)
         : m_rowBytes(size_t(page.StripRowBytes)), m_stream(stream)
     {
         jpeg_compress_struct& jpeg = m_encoder.jpeg;
@@ -67,5 +67,5 @@ private:
 
 TiffStripCoderPointer tvkTiffJpegCoder(const _tiff_writer& page, int quality, _tvk_iostream_* stream)
 {
-    return std::make_unique<JpegCoder>(page, quality, stream);
+    return std::make_unique<_tiff_jpeg_encoder>(page, quality, stream);
 }

@@ -50,9 +50,9 @@ struct CompressorRelease {
     void operator()(libdeflate_compressor* packer) const { libdeflate_free_compressor(packer); }
 };
 
-class DeflateCoder : public TiffStripCoder {
+class _tiff_zip_encoder : public TiffStripCoder {
 public:
-    DeflateCoder(const _tiff_writer& page, _tvk_iostream_* stream)
+    _tiff_zip_encoder(const _tiff_writer& page, _tvk_iostream_* stream)
         : m_rowBytes(size_t(page.StripRowBytes)),
           m_packer(libdeflate_alloc_compressor(usualLevel)),
           m_most(libdeflate_zlib_compress_bound(m_packer.get(), m_rowBytes * size_t(page.RowsPerStrip))),
@@ -113,14 +113,14 @@ public:
         for (int i = 0; i < count; ++i, rows += m_rowBytes) {
             for (int x = 0; x < m_rowBytes; ++x)
                 rows[x] ^= 0xFF;
-            m_encoder.add(rows);
+            m_encoder.Fax3Encode(rows);
         }
         m_encoder.bytes().writeTo(m_stream);
         return tvkOk;
     }
     short finish() override
     {
-        m_encoder.finish();
+        m_encoder.Fax3PostEncode();
         m_encoder.bytes().writeTo(m_stream);
         return tvkOk;
     }
@@ -141,7 +141,7 @@ TiffStripCoderPointer tvkTiffStripCoder(const _tiff_writer& page, int quality, _
         case TiffLzw:
             return tvkTiffLzwCoder(page, stream);
         case TiffOldDeflate:
-            return std::make_unique<DeflateCoder>(page, stream);
+            return std::make_unique<_tiff_zip_encoder>(page, stream);
         case TiffJpeg:
             return tvkTiffJpegCoder(page, quality, stream);
         case TiffGroup3:
