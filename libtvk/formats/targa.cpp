@@ -6,6 +6,7 @@
 #include <cstdio>
 
 #include "libtvk/core/module.h"
+#include "libtvk/core/oneof.h"
 #include "libtvk/core/rows/bombs.h"
 
 namespace {
@@ -42,16 +43,11 @@ Header readHeader(ByteReader& in)
     return h;
 }
 
-bool isOneOf(int value, std::initializer_list<int> values)
-{
-    return std::find(values.begin(), values.end(), value) != values.end();
-}
-
 bool isTarga(const Header& h)
 {
     if (h.mapType > 1 || h.kind() < Mapped || h.kind() > Grey)
         return false;
-    if (!isOneOf(h.entryBits, {0, 15, 16, 24, 32}) || !isOneOf(h.depth, {1, 8, 15, 16, 24, 32}))
+    if (!tvkIsOneOf(h.entryBits, {0, 15, 16, 24, 32}) || !tvkIsOneOf(h.depth, {1, 8, 15, 16, 24, 32}))
         return false;
     return !h.mapType || (h.entryBits && h.entries && h.entries <= 256 && h.entries >= h.firstEntry);
 }

@@ -4,6 +4,7 @@
 
 #include "libtvk/core/exif/walk.h"
 #include "libtvk/core/metadata/containerblocks.h"
+#include "libtvk/core/oneof.h"
 #include "libtvk/raw/raw.h"
 
 namespace {
@@ -24,11 +25,6 @@ enum Tag {
 
 const size_t mostBytes = 60000;  // of all fields: JPEG has no room for more
 const ExifOrder tableOrder = {true};
-
-bool isAmong(int tag, std::initializer_list<int> tags)
-{
-    return std::find(tags.begin(), tags.end(), tag) != tags.end();
-}
 
 std::string bytesOf(uint32_t value, int size)
 {
@@ -53,9 +49,9 @@ bool RawMetadata::wants(int group, int tag) const
     if (m_fields.count({group, tag}))
         return false;
     if (group == tvkExifIfd0)
-        return isAmong(
+        return tvkIsOneOf(
             tag, {Description, ExifMake, Model, Software, ExifDateModified, Artist, Copyright, Xmp, Iptc});
-    return !isAmong(tag, {ExifMakerNote, ExifInteropDirectory, FilterPattern});
+    return !tvkIsOneOf(tag, {ExifMakerNote, ExifInteropDirectory, FilterPattern});
 }
 
 void RawMetadata::add(int group, int tag, int type, std::string bytes, bool bigEndian)

@@ -1,17 +1,11 @@
 // Which pages the TIFF reader takes. Whatever is let through here without being understood would look like
 // noise.
-#include <algorithm>
-
+#include "libtvk/core/oneof.h"
 #include "libtvk/formats/tiff/state.h"
 
 namespace {
 
 const int largestBlockSide = 1 << 24;
-
-bool isAnyOf(uint32_t value, std::initializer_list<int> list)
-{
-    return std::find(list.begin(), list.end(), int(value)) != list.end();
-}
 
 short checkCompression(const TiffDirectory& directory, const _tiff_state& tiff, _ld_fileio* context)
 {
@@ -23,9 +17,9 @@ short checkCompression(const TiffDirectory& directory, const _tiff_state& tiff, 
                  {34925, "TIFF : LZMA compression is not supported !"},
                  {50000, "TIFF : ZSTD compression is not supported !"},
                  {50001, "TIFF : WebP compression is not supported !"}};
-    if (isAnyOf(tiff.Compression,
-                {TiffUncompressed, TiffCcittRle, TiffGroup3, TiffGroup4, TiffLzw, TiffJpeg, TiffDeflate,
-                 TiffPackBits, TiffThunderscan, TiffOldDeflate, TiffSgiLog, TiffSgiLog24}) ||
+    if (tvkIsOneOf(tiff.Compression,
+                   {TiffUncompressed, TiffCcittRle, TiffGroup3, TiffGroup4, TiffLzw, TiffJpeg, TiffDeflate,
+                    TiffPackBits, TiffThunderscan, TiffOldDeflate, TiffSgiLog, TiffSgiLog24}) ||
         (tiff.Compression == TiffOldJpeg && directory.find(TiffJpegInterchangeFormat)))
         return tvkOk;
     if (directory.find(TiffMake))  // the raw file of a camera, for other readers
@@ -40,12 +34,12 @@ bool canReadPhotometric(const _tiff_state& tiff)
 {
     switch (tiff.Compression) {
         case TiffSgiLog:
-            return isAnyOf(tiff.Photometric, {TiffLogL, TiffLogLuv});
+            return tvkIsOneOf(tiff.Photometric, {TiffLogL, TiffLogLuv});
         case TiffSgiLog24:
             return tiff.Photometric == TiffLogLuv;
         default:
-            return isAnyOf(tiff.Photometric, {TiffWhiteIsZero, TiffBlackIsZero, TiffRgb, TiffPalette,
-                                              TiffCmyk, TiffYCbCr, TiffLab});
+            return tvkIsOneOf(tiff.Photometric, {TiffWhiteIsZero, TiffBlackIsZero, TiffRgb, TiffPalette,
+                                                 TiffCmyk, TiffYCbCr, TiffLab});
     }
 }
 
@@ -70,10 +64,10 @@ bool canReadBits(const _tiff_state& tiff)
     if (tiff.SampleFormat == TiffFloatSamples)
         return bits == 32;
     if (tiff.Photometric == TiffPalette)
-        return isAnyOf(uint32_t(bits), {1, 2, 4, 6, 8});
+        return tvkIsOneOf(bits, {1, 2, 4, 6, 8});
     if (tiff.Photometric == TiffYCbCr)
         return bits == 8 || bits == 16;
-    return isAnyOf(uint32_t(bits), {1, 2, 4, 6, 8, 12, 16, 32});
+    return tvkIsOneOf(bits, {1, 2, 4, 6, 8, 12, 16, 32});
 }
 
 bool canReadPredictor(const _tiff_state& tiff)
@@ -95,9 +89,8 @@ bool hasItsSamples(const _tiff_state& tiff)
 bool canReadLayout(const _tiff_state& tiff)
 {
     const TiffColourBlocks& coding = tiff.YCbCr;
-    if (tiff.Photometric == TiffYCbCr &&
-        (tiff.separatePlanes() || !isAnyOf(uint32_t(coding.across), {1, 2, 4}) ||
-         !isAnyOf(uint32_t(coding.down), {1, 2, 4})))
+    if (tiff.Photometric == TiffYCbCr && (tiff.separatePlanes() || !tvkIsOneOf(coding.across, {1, 2, 4}) ||
+                                          !tvkIsOneOf(coding.down, {1, 2, 4})))
         return false;
     return tiff.TileWidth >= 0 && tiff.TileWidth <= largestBlockSide && tiff.RowsPerStrip > 0 &&
            tiff.RowsPerStrip <= largestBlockSide;

@@ -1,28 +1,25 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "libtvk/core/oneof.h"
 #include "libtvk/formats/tiff/write/writer.h"
 
 namespace {
 
 // ---- EXIF ----
 
-template <size_t count>
-bool isOneOf(int tag, const int (&tags)[count])
-{
-    return std::find(std::begin(tags), std::end(tags), tag) != std::end(tags);
-}
-
 // Most tags of TIFF itself say how samples are stored: those of another file would spoil the page.
 bool describesPicture(const _tvk_exifentry& entry)
 {
-    static const int texts[] = {TiffDocumentName, TiffImageDescription, TiffMake,   TiffModel,
-                                TiffPageName,     TiffDateTime,         TiffArtist, TiffHostComputer};
-    static const int blocks[] = {TiffXmp,        TiffIptc,         TiffPhotoshop,    TiffExifDirectory,
-                                 TiffIccProfile, TiffGpsDirectory, TiffPrintMatching};
+    const std::initializer_list<int> texts = {TiffDocumentName, TiffImageDescription, TiffMake,
+                                              TiffModel,        TiffPageName,         TiffDateTime,
+                                              TiffArtist,       TiffHostComputer};
+    const std::initializer_list<int> blocks = {TiffXmp,           TiffIptc,       TiffPhotoshop,
+                                               TiffExifDirectory, TiffIccProfile, TiffGpsDirectory,
+                                               TiffPrintMatching};
     if (entry.Tag < TiffXmp)
-        return entry.Type == ExifAscii && isOneOf(entry.Tag, texts);
-    if (isOneOf(entry.Tag, blocks))
+        return entry.Type == ExifAscii && tvkIsOneOf(entry.Tag, texts);
+    if (tvkIsOneOf(entry.Tag, blocks))
         return false;
     if (entry.Type == ExifRational || entry.Type == ExifSignedRational)
         return entry.Count == 1;
