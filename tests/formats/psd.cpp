@@ -254,7 +254,7 @@ TEST(Psd, FixesAlphaByWhatThePixelsShow)
         {"mixed without the mark", {3, 4, 1, 1, mixed, 8, unmarked}, fringe, right},
         {"mixed without layers", {3, 4, 1, 1, mixed}, {155, 205, 255, 255}, right},
         {"plain", {3, 4, 1, 1, plain, 8, unmarked}, right, right},
-        {"plain with the mark", {3, 4, 1, 1, plain, 8, marked}, {0, 58, 255, 128}, right},
+        {"plain with the mark", {3, 4, 1, 1, plain, 8, marked}, right, right},
         {"a selection", {3, 4, 1, 1, plain}, {56, 156, 255, 255}, {56, 156, 255, 255}},
         {"grey", {1, 2, 1, 1, raw + bytes({155, 0, 128, 0}), 16}, {155, 155, 155, 255}, {56, 56, 56, 128}},
     };

@@ -16,7 +16,7 @@ struct PsdLayer {
 struct PsdLayers {
     std::vector<PsdLayer> shown;  // without the empty ones
     size_t firstChannels = 0;     // of the first layer of all, 0 when there is none
-    bool onWhite = false;         // the merged picture has alpha, and its colours are mixed with white
+    bool onWhite = false;         // the merged picture has alpha; its colours should be mixed with white
 };
 
 // Reads the section at the stream's position and moves behind it. When its layers cannot be understood there

@@ -202,9 +202,7 @@ bool isMixedWithWhite(const Document& document, const Page& page, int rowBytes)
     const size_t colours = page.channels.size() - 1;
     PageRows rows(document, page, rowBytes);
     bool isOpaque = true;
-    for (int y = 0; y < page.height; ++y) {
-        if (!rows.read())
-            return false;
+    for (int y = 0; y < page.height && rows.read(); ++y) {
         const unsigned char* const alpha = rows.channel(colours);
         isOpaque &= std::count(alpha, alpha + page.width, 255) == page.width;
         for (size_t c = 0; c < colours; ++c) {
@@ -280,18 +278,17 @@ short openMergedChannels(_tvk_iostream_* stream, _ld_fileio* context, const Docu
     return tvkOk;
 }
 
-// Not all programs mark in their documents whether the colours are mixed with white, and some mark it
-// wrongly. With PsdFixAlpha the pixels decide.
+// Some programs mark a document as transparent and leave its colours unmixed, so the pixels have the last
+// word. Others mix them without the mark: PsdFixAlpha looks at those documents too, and at grey ones.
 short openMerged(_tvk_iostream_* stream, _ld_fileio* context, const Document& document, int rowBytes,
                  Page* page)
 {
     const int shown = shownChannels(document, context->Params), withAlpha = coloursOf(document) + 1;
     const bool mayBeMixed = (document.mode == PsdRgb || document.mode == PsdGrey) && document.depth >= 8 &&
                             document.channels >= withAlpha;
-    if (!mayBeMixed || !context->Params.PsdFixAlpha) {
-        page->onWhite = mayBeMixed && document.layers.onWhite && shown == withAlpha;
+    const bool isMarked = document.layers.onWhite && shown == withAlpha;
+    if (!context->Bitmap || !mayBeMixed || !(isMarked || context->Params.PsdFixAlpha))
         return openMergedChannels(stream, context, document, shown, rowBytes, page);
-    }
     if (const short failure = openMergedChannels(stream, context, document, withAlpha, rowBytes, page))
         return failure;
     page->onWhite = isMixedWithWhite(document, *page, rowBytes);
