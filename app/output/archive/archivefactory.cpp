@@ -1,6 +1,6 @@
 #include "app/output/archive/archivefactory.h"
 
-#include "app/output/archive/zipimpl.h"
+#include "app/output/archive/zip/zipimpl.h"
 
 namespace trovask {
 

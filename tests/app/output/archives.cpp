@@ -4,7 +4,7 @@
 #include "app/output/archive/archive.h"
 #include "app/output/archive/archivedevice.h"
 #include "app/output/archive/gzip.h"
-#include "app/output/archive/zipio.h"
+#include "app/output/archive/zip/zipio.h"
 #include "tests/app/support/application.h"
 #include "tests/app/support/files.h"
 #include "tests/app/support/fulldisk.h"

@@ -1,8 +1,8 @@
-#include "app/output/archive/zipcipher.h"
+#include "app/output/archive/zip/zipcipher.h"
 
 #include <QRandomGenerator>
 
-#include "app/output/archive/zipentry.h"
+#include "app/output/archive/zip/zipentry.h"
 
 namespace trovask {
 

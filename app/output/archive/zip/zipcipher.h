@@ -4,7 +4,7 @@
 
 #include <QByteArray>
 
-#include "app/output/archive/zipio.h"
+#include "app/output/archive/zip/zipio.h"
 
 namespace trovask {
 

@@ -1,4 +1,4 @@
-#include "app/output/archive/zipentry.h"
+#include "app/output/archive/zip/zipentry.h"
 
 #include <QtEndian>
 

@@ -1,8 +1,8 @@
-#include "app/output/archive/zipimpl.h"
+#include "app/output/archive/zip/zipimpl.h"
 
 #include "app/output/archive/archivesupport.h"
-#include "app/output/archive/zipdevice.h"
-#include "app/output/archive/zipentry.h"
+#include "app/output/archive/zip/zipdevice.h"
+#include "app/output/archive/zip/zipentry.h"
 
 namespace trovask {
 

@@ -4,7 +4,7 @@
 #include <QHash>
 
 #include "app/output/archive/archiveimpl.h"
-#include "app/output/archive/zipio.h"
+#include "app/output/archive/zip/zipio.h"
 
 namespace trovask {
 

@@ -1,4 +1,4 @@
-#include "app/output/archive/zipio.h"
+#include "app/output/archive/zip/zipio.h"
 
 #include <QDataStream>
 #include <QIODevice>

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "app/output/archive/archivedevice.h"
-#include "app/output/archive/zipcipher.h"
+#include "app/output/archive/zip/zipcipher.h"
 
 namespace trovask {
 
