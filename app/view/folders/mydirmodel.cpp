@@ -27,7 +27,7 @@ QString volumesFolder()
 }  // namespace
 
 struct MyDirModel::MyDirNode {
-    MyDirNode* add(const QString& childName, const QString& childComponent)
+    MyDirNode* createChild(const QString& childName, const QString& childComponent)
     {
         children.push_back(std::make_unique<MyDirNode>());
         MyDirNode* const child = children.back().get();
@@ -66,9 +66,9 @@ struct MyDirModel::MyDirNode {
 MyDirModel::MyDirModel(QObject* parent) : QAbstractItemModel(parent), m_root(new MyDirNode)
 {
     m_root->isListed = true;
-    m_root->add(tr("Computer"), "/");
-    m_root->add(tr("Home"), QDir::homePath());
-    m_root->add(tr("Volumes"), volumesFolder());
+    m_root->createChild(tr("Computer"), "/");
+    m_root->createChild(tr("Home"), QDir::homePath());
+    m_root->createChild(tr("Volumes"), volumesFolder());
 
     QPixmap blank(16, 16);
     blank.fill(Qt::transparent);
@@ -157,7 +157,7 @@ void MyDirModel::appendChildren(MyDirNode* node, const QStringList& names, bool 
 {
     QStringList paths;
     for (const QString& name : names)
-        paths += node->add(name, name)->pathname();
+        paths += node->createChild(name, name)->pathname();
     if (test && !paths.isEmpty())
         m_thread.add(paths, filters());
 }

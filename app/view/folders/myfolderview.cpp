@@ -79,13 +79,15 @@ void MyFolderView::expandRoot()
 // Now, and again when the rows have been laid out.
 void MyFolderView::resizeToContents()
 {
-    const auto measure = [this] {
-        m_model->setUsePlaceholders(true);
-        header()->resizeSections(QHeaderView::ResizeToContents);
-        m_model->setUsePlaceholders(false);
-    };
-    measure();
-    QTimer::singleShot(500, this, measure);
+    onDelayedResizeToContents();
+    QTimer::singleShot(500, this, &MyFolderView::onDelayedResizeToContents);
+}
+
+void MyFolderView::onDelayedResizeToContents()
+{
+    m_model->setUsePlaceholders(true);
+    header()->resizeSections(QHeaderView::ResizeToContents);
+    m_model->setUsePlaceholders(false);
 }
 
 void MyFolderView::setShowHiddenFolder(bool show)

@@ -46,6 +46,7 @@ private:
     void onCurrentChanged(const QItemSelection& selected);
     void keepingCurrent(const std::function<void()>& work);
     void resizeToContents();
+    void onDelayedResizeToContents();
     void onExpandItem();
 
     MyDirModel* const m_model;

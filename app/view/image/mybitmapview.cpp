@@ -289,7 +289,7 @@ void MyBitmapView::toggleUseSmooth()
 
 void MyBitmapView::setTiled(bool isTiled)
 {
-    m_isTiled = isTiled;
+    m_tiled = isTiled;
     updateView();
 }
 

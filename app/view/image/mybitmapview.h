@@ -113,7 +113,7 @@ public:
     void setColorMap(const Bitmap::ColorMap& colors);
     void setHighZoomQuality(bool whenReduced, bool whenEnlarged);
     void setTiled(bool isTiled);
-    bool isTiled() const { return m_isTiled; }
+    bool isTiled() const { return m_tiled; }
     void setBackgroundColor(const QColor& color);  // an invalid one is black
     void setPlaceholder(const QString& text);      // stands in the view while it is empty
     void setBorderLine(const QColor& color);       // an invalid one for none
@@ -123,7 +123,7 @@ public:
 
     // Zoom and position. Whole numbers for a zoom are hundredths of a percent.
     void setFit(FitFlag fit);
-    FitFlag fit() const { return m_fit; }
+    FitFlag fit() const { return m_fitMode; }
     double zoom() const { return m_zoom; }  // percent
     void setZoom(int zoom, QWheelEvent* event);
     void zoomIn(QWheelEvent* event);
@@ -152,7 +152,7 @@ public:
     void setSelectionRatio(int width, int height, bool orientByPicture);
     void setSelectionSize(int width, int height, bool create);  // millimetres
     void setSelectionOrient(SelectionOrient orientation);
-    void setRatioRect(const QRect& rect) { m_constraint.model = rect.size(); }
+    void setRatioRect(const QRect& rect) { m_constraint.ratioRect = rect.size(); }
     void setSelectionGridType(SelectionGridType guides);
     void getSelectionType(int& width, int& height) const;
     bool getSelection(int& width, int& height, bool& isRatio) const;  // false for a size in pixels
@@ -181,7 +181,7 @@ public:
     // Mouse and keys.
     void setFeature(MouseButton button, ButtonFlags features);
     void setWheelFeature(WheelFlags feature, bool withControl);
-    void setHandleEnterKey(bool handle) { m_handlesEnterKey = handle; }
+    void setHandleEnterKey(bool handle) { m_handleEnterKey = handle; }
     void setAutoHideCursor(bool hide, int milliseconds);
     void setShowColourInfo(bool show);
     QString createTooltipText(int x, int y) const;
@@ -307,15 +307,15 @@ private:
     bool m_isReducing = false;  // a thread makes the levels of some picture
 
     unsigned m_flags = 0;
-    bool m_isTiled = false, m_useCheckerBoard = true;
+    bool m_tiled = false, m_useCheckerBoard = true;
     QColor m_backgroundColor = Qt::black, m_borderLineColor;
-    QPixmap m_checkerBoard;
+    QPixmap m_checkerPixmap;
     QString m_placeholder;
 
     QVector<int> m_zoomSteps;  // percent, ascending
-    FitFlag m_fit = FitWindow;
+    FitFlag m_fitMode = FitWindow;
     double m_zoom = 100, m_aspectRatio = 1;
-    bool m_adjustsZoomDpi = true;
+    bool m_adjustZoomDpi = true;
     QSize m_zoomedSize{0, 0}, m_viewSize{0, 0};  // the zoomed picture in device pixels, and in logical ones
     double m_sizedForRatio = 1;                  // the device pixel ratio between them
     QPoint m_position, m_maxPosition;            // negative where the picture is centred
@@ -323,9 +323,9 @@ private:
     QRect m_selection;
     SelectionDrag m_drag;
     SelectionConstraint m_constraint;
-    SelectionGridType m_guides = SelectionFrame::Thirds;
+    SelectionGridType m_selectionGridType = SelectionFrame::Thirds;
     double m_selectionAngle = 0, m_startAngle = 0;
-    Zone m_zone = SelectionFrame::Outside;
+    Zone m_hitZone = SelectionFrame::Outside;
 
     QString m_templateText;
     std::unique_ptr<TemplateInfo> m_templateInfo;
@@ -349,6 +349,6 @@ private:
     };
     std::optional<SavedZoom> m_savedZoom;  // while a press shows the full size
     WheelNotches m_notches;
-    bool m_handlesEnterKey = true;
+    bool m_handleEnterKey = true;
     QTimer* m_cursorTimer = nullptr;
 };

@@ -57,11 +57,11 @@ void MyBitmapView::mousePressEvent(QMouseEvent* event)
 
 void MyBitmapView::beginSelecting(const QPoint& widgetPoint)
 {
-    m_zone = SelectionFrame::Outside;
+    m_hitZone = SelectionFrame::Outside;
     if (!m_dragZooms)
         checkMouseWithSelection(widgetPoint);
     const QRect& rect = m_selection;
-    switch (m_zone) {
+    switch (m_hitZone) {
         case SelectionFrame::Around:
             m_mouseMode = Rotating;
             m_startAngle = m_selectionAngle;
@@ -96,7 +96,7 @@ void MyBitmapView::beginPanning(const QMouseEvent* event)
             event->button() == Qt::LeftButton || event->modifiers() == Qt::ShiftModifier;
         if (!m_selection.isEmpty() || !(m_flags & PressForFullSize) || !asksForFullSize)
             return;
-        m_savedZoom = {m_zoom, m_fit};
+        m_savedZoom = {m_zoom, m_fitMode};
         zoomAround(100, event->pos());
         m_pressAnchor = event->pos() + m_position;
     }
@@ -152,10 +152,10 @@ void MyBitmapView::dragSelection(const QMouseEvent* event)
     const QPoint point = rotationAbout(m_selection.center(), m_selectionAngle)
                              .inverted()
                              .map(getCorrectPt(getBitmapPt(event->pos())));
-    const bool isTopOrBottom = m_zone == SelectionFrame::Top || m_zone == SelectionFrame::Bottom;
-    if (m_zone == SelectionFrame::Inside) {
+    const bool isTopOrBottom = m_hitZone == SelectionFrame::Top || m_hitZone == SelectionFrame::Bottom;
+    if (m_hitZone == SelectionFrame::Inside) {
         moveSelection(event->pos());
-    } else if (m_zone == SelectionFrame::Left || m_zone == SelectionFrame::Right) {
+    } else if (m_hitZone == SelectionFrame::Left || m_hitZone == SelectionFrame::Right) {
         m_drag.moving.setX(point.x());
     } else if (isTopOrBottom) {
         m_drag.moving.setY(point.y());
@@ -166,12 +166,12 @@ void MyBitmapView::dragSelection(const QMouseEvent* event)
     } else {
         m_drag.moving = point;
     }
-    if (m_zone != SelectionFrame::Inside && m_constraint.kind != SelectionConstraint::Free && !m_dragZooms)
-        m_constraint.apply(m_drag, pictureSize(), !isTopOrBottom);
+    if (m_hitZone != SelectionFrame::Inside && m_constraint.kind != SelectionConstraint::Free && !m_dragZooms)
+        m_constraint.checkSelection(m_drag, pictureSize(), !isTopOrBottom);
 
     scrollAlong(event->pos());
     update();
-    if (m_zone == SelectionFrame::Inside)
+    if (m_hitZone == SelectionFrame::Inside)
         emit selectionMoved(point.x(), point.y());
     else
         emit selectionChanged(point.x(), point.y());
@@ -194,12 +194,13 @@ void MyBitmapView::moveSelection(const QPoint& widgetPoint)
 // By as much as the dragged point has left the view.
 void MyBitmapView::scrollAlong(const QPoint& mouse)
 {
-    const QPoint dragged = m_zone == SelectionFrame::Inside ? mouse : getScreenPt(m_drag.moving);
+    const QPoint dragged = m_hitZone == SelectionFrame::Inside ? mouse : getScreenPt(m_drag.moving);
     const auto beyond = [](int place, int size) { return place - std::clamp(place, 0, size); };
     QPoint step;
-    if (beyond(mouse.x(), width()) && m_zone != SelectionFrame::Top && m_zone != SelectionFrame::Bottom)
+    if (beyond(mouse.x(), width()) && m_hitZone != SelectionFrame::Top && m_hitZone != SelectionFrame::Bottom)
         step.setX(beyond(dragged.x(), width()));
-    if (beyond(mouse.y(), height()) && m_zone != SelectionFrame::Left && m_zone != SelectionFrame::Right)
+    if (beyond(mouse.y(), height()) && m_hitZone != SelectionFrame::Left &&
+        m_hitZone != SelectionFrame::Right)
         step.setY(beyond(dragged.y(), height()));
     scrollTo(m_position + step);
 }
@@ -232,7 +233,7 @@ void MyBitmapView::mouseReleaseEvent(QMouseEvent* event)
 
     if (m_savedZoom) {
         m_zoom = m_savedZoom->zoom;
-        m_fit = m_savedZoom->fit;
+        m_fitMode = m_savedZoom->fit;
         updateView();
     }
     const bool wasSelecting = m_mouseMode == Selecting;
@@ -253,7 +254,7 @@ void MyBitmapView::mouseReleaseEvent(QMouseEvent* event)
 void MyBitmapView::endGesture()
 {
     m_mouseMode = Idle;
-    m_zone = SelectionFrame::Outside;
+    m_hitZone = SelectionFrame::Outside;
     m_savedZoom.reset();
     m_sizeLabel->hide();
     unsetCursor();
@@ -290,7 +291,7 @@ void MyBitmapView::zoomToDrag(Qt::MouseButton button)
     const double percent = m_zoom * std::min(width() / (rect.width() * pixelSize().width()),
                                              height() / (rect.height() * pixelSize().height()));
     m_zoom = percent > 2000 ? 1600 : percent;
-    m_fit = NoFit;
+    m_fitMode = NoFit;
     centreOn(QRectF(rect).center());
 }
 
@@ -338,7 +339,7 @@ void MyBitmapView::zoomByWheel(QWheelEvent* event)
 void MyBitmapView::keyPressEvent(QKeyEvent* event)
 {
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (isEnter && m_handlesEnterKey && !(event->modifiers() & ~Qt::KeypadModifier))
+    if (isEnter && m_handleEnterKey && !(event->modifiers() & ~Qt::KeypadModifier))
         emit enterKeyPressed();
     else
         QWidget::keyPressEvent(event);

@@ -32,9 +32,9 @@ void MyBitmapView::setUseCheckerBoard(bool use)
 void MyBitmapView::setCheckerBoard(const QColor& first, const QColor& second, int size)
 {
     size = std::max(size, 1);
-    m_checkerBoard = QPixmap(2 * size, 2 * size);
-    m_checkerBoard.fill(first);
-    QPainter painter(&m_checkerBoard);
+    m_checkerPixmap = QPixmap(2 * size, 2 * size);
+    m_checkerPixmap.fill(first);
+    QPainter painter(&m_checkerPixmap);
     painter.fillRect(0, 0, size, size, second);
     painter.fillRect(size, size, size, size, second);
     update();
@@ -72,7 +72,7 @@ void MyBitmapView::paintEvent(QPaintEvent* event)
         painter.drawRect(pictureRect().adjusted(-1, -1, 0, 0));
     }
     if (m_mouseMode == Selecting ? m_drag.fixed != m_drag.moving : !m_selection.isEmpty())
-        selectionFrame().draw(painter, m_guides, m_flags & DarkenOutside ? rect() : QRect());
+        selectionFrame().draw(painter, m_selectionGridType, m_flags & DarkenOutside ? rect() : QRect());
     if (m_showGrid)
         drawGrid(painter, m_grid, pictureRect(), rect(), pixelSize());
 }
@@ -81,13 +81,13 @@ void MyBitmapView::drawPicture(QPainter& painter, const QRect& area)
 {
     const double ratio = devicePixelRatio();
     if (m_useCheckerBoard && m_painter.isTransparent()) {
-        const int period = m_checkerBoard.width();
+        const int period = m_checkerPixmap.width();
         painter.setBrushOrigin(-m_position.x() % period, -m_position.y() % period);
-        painter.fillRect(area, m_checkerBoard);
+        painter.fillRect(area, m_checkerPixmap);
     }
     const QRect onDevice =
         QRectF(QPointF(area.topLeft()) * ratio, QSizeF(area.size()) * ratio).toAlignedRect();
-    if (m_isTiled) {
+    if (m_tiled) {
         const QSize tile = bitmap().size().boundedTo(m_zoomedSize);
         QBrush tiles(m_painter.display().qCopy(bitmap(), 0, 0, tile.width(), tile.height()));
         tiles.setTransform(QTransform::fromScale(1 / ratio, 1 / ratio));

@@ -34,7 +34,7 @@ void MyBitmapView::dropSelection()
 {
     m_selection = {};
     m_selectionAngle = 0;
-    m_zone = SelectionFrame::Outside;
+    m_hitZone = SelectionFrame::Outside;
 }
 
 void MyBitmapView::clearSelection()
@@ -146,7 +146,7 @@ void MyBitmapView::setSelectionOrient(SelectionOrient orientation)
 
 void MyBitmapView::setSelectionGridType(SelectionGridType guides)
 {
-    m_guides = guides;
+    m_selectionGridType = guides;
     update();
 }
 
@@ -184,9 +184,9 @@ SelectionFrame MyBitmapView::selectionFrame() const
 
 void MyBitmapView::checkMouseWithSelection(const QPoint& widgetPoint)
 {
-    m_zone = SelectionFrame::Outside;
+    m_hitZone = SelectionFrame::Outside;
     if (m_selection.isEmpty())
         return;
-    m_zone = selectionFrame().zoneAt(widgetPoint, m_flags & AllowRotation);
-    setCursor(SelectionFrame::cursorFor(m_zone, this));
+    m_hitZone = selectionFrame().zoneAt(widgetPoint, m_flags & AllowRotation);
+    setCursor(SelectionFrame::cursorFor(m_hitZone, this));
 }

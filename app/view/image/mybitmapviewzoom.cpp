@@ -57,7 +57,7 @@ QSizeF MyBitmapView::drawnSize() const
     QSizeF size = pictureSize();
     size.rheight() /= m_aspectRatio;
     const double across = bitmap().xDpi(), down = bitmap().yDpi();
-    if (m_adjustsZoomDpi && across > 0 && down > 0) {
+    if (m_adjustZoomDpi && across > 0 && down > 0) {
         size.rwidth() *= std::max(down / across, 1.0);
         size.rheight() *= std::max(across / down, 1.0);
     }
@@ -68,7 +68,7 @@ QSizeF MyBitmapView::drawnSize() const
 QSize MyBitmapView::fittedSize(const QSize& full) const
 {
     const QSize room(length(width() * devicePixelRatio()), length(height() * devicePixelRatio()));
-    switch (m_fit) {
+    switch (m_fitMode) {
         case FitWindow:
             return inside(full, room);
         case FitWidth:
@@ -91,9 +91,9 @@ void MyBitmapView::computeViewSize()
     const int oldWidth = m_zoomedSize.width();
     const double ratio = m_sizedForRatio = devicePixelRatio();
     const QSize full(length(drawnSize().width()), length(drawnSize().height()));
-    if (m_isTiled) {
+    if (m_tiled) {
         m_zoomedSize = {length(width() * ratio), length(height() * ratio)};
-    } else if (m_fit == NoFit || m_fit == FixedZoom) {
+    } else if (m_fitMode == NoFit || m_fitMode == FixedZoom) {
         m_zoomedSize = {length(full.width() * m_zoom / 100), length(full.height() * m_zoom / 100)};
     } else {
         m_zoomedSize = fittedSize(full);
@@ -142,10 +142,10 @@ void MyBitmapView::resizeEvent(QResizeEvent*)
 
 void MyBitmapView::setFit(FitFlag fit)
 {
-    if (std::exchange(m_fit, fit) == fit)
+    if (std::exchange(m_fitMode, fit) == fit)
         return;
     updateView();
-    emit fitChanged(m_fit);
+    emit fitChanged(m_fitMode);
 }
 
 // The picture point under the widget point stays there.
@@ -154,7 +154,7 @@ void MyBitmapView::zoomAround(double percent, const QPoint& widgetPoint)
     const QSize old = m_viewSize;
     const QPoint content = m_position + widgetPoint;
     m_zoom = percent;
-    m_fit = NoFit;
+    m_fitMode = NoFit;
     computeViewSize();
     if (!old.isEmpty())
         m_position = coordinates(std::round(double(content.x()) * m_viewSize.width() / old.width()),
@@ -222,13 +222,13 @@ void MyBitmapView::realSize()
         return;
     const double inches = pictureSize().width() / double(bitmap().xDpi() > 0 ? bitmap().xDpi() : 72);
     m_zoom = 100 * inches * int(logicalDpiX() * devicePixelRatio()) * m_aspectRatio / drawnSize().width();
-    m_fit = NoFit;
+    m_fitMode = NoFit;
     updateView();
 }
 
 void MyBitmapView::setAdjustZoomDpi(bool adjust)
 {
-    m_adjustsZoomDpi = adjust;
+    m_adjustZoomDpi = adjust;
     updateView();
 }
 
@@ -285,7 +285,7 @@ void MyBitmapView::scrollTo(const QPoint& wanted)
 QSizeF MyBitmapView::pixelSize() const
 {
     const QSizeF picture = pictureSize();
-    if (picture.isEmpty() || m_zoomedSize.isEmpty() || m_isTiled)
+    if (picture.isEmpty() || m_zoomedSize.isEmpty() || m_tiled)
         return QSizeF(1, 1) / devicePixelRatio();
     return QSizeF(m_zoomedSize.width() / picture.width(), m_zoomedSize.height() / picture.height()) /
            devicePixelRatio();

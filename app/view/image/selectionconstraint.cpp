@@ -67,12 +67,12 @@ QSize SelectionConstraint::ratio(const QSize& picture) const
 {
     if (kind == PictureRatio)
         return picture;
-    if (kind == ModelRatio && !model.isEmpty())
-        return model.width() < model.height() ? model.transposed() : model;
+    if (kind == ModelRatio && !ratioRect.isEmpty())
+        return ratioRect.width() < ratioRect.height() ? ratioRect.transposed() : ratioRect;
     return kind == Ratio || kind == Millimetres ? size : QSize(0, 0);
 }
 
-void SelectionConstraint::apply(SelectionDrag& drag, const QSize& picture, bool widthLeads) const
+void SelectionConstraint::checkSelection(SelectionDrag& drag, const QSize& picture, bool widthLeads) const
 {
     const QSize shape = orientation == Portrait ? ratio(picture).transposed() : ratio(picture);
     QSize wanted = drag.rect().size();
@@ -98,6 +98,6 @@ QRect SelectionConstraint::fit(const QRect& rect, const QSize& picture, const QS
     if (kind == Millimetres)
         wanted = printedPixels(orientation == Portrait ? size.transposed() : size, dpi);
     SelectionDrag drag = {corner, QRect(corner, wanted).bottomRight()};
-    apply(drag, picture, orientation != Portrait);
+    checkSelection(drag, picture, orientation != Portrait);
     return drag.rect();
 }

@@ -26,12 +26,12 @@ struct SelectionConstraint {
     QSize ratio(const QSize& picture) const;  // empty when any will do
 
     // Gives the drag the ratio, and keeps it inside the picture. The side that leads stays, if it can.
-    void apply(SelectionDrag& drag, const QSize& picture, bool widthLeads) const;
+    void checkSelection(SelectionDrag& drag, const QSize& picture, bool widthLeads) const;
     // The same for a rectangle that was set, which may also be moved or get its printed size.
     QRect fit(const QRect& rect, const QSize& picture, const QSize& dpi) const;
 
     Kind kind = Free;
     QSize size{0, 0};  // the ratio, or millimetres
     Orientation orientation = Automatic;
-    QSize model;
+    QSize ratioRect;  // whose proportions ModelRatio follows
 };

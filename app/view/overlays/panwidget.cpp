@@ -110,7 +110,7 @@ void PanWidget::setSelection(const QRect& visible)
 {
     setVisible((visible.x() >= 0 || visible.y() >= 0) && !m_zoomedSize.isEmpty());
     // The view's answer to a drag is rounded, and would make the outline jitter.
-    if (isHidden() || m_isMoving)
+    if (isHidden() || m_moving)
         return;
     const QRect area = imageRect();
     const double across = devicePixelRatioF() * area.width() / m_zoomedSize.width();
@@ -139,19 +139,19 @@ void PanWidget::signalSelectionMoved(bool isFinal)
 
 void PanWidget::mousePressEvent(QMouseEvent* event)
 {
-    m_isMoving = event->button() == Qt::LeftButton && m_selection.contains(event->pos());
-    m_isResizing = !m_isMoving && !imageRect().contains(event->pos());
+    m_moving = event->button() == Qt::LeftButton && m_selection.contains(event->pos());
+    m_resizing = !m_moving && !imageRect().contains(event->pos());
     m_pressPos = event->globalPos();
     m_pressSize = m_size;
     m_selectionStart = m_selection;
-    if (m_isMoving || m_isResizing)
+    if (m_moving || m_resizing)
         setCursor(Qt::SizeAllCursor);
 }
 
 void PanWidget::mouseMoveEvent(QMouseEvent* event)
 {
     const QPoint travel = event->globalPos() - m_pressPos;
-    if (m_isMoving) {
+    if (m_moving) {
         const QRect area = imageRect();
         m_selection = m_selectionStart.translated(travel);
         m_selection.moveTo(std::max(m_selection.x(), area.x()), std::max(m_selection.y(), area.y()));
@@ -159,7 +159,7 @@ void PanWidget::mouseMoveEvent(QMouseEvent* event)
             {std::min(m_selection.right(), area.right()), std::min(m_selection.bottom(), area.bottom())});
         update();
         signalSelectionMoved(false);
-    } else if (m_isResizing) {
+    } else if (m_resizing) {
         const QSize box = (m_pressSize - QSize(travel.x(), travel.y()))
                               .expandedTo(minimumSize())
                               .boundedTo({parentWidget()->width() / 2, parentWidget()->height() / 2});
@@ -174,9 +174,9 @@ void PanWidget::mouseMoveEvent(QMouseEvent* event)
 void PanWidget::mouseReleaseEvent(QMouseEvent*)
 {
     setCursor(Qt::ArrowCursor);
-    if (std::exchange(m_isMoving, false))
+    if (std::exchange(m_moving, false))
         signalSelectionMoved(true);
-    if (std::exchange(m_isResizing, false)) {
+    if (std::exchange(m_resizing, false)) {
         m_size = size();
         emit bitmapAreaResized();
     }
@@ -184,7 +184,7 @@ void PanWidget::mouseReleaseEvent(QMouseEvent*)
 
 void PanWidget::hideEvent(QHideEvent*)
 {
-    m_isMoving = false;
+    m_moving = false;
 }
 
 void PanWidget::paintEvent(QPaintEvent*)
@@ -195,7 +195,7 @@ void PanWidget::paintEvent(QPaintEvent*)
     painter.fillRect(rect(), Qt::white);
     painter.fillRect(rect().adjusted(margin, margin, -margin, -margin), Qt::black);
     painter.drawImage(imageRect(), m_image);
-    if (m_isResizing)
+    if (m_resizing)
         return;
     for (const QPen& pen : {QPen(Qt::red), QPen(Qt::white, 1, Qt::DotLine)}) {
         painter.setPen(pen);

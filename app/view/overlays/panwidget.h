@@ -48,7 +48,7 @@ private:
     QImage m_image;
     QSize m_bitmapSize, m_zoomedSize;
     QRect m_selection, m_selectionStart;
-    bool m_isMoving = false, m_isResizing = false;
+    bool m_moving = false, m_resizing = false;
     QPoint m_pressPos;  // on the screen, since a resize moves the widget
     QSize m_pressSize;
 };

@@ -46,39 +46,39 @@ bool isPlayerSidecar(const QString& path)
 
 MyView::MyView(QWidget* parent)
     : QStackedWidget(parent),
-      m_host(new MyBitmapWidget),
-      m_view(m_host->view()),
+      m_bitmapWidget(new MyBitmapWidget),
+      m_bitmapView(m_bitmapWidget->view()),
       m_textEdit(new QTextEdit),
       m_loader(new BitmapLoadThread(this))
 {
     m_textEdit->setReadOnly(true);
-    addWidget(m_host);
+    addWidget(m_bitmapWidget);
     addWidget(m_textEdit);
-    showPage(m_host);
-    m_host->setKeyModes(MyBitmapWidget::KeysScrollOrSignal, MyBitmapWidget::KeysScrollOrSignal);
+    showPage(m_bitmapWidget);
+    m_bitmapWidget->setKeyModes(MyBitmapWidget::KeysScrollOrSignal, MyBitmapWidget::KeysScrollOrSignal);
 
-    connect(m_view, &MyBitmapView::lockZoomRequested, this, &MyView::onLockZoomRequested);
-    connect(m_view, &MyBitmapView::mouseWheel, this, &MyView::mouseWheel);
-    connect(m_view, &MyBitmapView::doubleClicked, this, &MyView::doubleClicked);
-    connect(m_view, &MyBitmapView::middleClicked, this, &MyView::middleClicked);
-    connect(m_view, &MyBitmapView::buttonClicked, this, &MyView::buttonClicked);
-    connect(m_view, &MyBitmapView::enterKeyPressed, this, &MyView::enterKeyPressed);
-    connect(m_host, &MyBitmapWidget::leftKeyPressed, this, &MyView::leftKeyPressed);
-    connect(m_host, &MyBitmapWidget::rightKeyPressed, this, &MyView::rightKeyPressed);
-    connect(m_host, &MyBitmapWidget::upKeyPressed, this, &MyView::upKeyPressed);
-    connect(m_host, &MyBitmapWidget::downKeyPressed, this, &MyView::downKeyPressed);
+    connect(m_bitmapView, &MyBitmapView::lockZoomRequested, this, &MyView::onLockZoomRequested);
+    connect(m_bitmapView, &MyBitmapView::mouseWheel, this, &MyView::mouseWheel);
+    connect(m_bitmapView, &MyBitmapView::doubleClicked, this, &MyView::doubleClicked);
+    connect(m_bitmapView, &MyBitmapView::middleClicked, this, &MyView::middleClicked);
+    connect(m_bitmapView, &MyBitmapView::buttonClicked, this, &MyView::buttonClicked);
+    connect(m_bitmapView, &MyBitmapView::enterKeyPressed, this, &MyView::enterKeyPressed);
+    connect(m_bitmapWidget, &MyBitmapWidget::leftKeyPressed, this, &MyView::leftKeyPressed);
+    connect(m_bitmapWidget, &MyBitmapWidget::rightKeyPressed, this, &MyView::rightKeyPressed);
+    connect(m_bitmapWidget, &MyBitmapWidget::upKeyPressed, this, &MyView::upKeyPressed);
+    connect(m_bitmapWidget, &MyBitmapWidget::downKeyPressed, this, &MyView::downKeyPressed);
     connect(m_loader, &BitmapLoadThread::loaded, this, &MyView::onLoaded);
 }
 
-bool MyView::set(const QString& path, bool inBackground, bool evenIfShown, bool keepSelection)
+bool MyView::set(const QString& path, bool inBackground, bool force, bool keepSelection)
 {
-    if (!evenIfShown && path == m_filename) {
+    if (!force && path == m_filename) {
         if (m_loadingFilename != path)
             stopThread();  // or the file asked for in between would take its place
         return false;
     }
-    m_keptSelection = keepSelection ? m_view->selection() : QRect();
-    if (isPlayerSidecar(path) || (m_usesPreview && showQuickPreview(path)))
+    m_keptSelection = keepSelection ? m_bitmapView->selection() : QRect();
+    if (isPlayerSidecar(path) || (m_usePreview && showQuickPreview(path)))
         return true;
     if (!inBackground)
         return loadDirectly(path);
@@ -97,7 +97,7 @@ bool MyView::showQuickPreview(const QString& path)
     if (picture.load(path, BitmapLoadThread::loadParams(path, wanted), &info))
         return false;
     showPicture(path, picture, info);
-    m_view->repaint();
+    m_bitmapView->repaint();
     startLoader(path, {0, 0});
     return true;
 }
@@ -137,7 +137,7 @@ bool MyView::loadDirectly(const QString& path)
         return false;
     beginPicture(path);
     const bool isPicture =
-        (hasIconExtension(path) && loadIcon(path)) || m_view->load(path, TvkLoadParams(path, -1));
+        (hasIconExtension(path) && loadIcon(path)) || m_bitmapView->load(path, TvkLoadParams(path, -1));
     if (isPicture)
         finishPicture();
     else if (!showText(path))
@@ -160,8 +160,8 @@ bool MyView::loadBestIcon(const QString& path)
     params.ImageWanted = TVK::getBestIcon(path);
     if (params.ImageWanted < 0)
         return false;
-    m_showsSnapshot = false;
-    return m_view->load(path, params);
+    m_snapshot = false;
+    return m_bitmapView->load(path, params);
 }
 
 bool MyView::showText(const QString& path)
@@ -173,14 +173,14 @@ bool MyView::showText(const QString& path)
         MySingleton<FileFormat>::instance().isFormat(path, KindText) && file.open(QIODevice::ReadOnly);
     if (isText)
         m_textEdit->setPlainText(QTextStream(&file).read(mostCharacters));
-    showPage(isText ? static_cast<QWidget*>(m_textEdit) : m_host);
+    showPage(isText ? static_cast<QWidget*>(m_textEdit) : m_bitmapWidget);
     return isText;
 }
 
 bool MyView::set(const QString& path, const Bitmap& picture, const TvkFileInfo& info, bool keepSelection)
 {
     if (keepSelection)
-        m_keptSelection = m_view->selection();
+        m_keptSelection = m_bitmapView->selection();
     stopThread();
     return showPicture(path, Bitmap(picture), info);  // it may be the one that is shown
 }
@@ -190,7 +190,7 @@ bool MyView::showPicture(const QString& path, const Bitmap& picture, const TvkFi
     beginPicture(path);
     if (picture.isNull())
         return false;
-    m_view->set(path, picture, info);
+    m_bitmapView->set(path, picture, info);
     if (isIconFormat(info.Format) && settings().iconSnapshot)
         loadSnapshot(path, info);
     finishPicture();
@@ -202,18 +202,18 @@ void MyView::beginPicture(const QString& path)
 {
     clean();
     m_filename = path;
-    if (!m_locksZoom)
-        m_view->setFit(m_fit);
+    if (!m_lockZoom)
+        m_bitmapView->setFit(m_fit);
 }
 
 void MyView::finishPicture()
 {
-    showPage(m_host);
-    if (m_resetsXY)
-        m_host->setPos(0, 0);
+    showPage(m_bitmapWidget);
+    if (m_resetXY)
+        m_bitmapWidget->setPos(0, 0);
     if (m_keptSelection.isValid())
-        m_view->setSelection(m_keptSelection);
-    if (m_view->displayScale() == 1)
+        m_bitmapView->setSelection(m_keptSelection);
+    if (m_bitmapView->displayScale() == 1)
         m_keptSelection = {};
 }
 
@@ -228,20 +228,20 @@ bool MyView::loadSnapshot(const QString& path, const TvkFileInfo& info)
     sheetInfo.ImageIndex = sheetInfo.CommentLength = 0;
     tvkMemoryFree(std::exchange(sheetInfo.Comment, nullptr));
     tvkFreeMetadata(&sheetInfo.Metadata);
-    if (!m_locksZoom)
-        m_view->setFit(m_fit);
-    m_view->set(path, sheet, sheetInfo);
-    m_showsSnapshot = true;
-    showPage(m_host);
+    if (!m_lockZoom)
+        m_bitmapView->setFit(m_fit);
+    m_bitmapView->set(path, sheet, sheetInfo);
+    m_snapshot = true;
+    showPage(m_bitmapWidget);
     return true;
 }
 
 void MyView::snapshotOnOff()
 {
-    if (isIcon() && m_showsSnapshot)
+    if (isIcon() && m_snapshot)
         loadBestIcon(m_filename);
     else if (isIcon())
-        loadSnapshot(m_filename, m_view->bitmapInfo());
+        loadSnapshot(m_filename, m_bitmapView->bitmapInfo());
 }
 
 void MyView::showPage(QWidget* page)
@@ -252,17 +252,17 @@ void MyView::showPage(QWidget* page)
 
 void MyView::clean()
 {
-    m_view->clear(true);
+    m_bitmapView->clear(true);
     m_textEdit->clear();
     m_filename.clear();
-    m_showsSnapshot = false;
+    m_snapshot = false;
 }
 
 void MyView::clear()
 {
     stopThread();
     clean();
-    showPage(m_host);
+    showPage(m_bitmapWidget);
 }
 
 void MyView::stopThread()
@@ -293,8 +293,8 @@ bool MyView::checkPDF(const QString& path)
 
 void MyView::setScrollBarValue(int singleStep)
 {
-    m_host->scrollBar(Qt::Horizontal)->setSingleStep(singleStep);
-    m_host->scrollBar(Qt::Vertical)->setSingleStep(singleStep);
+    m_bitmapWidget->scrollBar(Qt::Horizontal)->setSingleStep(singleStep);
+    m_bitmapWidget->scrollBar(Qt::Vertical)->setSingleStep(singleStep);
 }
 
 bool MyView::isOk() const
@@ -304,33 +304,33 @@ bool MyView::isOk() const
 
 bool MyView::isIcon() const
 {
-    return isBitmap() && isIconFormat(m_view->bitmapInfo().Format);
+    return isBitmap() && isIconFormat(m_bitmapView->bitmapInfo().Format);
 }
 
 void MyView::setFit(int fit)
 {
     const bool isKnown = fit >= MyBitmapView::NoFit && fit <= MyBitmapView::FixedZoom;
     m_fit = isKnown ? MyBitmapView::FitFlag(fit) : MyBitmapView::BestFit;
-    m_view->setFit(m_fit);
+    m_bitmapView->setFit(m_fit);
 }
 
 void MyView::toggleLockZoom()
 {
-    m_locksZoom = !m_locksZoom;
-    m_view->setFit(MyBitmapView::NoFit);
+    m_lockZoom = !m_lockZoom;
+    m_bitmapView->setFit(MyBitmapView::NoFit);
 }
 
 void MyView::onLockZoomRequested()
 {
-    m_locksZoom = true;
+    m_lockZoom = true;
 }
 
 void MyView::toggleUseAlphaChannel()
 {
-    m_view->setChannel(useAlpha() ? BitmapDisplay::TypeRGB : BitmapDisplay::TypeRGBA);
+    m_bitmapView->setChannel(useAlpha() ? BitmapDisplay::TypeRGB : BitmapDisplay::TypeRGBA);
 }
 
 void MyView::toggleChannel(BitmapDisplay::Type channel)
 {
-    m_view->setChannel(channelViewed() == channel ? BitmapDisplay::TypeRGBA : channel);
+    m_bitmapView->setChannel(channelViewed() == channel ? BitmapDisplay::TypeRGBA : channel);
 }

@@ -14,10 +14,10 @@ class MyView : public QStackedWidget {
 public:
     explicit MyView(QWidget* parent = nullptr);
 
-    MyBitmapView* view() const { return m_view; }
+    MyBitmapView* view() const { return m_bitmapView; }
 
     // These say whether the file is shown, or is being loaded. False too when it is shown already.
-    bool set(const QString& path, bool inBackground, bool evenIfShown, bool keepSelection);
+    bool set(const QString& path, bool inBackground, bool force, bool keepSelection);
     bool set(const QFileInfo& file);
     bool set(const QString& path, const Bitmap& picture, const TvkFileInfo& info, bool keepSelection);
     bool loadSnapshot(const QString& path, const TvkFileInfo& info);  // the sheet of an icon file
@@ -28,38 +28,41 @@ public:
     void wait();                         // for the load under way
     bool checkPDF(const QString& path);  // tells the user what is missing to show it
 
-    void setUsePreview(bool use) { m_usesPreview = use; }  // a quick small picture comes first
-    void setResetXY(bool reset) { m_resetsXY = reset; }    // new pictures are scrolled to their corner
+    void setUsePreview(bool use) { m_usePreview = use; }  // a quick small picture comes first
+    void setResetXY(bool reset) { m_resetXY = reset; }    // new pictures are scrolled to their corner
     void setScrollBarValue(int singleStep);
 
     bool isOk() const;
-    bool isBitmap() const { return m_view->hasPicture(); }
+    bool isBitmap() const { return m_bitmapView->hasPicture(); }
     bool isIcon() const;
-    bool isRGB() const { return isBitmap() && m_view->bitmap().componentsPerPixel() > 2; }
-    bool hasAlpha() const { return isBitmap() && m_view->bitmap().hasAlpha(); }
-    bool hasTransparentIndex() const { return isBitmap() && m_view->bitmap().depth() <= 8; }  // or could have
-    bool useTransparentIndex() const { return m_view->useTransparentIndex(); }
+    bool isRGB() const { return isBitmap() && m_bitmapView->bitmap().componentsPerPixel() > 2; }
+    bool hasAlpha() const { return isBitmap() && m_bitmapView->bitmap().hasAlpha(); }
+    bool hasTransparentIndex() const
+    {
+        return isBitmap() && m_bitmapView->bitmap().depth() <= 8;
+    }  // or could have
+    bool useTransparentIndex() const { return m_bitmapView->useTransparentIndex(); }
     bool useAlpha() const { return channelViewed() == BitmapDisplay::TypeRGBA; }
     bool showMask() const { return channelViewed() == BitmapDisplay::TypeAlpha; }
-    BitmapDisplay::Type channelViewed() const { return m_view->channel(); }
-    bool lockZoom() const { return m_locksZoom; }
+    BitmapDisplay::Type channelViewed() const { return m_bitmapView->channel(); }
+    bool lockZoom() const { return m_lockZoom; }
     int fit() const { return m_fit; }
-    int zoom() const { return int(m_view->zoom()); }
+    int zoom() const { return int(m_bitmapView->zoom()); }
 
 public slots:
-    void zoomIn() { m_view->zoomIn(); }
-    void zoomOut() { m_view->zoomOut(); }
-    void zoom100() { m_view->zoom100(); }
-    void setZoom(int zoom) { m_view->setZoom(zoom); }
+    void zoomIn() { m_bitmapView->zoomIn(); }
+    void zoomOut() { m_bitmapView->zoomOut(); }
+    void zoom100() { m_bitmapView->zoom100(); }
+    void setZoom(int zoom) { m_bitmapView->setZoom(zoom); }
     void setFit(int fit);
     void toggleLockZoom();
-    void toggleUseTranspIndex() { m_view->setUseTransparentIndex(!useTransparentIndex()); }
+    void toggleUseTranspIndex() { m_bitmapView->setUseTransparentIndex(!useTransparentIndex()); }
     void toggleUseAlphaChannel();
     void toggleShowAlpha() { toggleChannel(BitmapDisplay::TypeAlpha); }
     void toggleShowRed() { toggleChannel(BitmapDisplay::TypeRed); }
     void toggleShowGreen() { toggleChannel(BitmapDisplay::TypeGreen); }
     void toggleShowBlue() { toggleChannel(BitmapDisplay::TypeBlue); }
-    void toggleTiled() { m_view->setTiled(!m_view->isTiled()); }
+    void toggleTiled() { m_bitmapView->setTiled(!m_bitmapView->isTiled()); }
     void onLockZoomRequested();
 
 signals:
@@ -88,12 +91,12 @@ private:
     void showPage(QWidget* page);
     void toggleChannel(BitmapDisplay::Type channel);
 
-    MyBitmapWidget* const m_host;
-    MyBitmapView* const m_view;
+    MyBitmapWidget* const m_bitmapWidget;
+    MyBitmapView* const m_bitmapView;
     QTextEdit* const m_textEdit;
     BitmapLoadThread* const m_loader;
     QString m_filename, m_loadingFilename;
     MyBitmapView::FitFlag m_fit = MyBitmapView::BestFit;
-    bool m_usesPreview = false, m_showsSnapshot = false, m_locksZoom = false, m_resetsXY = true;
+    bool m_usePreview = false, m_snapshot = false, m_lockZoom = false, m_resetXY = true;
     QRect m_keptSelection;  // until the next picture is there at its full size
 };
