@@ -21,6 +21,16 @@ TEST_F(View, TheCursorHidesWhileTheMouseRests)
     EXPECT_FALSE(isHidden());
 }
 
+TEST_F(View, ReportsAPlainEnterUnlessToldNotTo)
+{
+    QSignalSpy reports(&view, &MyBitmapView::enterKeyPressed);
+    QTest::keyClick(&view, Qt::Key_Enter, Qt::KeypadModifier);
+    QTest::keyClick(&view, Qt::Key_Return, Qt::ControlModifier);
+    view.setHandleEnterKey(false);
+    QTest::keyClick(&view, Qt::Key_Return);
+    EXPECT_EQ(reports.count(), 1);
+}
+
 TEST_F(View, ThreeFingersSwipe)
 {
     const std::pair<QPoint, void (MyBitmapView::*)()> cases[] = {

@@ -91,6 +91,10 @@ TEST_F(View, TilesAndBackground)
     show(picture, {27, 25});
     EXPECT_EQ(screen().pixelColor(9, 10), Qt::red);
     EXPECT_EQ(screen().pixelColor(10, 10), colourOf(picture, 0, 0));
+    view.setBorderLine(Qt::green);
+    for (const QPoint& outside : {QPoint(9, 9), QPoint(17, 15)})
+        EXPECT_EQ(screen().pixelColor(outside), Qt::green);
+    EXPECT_EQ(screen().pixelColor(16, 14), colourOf(picture, 6, 4));
     view.setTiled(true);
     EXPECT_EQ(screen().pixelColor(23, 21), colourOf(picture, 2, 1));
 }

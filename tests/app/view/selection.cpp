@@ -27,6 +27,13 @@ TEST_F(View, ASelectionThatIsSetKeepsToPictureAndConstraint)
          },
          {0, 0, 1181, 1772}},
         {{900, 900}, {5, 6, 9, 9}, [this] { view.setSelection(200, 300, true); }, {5, 6, 200, 300}},
+        {{900, 900},
+         {5, 6, 90, 9},
+         [this] {
+             view.setRatioRect({0, 0, 10, 30});
+             view.setSelectionType(SelectionConstraint::PresetModel);
+         },
+         {5, 6, 90, 30}},
         {{900, 900}, {5, 6, 20, 10}, [this] { view.swapSelection(); }, {5, 6, 10, 20}},
         {{100, 100}, {5, 6, 20, 10}, [this] { view.setSelectionPosition(95, -3); }, {80, 0, 20, 10}},
     };
