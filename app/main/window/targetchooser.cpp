@@ -215,7 +215,7 @@ void TargetChooser::onFtpSettings()
 void TargetChooser::fillFtpSites()
 {
     QStringList names;
-    const int index = ftpList(names);
+    const int index = DlgFtp::ftpList(names);
     ui->cbFtp->clear();
     ui->cbFtp->addItems(names);
     ui->cbFtp->setCurrentIndex(index);

@@ -10,7 +10,7 @@
 #include "app/panels/widgets/dlghistorylist.h"
 #include "ui_dlgftp.h"
 
-DlgFtp::DlgFtp(QWidget* parent) : QDialog(parent), ui(new Ui::DlgFtpClass), m_sites(readFtpSites())
+DlgFtp::DlgFtp(QWidget* parent) : QDialog(parent), ui(new Ui::DlgFtpClass), m_sites(readList())
 {
     ui->setupUi(this);
     setWindowFlag(Qt::WindowContextHelpButtonHint, false);
@@ -61,7 +61,7 @@ bool DlgFtp::run()
     SettingsHelper("FTP").restoreGeometry(this, "geometry");
     const bool isAccepted = exec() == Accepted;
     SettingsHelper("FTP").saveGeometry(this, "geometry");
-    writeFtpSites(m_sites, ui->cbName->currentText());
+    writeList(m_sites, ui->cbName->currentText());
     return isAccepted;
 }
 

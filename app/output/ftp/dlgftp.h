@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QDialog>
+#include <QVector>
 #include <memory>
 
 #include "app/output/ftp/ftpsite.h"
@@ -19,6 +20,11 @@ class DlgFtp : public QDialog {
 public:
     explicit DlgFtp(QWidget* parent);
     ~DlgFtp() override;
+
+    static QVector<FtpSite> readList();
+    static void writeList(const QVector<FtpSite>& sites, const QString& defaultName);
+    // Replaces the names with those of all sites. Answers the index of the one that was shown last, or -1.
+    static int ftpList(QStringList& names);
 
     // True when accepted. The list is stored either way.
     bool showDialog();  // only the editor

@@ -1,5 +1,6 @@
 #include "app/output/ftp/dlgftpupload.h"
 
+#include "app/output/ftp/dlgftp.h"
 #include "app/output/ftp/ftpuploader.h"
 
 DlgFtpUpload::DlgFtpUpload(QWidget* parent) : TransferDialog(tr("FTP"), tr("Abort"), parent) {}
@@ -20,7 +21,7 @@ Delivery DlgFtpUpload::upload(const QStringList& files, const QString& base, con
 Delivery DlgFtpUpload::uploadTo(const QString& siteName, const QStringList& files, const QString& base,
                                 bool mayReplace)
 {
-    const QVector<FtpSite> sites = readFtpSites();
+    const QVector<FtpSite> sites = DlgFtp::readList();
     const auto found =
         std::find_if(sites.begin(), sites.end(), [&](const FtpSite& site) { return site.name == siteName; });
     if (found == sites.end())

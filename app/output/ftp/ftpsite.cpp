@@ -1,31 +1,13 @@
 #include "app/output/ftp/ftpsite.h"
 
-#include <QDataStream>
 #include <QUrl>
 
-#include "app/core/settings/settingshelper.h"
-#include "app/output/credentials/password.h"
-
 namespace {
-
-const qint32 recordVersion = 1;
-
-// Keys count from 1. The first gap ends the list.
-QByteArray record(SettingsHelper& group, int number)
-{
-    return group.store().value(QString::number(number)).toByteArray();
-}
 
 QUrl addressOf(const FtpSite& site)
 {
     const QString text = site.host.trimmed();
     return QUrl(text.startsWith("ftp://", Qt::CaseInsensitive) ? text : "ftp://" + text);
-}
-
-// The "user:password@" of an address is not used, and must not be stored in the clear.
-QString storedHost(const FtpSite& site)
-{
-    return site.host.contains('@') ? addressOf(site).toString(QUrl::RemoveUserInfo) : site.host;
 }
 
 }  // namespace
@@ -35,51 +17,7 @@ QString ftpHost(const FtpSite& site)
     return addressOf(site).host();
 }
 
-QVector<FtpSite> readFtpSites()
+QString storedHost(const FtpSite& site)
 {
-    SettingsHelper group("FTP");
-    QVector<FtpSite> sites;
-    for (int number = 1; !record(group, number).isEmpty(); ++number) {
-        QDataStream in(record(group, number));
-        qint32 version = 0;
-        in >> version;
-        if (version != recordVersion)
-            continue;
-        FtpSite site;
-        in >> site.name >> site.host >> site.user >> site.password >> site.port >> site.path >>
-            site.overwrite >> site.passive >> site.resize >> site.width >> site.height;
-        CRijndael cipher = credentialCipher();
-        site.password = decodePassword(cipher, site.password);
-        if (in.status() == QDataStream::Ok)
-            sites += site;
-    }
-    return sites;
-}
-
-void writeFtpSites(const QVector<FtpSite>& sites, const QString& defaultName)
-{
-    CRijndael cipher = credentialCipher();
-    SettingsHelper group("FTP");
-    for (const QString& key : group.store().childKeys()) {
-        if (key.toInt() > 0)
-            group.store().remove(key);
-    }
-    int number = 0;
-    for (const FtpSite& site : sites) {
-        QByteArray bytes;
-        QDataStream(&bytes, QIODevice::WriteOnly)
-            << recordVersion << site.name << storedHost(site) << site.user
-            << encodePassword(cipher, site.password) << site.port << site.path << site.overwrite
-            << site.passive << site.resize << site.width << site.height;
-        group.store().setValue(QString::number(++number), bytes);
-    }
-    group.writeString(defaultName, "default");
-}
-
-int ftpList(QStringList& names)
-{
-    names.clear();
-    for (const FtpSite& site : readFtpSites())
-        names += site.name;
-    return names.indexOf(SettingsHelper("FTP").value("default").toString());
+    return site.host.contains('@') ? addressOf(site).toString(QUrl::RemoveUserInfo) : site.host;
 }

@@ -1,8 +1,7 @@
-// The user's FTP sites, in the settings group "FTP".
+// One of the user's FTP sites.
 #pragma once
 
 #include <QString>
-#include <QVector>
 
 struct FtpSite {
     QString name;
@@ -19,9 +18,5 @@ struct FtpSite {
 
 // Of an address only the host: the rest is not used, and may hold a password.
 QString ftpHost(const FtpSite& site);
-
-QVector<FtpSite> readFtpSites();
-void writeFtpSites(const QVector<FtpSite>& sites, const QString& defaultName);
-
-// Replaces the names with those of all sites. Answers the index of the one that was shown last, or -1.
-int ftpList(QStringList& names);
+// Without the "user:password@" of an address, which must not be stored in the clear.
+QString storedHost(const FtpSite& site);

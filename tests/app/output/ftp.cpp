@@ -118,7 +118,7 @@ TEST_F(Ftp, TheEditorSavesUnderTheGivenName)
     for (int i = 0; i < sites.size(); ++i)
         sites[i] = {QString(QChar('A' + i)), "host" + QString::number(i), "user", "pass word", 2121, {}};
     sites[19].host = "ftp://ann:secret@host/pub";
-    writeFtpSites(sites, "C");
+    DlgFtp::writeList(sites, "C");
 
     onDialog([](QWidget* dialog) {
         auto* const host = dialog->findChild<QLineEdit*>("leHost");
@@ -137,7 +137,7 @@ TEST_F(Ftp, TheEditorSavesUnderTheGivenName)
     });
     EXPECT_FALSE(DlgFtp(nullptr).showDialog());
 
-    sites = readFtpSites();
+    sites = DlgFtp::readList();
     ASSERT_EQ(sites.size(), 20);
     EXPECT_EQ(sites[0].host + ", " + sites[1].host + ", " + sites[2].host, "host of new, host of B, host2");
     EXPECT_EQ(sites[1].port, 2121);
@@ -151,7 +151,7 @@ TEST_F(Ftp, TheDialogUploadsReducedCopies)
     FtpSite site = server.site();
     site.resize = true;
     site.width = 20;
-    writeFtpSites({site}, site.name);
+    DlgFtp::writeList({site}, site.name);
     onDialog([](QWidget* dialog) {
         press(dialog, QDialogButtonBox::Ok);
         dialog->close();

@@ -2,6 +2,7 @@
 #include <QStandardPaths>
 
 #include "app/main/window/targetchooser.h"
+#include "app/output/ftp/dlgftp.h"
 #include "app/platform/desktopprogram.h"
 #include "tests/app/support/application.h"
 #include "tests/app/support/fulldisk.h"
@@ -106,7 +107,7 @@ void HandOvers::prepareFtp(Course course)
     FtpSite site = ftp->site();
     if (course == Refusal)
         site.password = "wrong";
-    writeFtpSites({site}, site.name);
+    DlgFtp::writeList({site}, site.name);
     restart();
     abortWhen([this] { return ftp->hasFallenSilent(); });
 }
@@ -218,7 +219,7 @@ TEST_F(Targets, NoBatchOfAHotFolderTakesThePlaceOfAnEarlierOne)
     const FtpServer ftp("");
     FtpSite site = ftp.site();
     site.overwrite = true;
-    writeFtpSites({site}, site.name);
+    DlgFtp::writeList({site}, site.name);
     restart();
     ui->leZIPFile->setText("all");
     ui->cbOverwrite->setCurrentIndex(overwriteReplace);
@@ -286,7 +287,7 @@ TEST_F(Targets, ClosingDuringTheConversionDeliversAndDeletesNothing)
 TEST_F(Targets, ScriptsAndSettingsBringBackTheChosenOneAndNoOther)
 {
     EXPECT_EQ(ui->cbOutput->count(), 4);
-    writeFtpSites({{"one", "1", {}, {}, 21, {}}, {"two", "2", {}, {}, 21, {}}}, "one");
+    DlgFtp::writeList({{"one", "1", {}, {}, 21, {}}, {"two", "2", {}, {}, 21, {}}}, "one");
     restart();
     const auto chosen = [this] {
         const QComboBox* const box = ui->stackedWidget->currentWidget()->findChild<QComboBox*>();
