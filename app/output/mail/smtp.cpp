@@ -11,16 +11,23 @@
 
 namespace {
 
-const char* const authenticationFailed = QT_TRANSLATE_NOOP("Email", "Authentication failed: ");
-const char* const connectionFailed = QT_TRANSLATE_NOOP("Email", "Connection failed: ");
-const char* const sendingFailed = QT_TRANSLATE_NOOP("Email", "Sending of email failed: ");
-const char* const recipientRejected = QT_TRANSLATE_NOOP("Email", "Recipient rejected: ");
-const char* const senderRejected = QT_TRANSLATE_NOOP("Email", "Sender rejected: ");
+// What the user reads before the reason, and what the trace says.
+struct FailureKind {
+    const char *text, *trace;
+};
 
-QString failure(const char* kind, const QString& reason)
+const FailureKind authenticationFailed = {QT_TRANSLATE_NOOP("Email", "Authentication failed: "),
+                                          "Authenticated failed"};
+const FailureKind connectionFailed = {QT_TRANSLATE_NOOP("Email", "Connection failed: "), "Connection failed"};
+const FailureKind sendingFailed = {QT_TRANSLATE_NOOP("Email", "Sending of email failed: "), "Mail failed"};
+const FailureKind recipientRejected = {QT_TRANSLATE_NOOP("Email", "Recipient rejected: "),
+                                       "Recipient rejected"};
+const FailureKind senderRejected = {QT_TRANSLATE_NOOP("Email", "Sender rejected: "), "Sender rejected"};
+
+QString failure(const FailureKind& kind, const QString& reason)
 {
-    qCDebug(outputTrace, "## %s%s", kind, qPrintable(reason));
-    return QCoreApplication::translate("Email", kind) + reason;
+    qCDebug(outputTrace, "## %s : %s", kind.trace, qPrintable(reason));
+    return QCoreApplication::translate("Email", kind.text) + reason;
 }
 
 bool isPrintableAscii(const QString& text)
@@ -134,7 +141,7 @@ bool setAccount(CurlSession& session, const SmtpSettings& account)
     return !url.isEmpty() && !proxy.isEmpty();
 }
 
-const char* kindOfFailure(CURLcode result, const QString& curlError)
+FailureKind kindOfFailure(CURLcode result, const QString& curlError)
 {
     switch (result) {
         case CURLE_LOGIN_DENIED:
@@ -197,6 +204,8 @@ QString sendBySmtp(const MailMessage& message, const SmtpSettings& account, Task
     session.set(CURLOPT_HTTPHEADER, headers.get());
     session.set(CURLOPT_MIMEPOST, mime.get());
     const CURLcode result = session.perform();
-    return result == CURLE_OK ? QString()
-                              : failure(kindOfFailure(result, session.curlError()), session.reason());
+    if (result != CURLE_OK)
+        return failure(kindOfFailure(result, session.curlError()), session.reason());
+    qCDebug(outputTrace, "## Mail sent");
+    return {};
 }

@@ -31,6 +31,38 @@ QHttpPart formPart(const QString& name, const QByteArray& moreDisposition)
     return part;
 }
 
+struct UploadRequest {
+    QUrl url;
+    QList<QPair<QString, QString>> parameters;
+    QString fileName;
+    QByteArray contentType;
+    std::unique_ptr<QFile> file;  // open; it is read while it goes out
+};
+
+QNetworkReply* postMultipart(UploadRequest upload, QNetworkAccessManager& network)
+{
+    auto* const form = new QHttpMultiPart;
+    form->setBoundary(makeBoundary());
+    for (const auto& [key, value] : qAsConst(upload.parameters)) {
+        QHttpPart part = formPart(key, {});
+        part.setBody(value.toUtf8());
+        form->append(part);
+    }
+    QHttpPart photo =
+        formPart("photo", "; filename=\"" + QUrl::toPercentEncoding(upload.fileName, " ") + '"');
+    photo.setRawHeader("Content-Type", upload.contentType);
+    photo.setBodyDevice(upload.file.get());
+    upload.file.release()->setParent(form);
+    form->append(photo);
+
+    QNetworkRequest request(upload.url);
+    request.setHeader(QNetworkRequest::ContentTypeHeader,
+                      "multipart/form-data; boundary=" + form->boundary());
+    QNetworkReply* const reply = network.post(request, form);
+    form->setParent(reply);
+    return reply;
+}
+
 // Leaves an error in the reader when it is no reply of the service.
 QMap<QString, QString> readResponse(QXmlStreamReader& xml)
 {
@@ -125,27 +157,12 @@ void Flickr::getToken(const QString& frob)
 
 void Flickr::upload(const QString& fileName, const QString& path)
 {
-    auto form = std::make_unique<QHttpMultiPart>();
-    auto* const file = new QFile(path, form.get());
+    auto file = std::make_unique<QFile>(path);
     if (!file->open(QIODevice::ReadOnly))
         return failLater(tr("%1 could not be read.").arg(path));
-
-    form->setBoundary(makeBoundary());
-    for (const auto& [key, value] : signedFields(withIdentity({}))) {
-        QHttpPart part = formPart(key, {});
-        part.setBody(value.toUtf8());
-        form->append(part);
-    }
-    QHttpPart photo = formPart("photo", "; filename=\"" + QUrl::toPercentEncoding(fileName, " ") + '"');
-    photo.setRawHeader("Content-Type", contentType(fileName, file));
-    photo.setBodyDevice(file);
-    form->append(photo);
-
-    QNetworkRequest request(m_service.upload);
-    request.setHeader(QNetworkRequest::ContentTypeHeader,
-                      "multipart/form-data; boundary=" + form->boundary());
-    QNetworkReply* const reply = m_network.post(request, form.get());
-    form.release()->setParent(reply);
+    const QByteArray type = contentType(fileName, file.get());
+    QNetworkReply* const reply = postMultipart(
+        {m_service.upload, signedFields(withIdentity({})), fileName, type, std::move(file)}, m_network);
     followUpload(reply);
     await(reply, "photoid", [this](const Results&) { emit uploaded(); });
 }

@@ -7,6 +7,7 @@
 
 #include "app/core/settings/settingshelper.h"
 #include "app/output/credentials/password.h"
+#include "app/output/trace.h"
 
 namespace {
 
@@ -137,11 +138,8 @@ bool Picasa::readReply(Command command, const QByteArray& body)
         return false;
     if (command == NewAlbum)
         parseDomElement(root);
-    if (command == AlbumList) {
-        for (auto entry = root.firstChildElement("entry"); !entry.isNull();
-             entry = entry.nextSiblingElement("entry"))
-            parseDomElement(entry);
-    }
+    if (command == AlbumList)
+        parseDom(document);
     return true;
 }
 
@@ -156,6 +154,15 @@ bool Picasa::readToken(const QByteArray& body)
     // It goes into a header.
     return !m_token.isEmpty() &&
            std::all_of(m_token.begin(), m_token.end(), [](char c) { return c >= ' ' && c <= '~'; });
+}
+
+void Picasa::parseDom(const QDomDocument& feed)
+{
+    QDomElement entry = feed.documentElement().firstChildElement("entry");
+    if (entry.isNull())
+        qCDebug(outputTrace, "Can't find tag 'entry'");
+    for (; !entry.isNull(); entry = entry.nextSiblingElement("entry"))
+        parseDomElement(entry);
 }
 
 void Picasa::parseDomElement(const QDomElement& entry)

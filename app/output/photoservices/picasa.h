@@ -8,6 +8,7 @@
 #include "app/output/photoservices/serviceaddresses.h"
 #include "app/output/photoservices/webclient.h"
 
+class QDomDocument;
 class QDomElement;
 
 struct PicasaSettings {
@@ -42,6 +43,7 @@ private:
     void await(Command command, QNetworkReply* reply);
     bool readReply(Command command, const QByteArray& body);
     bool readToken(const QByteArray& body);
+    void parseDom(const QDomDocument& feed);
     void parseDomElement(const QDomElement& entry);
 
     const PicasaService m_service = PicasaService::load();

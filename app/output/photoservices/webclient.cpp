@@ -1,5 +1,6 @@
 #include "app/output/photoservices/webclient.h"
 
+#include <QAuthenticator>
 #include <QMimeDatabase>
 
 #include "app/output/trace.h"
@@ -14,6 +15,13 @@ WebClient::WebClient(QObject* parent) : QObject(parent)
 {
     m_network.setRedirectPolicy(QNetworkRequest::ManualRedirectPolicy);
     m_network.setTransferTimeout(stallMilliseconds);
+    // Left unanswered, both make the request fail. Only the trace tells why.
+    connect(&m_network, &QNetworkAccessManager::sslErrors, this,
+            [](QNetworkReply*, const QList<QSslError>& errors) {
+                qCDebug(outputTrace, "onSslErrors %s", qPrintable(errors.value(0).errorString()));
+            });
+    connect(&m_network, &QNetworkAccessManager::authenticationRequired, this,
+            [] { qCDebug(outputTrace, "onAuthenticationRequired "); });
 }
 
 QByteArray WebClient::encodeFields(const Fields& fields)
