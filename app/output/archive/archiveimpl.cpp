@@ -13,6 +13,7 @@ namespace trovask {
 namespace {
 
 const int defaultBufferSize = 10240;
+const char* const modeNames[] = {"CLOSED", "CREATE", "ADD", "REMOVE", "DECOMPRESSS"};
 
 bool leavesFolder(const QString& name)
 {
@@ -75,7 +76,7 @@ bool ArchiveImpl::ensureInMode(Mode mode)
 {
     if (mode == m_mode)
         return true;
-    qCDebug(outputTrace, "Change mode to %d,", int(mode));
+    qCDebug(outputTrace, "Change mode to %s,", modeNames[mode]);
     if (!open())
         return false;
     m_archiveDevice->close();
@@ -104,17 +105,17 @@ bool ArchiveImpl::addFile(const QString& name, QIODevice* source, const QDateTim
     entry.setAddFileName(name);
     entry.setAddFileTime(time);
     entry.setAddFileIODevice(source);
-    bool isAdded = entry.open(QIODevice::WriteOnly);
+    bool isAdded = entry.open(QIODevice::WriteOnly) || traceFailure("addFile: failed open device");
     if (isAdded) {
         m_hasFailed |= copyData(source, &entry, m_buffer) < size;
         entry.close();
-        isAdded = !m_hasFailed;
+        isAdded = !m_hasFailed || traceFailure("addFile: failed writing to archive.");
     }
     source->close();
     entry.setAddFileName({});
     entry.setAddFileTime({});
     entry.setAddFileIODevice(nullptr);
-    return isAdded || traceFailure("addFile: failed writing to archive.");
+    return isAdded;
 }
 
 bool ArchiveImpl::removeAll()
@@ -131,8 +132,10 @@ bool ArchiveImpl::extractFile(const QString& name, QIODevice* target)
         qWarning("ExtractFile - no file name specified");
         return false;
     }
-    if (!gotoFile(name))
-        return traceFailure("extractFile: file is not a member of this archive");
+    if (!gotoFile(name)) {
+        qCDebug(outputTrace, "extract: failed to find file %s", qPrintable(name));
+        return false;
+    }
     ArchiveDevice& entry = *m_archiveDevice;
     if (!entry.open(QIODevice::ReadOnly))
         return traceFailure("extractFile: failed to open current file");
@@ -170,6 +173,7 @@ bool ArchiveImpl::extractAll(const QDir& dir)
     if (!ensureInMode(DECOMPRESS))
         return traceFailure("Couldn't change mode for extractAll");
     for (ArchiveIterator entry = begin(); !(*entry).isEmpty(); ++entry) {
+        qCDebug(outputTrace, "extractFile: file %s", qPrintable(*entry));
         if (!entry.extractFile(dir)) {
             qWarning("extractFile: failed %s", qPrintable(*entry));
             return false;

@@ -172,6 +172,21 @@ TEST_F(Archives, CanHaveAPassword)
     EXPECT_FALSE(archive.extractFile("a", data));
 }
 
+TEST_F(Archives, KeepWhatAnotherProgramHasEncrypted)
+{
+    const QByteArray treasure = noise(50000) + QByteArray(50000, 'x');
+    for (const char* const name : {"a", "b", "c"})
+        write(name, treasure.toStdString());
+    ASSERT_TRUE(runs("zip", {"-qj", "-P", "sesame", zip, path("a"), path("b"), path("c")}));
+    Archive archive(zip, Archive::ZIP);
+    archive.setPassword("sesame");
+    ASSERT_TRUE(archive.removeFile("b") && add(archive, "d", "new") && archive.close());
+    EXPECT_EQ(entries(), "a c d");
+    EXPECT_TRUE(runs("unzip", {"-t", "-P", "sesame", zip}));
+    QByteArray data;
+    EXPECT_TRUE(archive.extractFile("c", data) && data == treasure);
+}
+
 TEST_F(Archives, LiveOnDevicesAndOfferTheirEntriesAsDevices)
 {
     QBuffer buffer;

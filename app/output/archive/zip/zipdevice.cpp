@@ -3,6 +3,7 @@
 #include "app/output/archive/archivesupport.h"
 #include "app/output/archive/zip/zipentry.h"
 #include "app/output/archive/zip/zipimpl.h"
+#include "app/output/trace.h"
 
 namespace trovask {
 
@@ -126,8 +127,11 @@ QString ZipDevice::fileName() const
 qint64 ZipDevice::readData(char* data, qint64 maxSize)
 {
     const unsigned size = unsigned(qMin(maxSize, largestPiece));
-    return m_reader ? m_reader->read(data, size)
-                    : qMax(-1, unzReadCurrentFile(m_archive->m_unzFile, data, size));
+    const int count =
+        m_reader ? m_reader->read(data, size) : unzReadCurrentFile(m_archive->m_unzFile, data, size);
+    if (count < 0)
+        qCDebug(outputTrace, "readBlock: file read failed! %d", count);
+    return qMax(-1, count);
 }
 
 qint64 ZipDevice::writeData(const char* data, qint64 size)
@@ -136,6 +140,7 @@ qint64 ZipDevice::writeData(const char* data, qint64 size)
     if (m_writer ? !m_writer->write(data, unsigned(size))
                  : zipWriteInFileInZip(m_archive->m_zipFile, data, unsigned(size)) != ZIP_OK) {
         m_archive->setFailed();
+        qCDebug(outputTrace, "writeBlock: failed!");
         return -1;
     }
     m_total += size;

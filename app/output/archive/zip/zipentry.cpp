@@ -1,5 +1,6 @@
 #include "app/output/archive/zip/zipentry.h"
 
+#include <QDataStream>
 #include <QtEndian>
 
 namespace trovask {
@@ -29,6 +30,19 @@ bool copyStoredData(unzFile from, zipFile to, quint64 size)
         size -= quint64(count);
     }
     return size == 0;
+}
+
+// It follows the entry's data. minizip writes none, and begins the next entry wherever the device stands.
+bool writeDataDescriptor(QIODevice* device, const unz_file_info64& info)
+{
+    QDataStream out(device);
+    out.setByteOrder(QDataStream::LittleEndian);
+    out << quint32(0x08074b50) << quint32(info.crc);
+    if (needsZip64(info.uncompressed_size))
+        out << quint64(info.compressed_size) << quint64(info.uncompressed_size);
+    else
+        out << quint32(info.compressed_size) << quint32(info.uncompressed_size);
+    return out.status() == QDataStream::Ok;
 }
 
 }  // namespace
@@ -61,11 +75,10 @@ QString ZipEntry::name() const
     return text.toUtf8() == bytes ? text : QString::fromLatin1(bytes);
 }
 
-bool ZipEntry::copy(unzFile from, zipFile to) const
+bool ZipEntry::copy(unzFile from, zipFile to, QIODevice* device) const
 {
-    // With a data descriptor, which minizip does not write, the password check of an entry works differently.
-    if (info.flag & zipEncryptedFlag && info.flag & zipDescriptorFlag)
-        return false;
+    // An encrypted entry cannot lose its data descriptor: the flag says how its password is checked.
+    const uLong flags = info.flag & zipEncryptedFlag ? info.flag : info.flag & ~zipDescriptorFlag;
 
     const int raw = 1;
     int method, level;
@@ -78,13 +91,14 @@ bool ZipEntry::copy(unzFile from, zipFile to) const
     const QByteArray central = withoutZip64Block(extraField);
 
     const zip_fileinfo attributes = {{}, info.dosDate, info.internal_fa, info.external_fa};
-    return zipOpenNewFileInZip4_64(
-               to, storedName.constData(), &attributes, local.constData(), uInt(local.size()),
-               central.constData(), uInt(central.size()), comment.constData(), method, level, raw, -MAX_WBITS,
-               zipMemoryLevel, Z_DEFAULT_STRATEGY, nullptr, 0, info.version, info.flag & ~zipDescriptorFlag,
-               needsZip64(info.uncompressed_size)) == ZIP_OK &&
+    return zipOpenNewFileInZip4_64(to, storedName.constData(), &attributes, local.constData(),
+                                   uInt(local.size()), central.constData(), uInt(central.size()),
+                                   comment.constData(), method, level, raw, -MAX_WBITS, zipMemoryLevel,
+                                   Z_DEFAULT_STRATEGY, nullptr, 0, info.version, flags,
+                                   needsZip64(info.uncompressed_size)) == ZIP_OK &&
            copyStoredData(from, to, info.compressed_size) &&
            zipCloseFileInZipRaw64(to, info.uncompressed_size, info.crc) == ZIP_OK &&
+           (!(flags & zipDescriptorFlag) || writeDataDescriptor(device, info)) &&
            unzCloseCurrentFile(from) == UNZ_OK;
 }
 

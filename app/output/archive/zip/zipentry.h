@@ -15,8 +15,8 @@ struct ZipEntry {
     static std::optional<ZipEntry> current(unzFile zip);
 
     QString name() const;  // UTF-8, or else Latin-1
-    // As it is stored, without compressing it again.
-    bool copy(unzFile from, zipFile to) const;
+    // As it is stored, without compressing it again. The device is the one that the writing handle is on.
+    bool copy(unzFile from, zipFile to, QIODevice* device) const;
 
     unz_file_info64 info;
     QByteArray storedName, extraField, comment;

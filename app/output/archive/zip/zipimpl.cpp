@@ -86,19 +86,27 @@ void ZipImpl::noteNewEntry(const QString& name)
 
 bool ZipImpl::firstFile()
 {
-    return ensureInMode(DECOMPRESS) && m_entryCount && unzGoToFirstFile(m_unzFile) == UNZ_OK;
+    if (!ensureInMode(DECOMPRESS))
+        return traceFailure("Couldn't change mode for firstFile");
+    return (m_entryCount && unzGoToFirstFile(m_unzFile) == UNZ_OK) ||
+           traceFailure("firstFile: failed to go to first file");
 }
 
 bool ZipImpl::nextFile()
 {
-    return ensureInMode(DECOMPRESS) && m_entryCount && unzGoToNextFile(m_unzFile) == UNZ_OK;
+    if (!ensureInMode(DECOMPRESS))
+        return traceFailure("Couldn't change mode for nextFile");
+    return (m_entryCount && unzGoToNextFile(m_unzFile) == UNZ_OK) ||
+           traceFailure("nextFile: failed to go to next file");
 }
 
 bool ZipImpl::gotoFile(const QString& name)
 {
     if (name.isEmpty())
         return traceFailure("gotoFile: fileName is empty!");
-    if (!ensureInMode(DECOMPRESS) || !m_entries.contains(name))
+    if (!ensureInMode(DECOMPRESS))
+        return traceFailure("Couldn't change mode for gotoFile");
+    if (!m_entries.contains(name))
         return false;
     m_archiveDevice->close();
     // A walk that stands at the second entry of a name must not go back to the first.
@@ -110,6 +118,8 @@ bool ZipImpl::gotoFile(const QString& name)
 
 bool ZipImpl::containsFile(const QString& name)
 {
+    if (name.isEmpty())
+        return traceFailure("containsFile: fileName is empty!");
     return (m_mode != CLOSED || ensureInMode(DECOMPRESS)) && m_entries.contains(name);
 }
 
@@ -159,7 +169,7 @@ bool ZipImpl::copyEntriesExcept(const QStringList& names, QIODevice* target)
             continue;
         if (!zip)
             zip = zipOpenWithIODevice(target, APPEND_STATUS_CREATE);
-        isCopied = entry && zip && entry->copy(m_unzFile, zip);
+        isCopied = entry && zip && entry->copy(m_unzFile, zip, target);
         ++kept;
     }
     return (!zip || finishZip(zip, target, kept, m_comment) >= 0) && isCopied;

@@ -62,10 +62,10 @@ int ferror_qiodevice_func(voidpf, voidpf)
     return 0;
 }
 
-zlib_filefunc64_def fileFunctions(QIODevice* device)
+void qiodevice_fill_fopen_filefunc(zlib_filefunc64_def* table, QIODevice* device)
 {
-    return {fopen_qiodevice_func, fread_qiodevice_func,  fwrite_qiodevice_func, ftell_qiodevice_func,
-            fseek_qiodevice_func, fclose_qiodevice_func, ferror_qiodevice_func, device};
+    *table = {fopen_qiodevice_func, fread_qiodevice_func,  fwrite_qiodevice_func, ftell_qiodevice_func,
+              fseek_qiodevice_func, fclose_qiodevice_func, ferror_qiodevice_func, device};
 }
 
 const quint64 entriesWithoutZip64 = 0xfffe;
@@ -105,13 +105,15 @@ qint64 addZip64End(QIODevice* device, qint64 length, quint64 entryCount, int com
 
 zipFile zipOpenWithIODevice(QIODevice* device, int append)
 {
-    zlib_filefunc64_def functions = fileFunctions(device);
+    zlib_filefunc64_def functions;
+    qiodevice_fill_fopen_filefunc(&functions, device);
     return zipOpen2_64(nullptr, append, nullptr, &functions);
 }
 
 unzFile unzOpenWithIODevice(QIODevice* device)
 {
-    zlib_filefunc64_def functions = fileFunctions(device);
+    zlib_filefunc64_def functions;
+    qiodevice_fill_fopen_filefunc(&functions, device);
     return unzOpen2_64(nullptr, &functions);
 }
 
