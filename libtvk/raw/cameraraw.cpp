@@ -3,7 +3,7 @@
 #include "libtvk/raw/cameraraw.h"
 
 #include "libtvk/raw/foveon/x3f.h"
-#include "libtvk/raw/librawfile.h"
+#include "libtvk/raw/libraw/librawfile.h"
 #include "libtvk/raw/options.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #include "libtvk/core/exif/walk.h"
 #include "libtvk/core/fast.h"
 #include "libtvk/core/io/stream.h"
-#include "libtvk/raw/bitstream.h"
+#include "libtvk/raw/decoders/shared/bitstream.h"
 #include "libtvk/raw/raw.h"
 
 namespace {

@@ -7,7 +7,7 @@
 
 #include "libtvk/core/module.h"
 #include "libtvk/core/threads.h"
-#include "libtvk/raw/bitstream.h"
+#include "libtvk/raw/decoders/shared/bitstream.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "libtvk/core/io/bitwriter.h"
-#include "libtvk/raw/decoders/ljpeg.h"
+#include "libtvk/raw/decoders/shared/ljpeg.h"
 #include "libtvk/raw/decoders/table.h"
 #include "tests/raw/made.h"
 #include "tests/raw/support.h"

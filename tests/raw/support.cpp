@@ -6,7 +6,7 @@
 #include <random>
 #include <sstream>
 
-#include "libtvk/raw/librawfile.h"
+#include "libtvk/raw/libraw/librawfile.h"
 #include "tests/support/samples.h"
 
 std::string rawSample(const std::string& name)

@@ -1,8 +1,8 @@
 // The differences of the newer X3F files, in which both the sensor data and the calibration are coded.
 #pragma once
 
-#include "libtvk/raw/bitstream.h"
-#include "libtvk/raw/decoders/pairrows.h"
+#include "libtvk/raw/decoders/shared/bitstream.h"
+#include "libtvk/raw/decoders/shared/pairrows.h"
 
 // At the input's position.
 HuffmanTable foveon_huff(RAW& raw);

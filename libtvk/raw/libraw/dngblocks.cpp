@@ -1,0 +1,83 @@
+#include "libtvk/raw/libraw/dngblocks.h"
+
+#include "libtvk/core/exif/walk.h"
+#include "libtvk/formats/tiff/tags.h"
+#include "libtvk/raw/libraw/librawsource.h"
+#include "libtvk/raw/raw.h"
+
+void DngBlocks::note(int directory, int tag, int type, int count, bool bigEndian, LibRawSource& source)
+{
+    const int mostBlocks = 0xFFFF;  // a strip for each row
+    if ((type != ExifShort && type != ExifLong) || count < 1)
+        return;
+    const auto numbers = [&](int wanted) {
+        return source.peekNumbers(wanted, exifTypeSize(type), bigEndian);
+    };
+    if (tag == TiffStripOffsets || tag == TiffTileOffsets) {
+        Directory& found = m_directories[directory];
+        found.offsetsPlace = source.tell();
+        found.offsets = numbers(std::min(count, mostBlocks));
+        found.hasLongOffsets = type == ExifLong;
+    } else if (tag == TiffPlanarConfiguration) {
+        m_directories[directory].hasPlanes = numbers(1)[0] == TiffSeparatePlanes;
+    } else if (tag == TiffSampleFormat) {
+        m_directories[directory].hasFloats = numbers(1)[0] == TiffFloatSamples;
+    } else if (tag == TiffTileWidth) {
+        m_directories[directory].tileWidth = numbers(1)[0];
+    } else if (tag == TiffRowsPerStrip || tag == TiffTileLength) {
+        m_directories[directory].blockRows = numbers(1)[0];
+    }
+}
+
+bool DngBlocks::hasPlanes() const
+{
+    return std::any_of(m_directories.begin(), m_directories.end(),
+                       [](const auto& entry) { return entry.second.hasPlanes; });
+}
+
+bool DngBlocks::Directory::isRowsInSequence(const RAW& raw) const
+{
+    if (tileWidth != 0 && tileWidth != uint32_t(raw.raw_width))
+        return false;
+    if (raw.raw_decoder != &RAW::packed_dng_load_raw)
+        return offsets.size() == 1;
+    const uint64_t rowBytes = (uint64_t(raw.raw_width) * raw.samples_per_pixel * raw.bits_per_sample + 7) / 8;
+    for (size_t i = 1; i < offsets.size(); ++i)
+        if (offsets[i] != offsets[i - 1] + blockRows * rowBytes)
+            return false;
+    return true;
+}
+
+bool DngBlocks::describe(RAW& raw) const
+{
+    const bool isPacked = raw.raw_decoder == &RAW::packed_dng_load_raw;
+    if (!isPacked && raw.raw_decoder != &RAW::lossless_dng_load_raw &&
+        raw.raw_decoder != &RAW::lossy_dng_load_raw)
+        return true;
+    const bool isTiled = raw.tile_length < RAW::notTiled;
+    const auto holdsSensorData = [&](const auto& entry) {
+        const Directory& blocks = entry.second;
+        return !blocks.offsets.empty() &&
+               raw.data_offset == (isTiled ? blocks.offsetsPlace : int64_t(blocks.offsets[0]));
+    };
+    const auto found = std::find_if(m_directories.begin(), m_directories.end(), holdsSensorData);
+    if (found == m_directories.end())
+        return true;
+
+    const Directory& blocks = found->second;
+    const bool isOtherKind = blocks.hasFloats || (blocks.hasPlanes && raw.samples_per_pixel > 1);
+    if (!isOtherKind && (isTiled || blocks.isRowsInSequence(raw)))
+        return !(isTiled && isPacked);
+
+    const uint32_t rows = std::min(blocks.blockRows, uint32_t(raw.raw_height));
+    if (isOtherKind || !blocks.hasLongOffsets ||
+        uint64_t(rows) * blocks.offsets.size() < uint64_t(raw.raw_height) ||
+        (blocks.tileWidth != 0 && blocks.tileWidth < uint32_t(raw.raw_width))) {
+        raw.raw_decoder = nullptr;
+        return false;
+    }
+    raw.data_offset = blocks.offsetsPlace;
+    raw.tile_width = blocks.tileWidth ? blocks.tileWidth : uint32_t(raw.raw_width);
+    raw.tile_length = rows;
+    return false;
+}
