@@ -3,6 +3,7 @@
 
 #include "libtvk/api/formats.h"
 #include "libtvk/api/save.h"
+#include "libtvk/formats-special/fax/faxprograms.h"
 #include "libtvk/formats/fax/encoder.h"
 #include "tests/special/cases.h"
 #include "tests/special/loading.h"
@@ -105,6 +106,26 @@ TEST(FaxPrograms, RefuseWhatIsNoPage)
     for (const std::string& content :
          {reversed(openPage()), openPage(2048), endOfPage, whiteRow + shortRow + shortRow + endOfPage})
         EXPECT_EQ(loadedAs("a.g3", content).result, tvkNotRecognised);
+}
+
+TEST(FaxPrograms, ReadAJetFaxPage)
+{
+    const auto load = [](const std::string& content, Picture& picture) {
+        const MemoryStream stream(content.data(), content.size());
+        TVK_FILEINFO info = {};
+        _ld_fileio context = {};
+        context.Stream = stream;
+        context.Bitmap = &picture;
+        context.Info = &info;
+        return LoadJet(stream, &context);
+    };
+    const std::string rows = reversed(coded(FaxGroup3, 184, 170));
+    Picture page, cut, foreign;
+    ASSERT_EQ(load("FX...." + rows, page), tvkOk);
+    EXPECT_EQ(colourAt(page, 6, 169), (Colour{0, 0, 0, 255}));
+    EXPECT_EQ(colourAt(page, 1, 0), (Colour{255, 255, 255, 255}));
+    EXPECT_EQ(load("FX...." + rows.substr(0, rows.size() / 2), cut), tvkReadError);
+    EXPECT_EQ(load("FY...." + rows, foreign), tvkNotRecognised);
 }
 
 TEST(FaxPrograms, KeepTheSourceOfAnOverlongPage)

@@ -1,4 +1,6 @@
 // Pages as fax programs and fax cards store them.
+#include "libtvk/formats-special/fax/faxprograms.h"
+
 #include <algorithm>
 
 #include "libtvk/formats-special/fax/page.h"
@@ -101,6 +103,14 @@ short LoadEyestar(_tvk_iostream_* stream, _ld_fileio* context)
 }
 
 }  // namespace
+
+short LoadJet(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    if (!ByteReader(stream, 2).accept("FX"))
+        return tvkNotRecognised;
+    Raster page = faxPage("JetFax", 184, 170);
+    return readFaxPage(stream, context, page, 6, group3LsbFirst);
+}
 
 extern const FormatRows faxProgramFormats = {
     formatRow("fax", "Fax Group 3", "g3,fax").weak().reads(openPage({"Fax G3", 0, FaxMsbFirst})),
