@@ -34,7 +34,7 @@ void putGround(ByteWriter& out, uint32_t width, uint32_t height)
     put(out, {0, 0, 0, 0, 0, 0});      // no source bitmap
 }
 
-Dib bitmapOf(const _sv_fileio& context)
+Dib EmfBitmapInfo(const _sv_fileio& context)
 {
     Dib bitmap;
     bitmap.width = context.Width;
@@ -52,7 +52,7 @@ uint64_t fileSizeOf(const Dib& bitmap)
 
 short writePicture(_tvk_iostream_* stream, _sv_fileio* context)
 {
-    Dib bitmap = bitmapOf(*context);
+    Dib bitmap = EmfBitmapInfo(*context);
     _sv_info info;
     SaveInfoInit(&info);
     tvkSetText(info.Description, "Enhanced Windows Metafile");
@@ -85,7 +85,7 @@ short writePicture(_tvk_iostream_* stream, _sv_fileio* context)
 
 short SaveEmf(const char* path, _sv_fileio* context)
 {
-    if (fileSizeOf(bitmapOf(*context)) > UINT32_MAX)
+    if (fileSizeOf(EmfBitmapInfo(*context)) > UINT32_MAX)
         return tvkWrongType;
     return tvkWriteFile(path, context, writePicture);
 }

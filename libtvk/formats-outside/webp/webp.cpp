@@ -108,7 +108,7 @@ short loadStill(const WebPFunctions& webp, const WebPData& data, _ld_fileio* con
 }
 
 // The frames are pages of their own size; nothing is put on top of the one before.
-short loadFrame(const WebPFunctions& webp, const WebPData& file, _ld_fileio* context)
+short LoadWebPFrame(const WebPFunctions& webp, const WebPData& file, _ld_fileio* context)
 {
     const DemuxFunctions* const demux = demuxLibrary.get();
     if (!demux)
@@ -145,7 +145,7 @@ short load(_tvk_iostream_* stream, _ld_fileio* context, bool withAnimations)
     if (!getFeatures(*webp, data, &features))
         return tvkNotRecognised;
     addMetadata(context, data);
-    return withAnimations && features.has_animation ? loadFrame(*webp, data, context)
+    return withAnimations && features.has_animation ? LoadWebPFrame(*webp, data, context)
                                                     : loadStill(*webp, data, context);
 }
 

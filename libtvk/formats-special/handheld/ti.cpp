@@ -10,7 +10,7 @@
 namespace {
 
 // Leaves the reader at the pixels.
-bool readSizes(ByteReader& head, int model, int& width, int& height)
+bool TiPictureHeader(ByteReader& head, int model, int& width, int& height)
 {
     height = 63;
     if (model == 73 || model == 82 || model == 83) {
@@ -36,7 +36,7 @@ short LoadTi(_tvk_iostream_* stream, _ld_fileio* context)
     ByteReader head(stream, 92);
     const int model = readDecimalField(head.at(4), 2);
     int width, height;
-    if (!head.accept("**") || !readSizes(head, model, width, height) || head.cut())
+    if (!head.accept("**") || !TiPictureHeader(head, model, width, height) || head.cut())
         return tvkNotRecognised;
     Raster raster(("Ti-" + std::to_string(model) + " Bitmap file").c_str(), width, height, 1);
     raster.invert();

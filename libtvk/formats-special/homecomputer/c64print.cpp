@@ -108,6 +108,10 @@ short LoadGeopaint(_tvk_iostream_* stream, _ld_fileio* context)
     return readCells(stream, context, raster, cells.data(), sound);
 }
 
+const uint32_t GoDotPalette[16] = {0x000000, 0x0000AA, 0x664400, 0x333333, 0x880000, 0xCC44CC,
+                                   0xDD8855, 0x777777, 0x0088FF, 0xFF7777, 0x00CC55, 0xBBBBBB,
+                                   0xAAFFEE, 0xEEEE77, 0xAAFF66, 0xFFFFFF};
+
 short LoadGoDot(_tvk_iostream_* stream, _ld_fileio* context)
 {
     ByteReader head(stream, 8);
@@ -116,8 +120,7 @@ short LoadGoDot(_tvk_iostream_* stream, _ld_fileio* context)
         return tvkNotRecognised;
     const int columns = isClip ? head.at(6).u8() : 40, rows = isClip ? head.u8() : 25;
     Raster raster(isClip ? "GoDot clip" : "GoDot", 8 * columns, 8 * rows, 4);
-    raster.setPalette({0x000000, 0x0000AA, 0x664400, 0x333333, 0x880000, 0xCC44CC, 0xDD8855, 0x777777,
-                       0x0088FF, 0xFF7777, 0x00CC55, 0xBBBBBB, 0xAAFFEE, 0xEEEE77, 0xAAFF66, 0xFFFFFF});
+    raster.setColours(GoDotPalette, 16);
     ByteReader in = pixelData(stream, context, int64_t(head.position()));
     const std::vector<uint8_t> cells =
         unpackRuns(in, size_t(raster.storedBytes()), 0xAD, Run::CountOr256Value);

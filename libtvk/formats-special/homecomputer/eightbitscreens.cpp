@@ -23,27 +23,30 @@ struct ZxFile {
 };
 
 // The lines of each third of the screen are interleaved; a cell has an ink and a paper.
+short LoadZ80scrData(_tvk_iostream_* stream, _ld_fileio* context, const ZxFile& file)
+{
+    const int bitmapBytes = 6144;
+    if (stream->Size != file.size)
+        return tvkNotRecognised;
+    ByteReader in = pixelData(stream, context, file.offset);
+    const uint8_t* const memory = in.take(bitmapBytes + 768);
+    Raster raster(file.description, 256, 192, 4, 1, FlagBytePerPixel);
+    raster.setColours(ZxPalette, 16);
+    return makeRows(stream, context, raster, [&](int y, uint8_t* row) {
+        const int line = (y & 0xC0) + (y & 7) * 8 + (y / 8 & 7);
+        for (int x = 0; memory && x < 32; ++x) {
+            const int attribute = memory[bitmapBytes + y / 8 * 32 + x];
+            const int bright = file.showsBright && attribute & 0x40 ? 8 : 0;
+            drawBits(row + 8 * x, memory[line * 32 + x], bright + (attribute & 7),
+                     bright + (attribute >> 3 & 7));
+        }
+        return memory != nullptr;
+    });
+}
+
 tvkLoadFunction zxScreen(ZxFile file)
 {
-    return [file](_tvk_iostream_* stream, _ld_fileio* context) -> short {
-        const int bitmapBytes = 6144;
-        if (stream->Size != file.size)
-            return tvkNotRecognised;
-        ByteReader in = pixelData(stream, context, file.offset);
-        const uint8_t* const memory = in.take(bitmapBytes + 768);
-        Raster raster(file.description, 256, 192, 4, 1, FlagBytePerPixel);
-        raster.setColours(ZxPalette, 16);
-        return makeRows(stream, context, raster, [&](int y, uint8_t* row) {
-            const int line = (y & 0xC0) + (y & 7) * 8 + (y / 8 & 7);
-            for (int x = 0; memory && x < 32; ++x) {
-                const int attribute = memory[bitmapBytes + y / 8 * 32 + x];
-                const int bright = file.showsBright && attribute & 0x40 ? 8 : 0;
-                drawBits(row + 8 * x, memory[line * 32 + x], bright + (attribute & 7),
-                         bright + (attribute >> 3 & 7));
-            }
-            return memory != nullptr;
-        });
-    };
+    return [=](_tvk_iostream_* stream, _ld_fileio* context) { return LoadZ80scrData(stream, context, file); };
 }
 
 // A part of the video memory, as BASIC saves it.

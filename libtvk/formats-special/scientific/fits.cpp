@@ -133,13 +133,20 @@ double brightness(int mode, double i, double window, double median)
     }
 }
 
+// The level of each value from the window's lower end on.
+std::vector<uint8_t> FitsBuildDisplayTable(int mode, double window, double median)
+{
+    std::vector<uint8_t> table(lastIndex + 1);
+    for (int i = 0; i <= lastIndex; ++i)
+        table[size_t(i)] = clampedLevel(255 * brightness(mode, i, window, median) + 0.5);
+    return table;
+}
+
 SampleLevel tableLevels(const FitsHeader& h, int mode, const SampleScan& scan)
 {
     const double median = mode == MedianStretch ? medianOf(scan) : 0;
     const double low = h.low(), window = std::max(h.high() - low, 1.0);
-    std::vector<uint8_t> table(lastIndex + 1);
-    for (int i = 0; i <= lastIndex; ++i)
-        table[size_t(i)] = clampedLevel(255 * brightness(mode, i, window, median) + 0.5);
+    const std::vector<uint8_t> table = FitsBuildDisplayTable(mode, window, median);
     return [=](double stored) {
         const double index = h.valueOf(stored) + 0.5 - low;
         return index >= 0 ? table[size_t(std::min<double>(index, lastIndex))] : uint8_t(0);

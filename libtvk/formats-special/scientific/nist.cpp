@@ -45,7 +45,7 @@ int predict(int predictor, const uint8_t* pixel, size_t at, size_t width)
     return predictor < 8 ? predictions[predictor] : 0;
 }
 
-bool decodeLossless(ByteReader& in, size_t width, ByteSink& picture)
+bool decodeNistLossless(ByteReader& in, size_t width, ByteSink& picture)
 {
     NistHuffTable table;
     table.valueCount = std::max(in.u8() - longestCode, 0);
@@ -96,7 +96,7 @@ short LoadNist(_tvk_iostream_* stream, _ld_fileio* context)
     raster.Compression = CompressionJpeg;
     return readWholePicture(stream, context, raster, offset, [&](ByteReader& in, ByteSink& picture) {
         ByteReader block(in.data(), std::min(in.left(), size_t(std::max(codedSize, 0))));
-        return decodeLossless(block, size_t(width), picture);
+        return decodeNistLossless(block, size_t(width), picture);
     });
 }
 

@@ -29,22 +29,29 @@ private:
     std::map<std::string_view, std::string_view> m_values;
 };
 
+// Takes KEY=value from the start of the text. A value in quotes may hold blanks.
+bool VicarNextPair(std::string_view& text, std::string_view& key, std::string_view& value)
+{
+    text = trimmed(text);
+    const size_t equals = text.find_first_of("= ");
+    if (equals == text.npos || text[equals] != '=')
+        return false;
+    key = text.substr(0, equals);
+    text = trimmed(text.substr(equals + 1));
+    const size_t last = beginsWith(text, "'") ? text.find('\'', 1) : 0;
+    value = text.substr(0, text.find(' ', last));
+    text.remove_prefix(value.size());
+    return true;
+}
+
 // The keywords of the file's history and properties may repeat those of the picture.
 Label readVicarLabel(std::string_view text)
 {
     Label label;
-    for (text = text.substr(0, text.find('\0'));;) {
-        text = trimmed(text);
-        const size_t equals = text.find_first_of("= ");
-        const std::string_view key = text.substr(0, equals);
-        if (equals == text.npos || text[equals] != '=' || key == "PROPERTY" || key == "TASK")
-            return label;
-        text = trimmed(text.substr(equals + 1));
-        const size_t last = beginsWith(text, "'") ? text.find('\'', 1) : 0;
-        const std::string_view value = text.substr(0, text.find(' ', last));
+    text = text.substr(0, text.find('\0'));
+    for (std::string_view key, value; VicarNextPair(text, key, value) && key != "PROPERTY" && key != "TASK";)
         label.set(key, value);
-        text.remove_prefix(value.size());
-    }
+    return label;
 }
 
 short LoadVicar(_tvk_iostream_* stream, _ld_fileio* context)
