@@ -220,7 +220,11 @@ short ConvertThread::writePages(const ConvertItem& item, SafeWrite& output, int&
             return item.pageCount > 1 && !m_stop ? short(tvkReadError) : alreadyReported;
         ++pagesLoaded;
         const TvkSaveParams params = saveParams(source, page);
-        if (TVK::hasTooManyColours(page.bitmap, source.format)) {
+        const bool losesMetadata = TVK::hasTooMuchMetadata(page.bitmap, params);
+        if (losesMetadata)
+            logInfo(source,
+                    translate("Convert", "Some metadata are too large for this format, and are left out"));
+        if (losesMetadata || TVK::hasTooManyColours(page.bitmap, source.format)) {
             SourceLoss loss;
             loss.holdsMore = true;
             noteLoss(*item.source, loss);

@@ -226,13 +226,17 @@ std::string namesIn(const PictureFolder& folder)
     return folder.contents().keys().join(' ').toStdString();
 }
 
-void addPicture(const PictureFolder& folder, int type, int width, int height, int colours = 256)
+void addPicture(const PictureFolder& folder, int type, int width, int height, int colours = 256,
+                const std::string& xmp = {})
 {
     Picture picture;
     paint(&picture, type, width, height, colours);
+    if (!xmp.empty())
+        tvkMetadataSet(tvkMetadataGet(&picture.Metadata, tvkMetaXmp, true), xmp.data(), int(xmp.size()));
     TVK_SAVE_PARAMS params;
     tvkDefaultSaveParams(&params);
     params.Format = int16_t(tvkFormatGetIndex("png"));
+    params.KeepXmp = true;
     ASSERT_EQ(tvkSave(QFile::encodeName(folder.path("x.png")), &picture, &params), tvkOk);
 }
 
@@ -268,6 +272,30 @@ TEST(Convert, FitsPicturesToRareFormatsAndKeepsSourcesThatLoseColours)
         job.deleteSource = true;
         run(job, false);
         EXPECT_EQ(namesIn(folder), output.after) << output.format;
+    }
+}
+
+TEST(Convert, KeepsASourceWhoseXmpDoesNotFitIntoAJpeg)
+{
+    const struct {
+        size_t textLength;
+        bool keepsXmp;
+        const char* after;
+    } cases[] = {{60000, true, "x.jpg"}, {70000, true, "x.jpg x.png"}, {70000, false, "x.jpg"}};
+    for (const auto& row : cases) {
+        PictureFolder folder;
+        addPicture(folder, tvkTypeRgb, 47, 33, 256,
+                   "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
+                   "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+                   "<rdf:Description xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmp:Nickname='" +
+                       std::string(row.textLength, 'a') + "'/></rdf:RDF></x:xmpmeta>");
+        ConvertJob job = jobFor(folder);
+        job.format = tvkFormatGetIndex("jpeg");
+        job.deleteSource = true;
+        job.keepMetadata = true;
+        job.save.keepXMP = row.keepsXmp;
+        run(job, false);
+        EXPECT_EQ(namesIn(folder), row.after) << row.textLength;
     }
 }
 

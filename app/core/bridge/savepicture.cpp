@@ -14,6 +14,7 @@
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/core/formattable.h"
 #include "libtvk/formats/jpeg/memory.h"
+#include "libtvk/formats/jpeg/metadatalimit.h"
 #include "libtvk/formats/png/data.h"
 #include "libtvk/ops/frame/rows.h"
 
@@ -344,6 +345,15 @@ bool hasTooManyColours(const TVK_BITMAP& bitmap, int format)
         return bitmap.Type != tvkTypeBit && !takesAsItIs(accepted, bitmap);
     const bool isGreyOnly = accepted.grey && !accepted.palette && !accepted.rgb && !accepted.alpha;
     return isGreyOnly && showsColours(bitmap);
+}
+
+bool hasTooMuchMetadata(const TVK_BITMAP& bitmap, const TvkSaveParams& params)
+{
+    if (params.Format != tvkFormatGetIndex("jpeg") || !JpegDropsMetadata(bitmap.Metadata, params))
+        return false;
+    Outgoing picture(bitmap);  // without its thumbnails it may fit
+    fitMetadata(picture.bitmap(), params, false);
+    return JpegDropsMetadata(picture.bitmap().Metadata, params);
 }
 
 short save(SafeWrite& output, const TVK_BITMAP& bitmap, const TvkSaveParams& params)

@@ -16,6 +16,8 @@ bool holdsMetadata(int format, tvkMetadataType type);
 bool holdsProfileOf(int format, const TVK_BITMAP& bitmap);  // false when it has none
 // The format has only greys, or fewer than 256 colours, and saving will reduce the picture to them.
 bool hasTooManyColours(const TVK_BITMAP& bitmap, int format);
+// A block that is to be kept is too large for the format, and saving will leave it out.
+bool hasTooMuchMetadata(const TVK_BITMAP& bitmap, const TvkSaveParams& params);
 
 // The picture is fitted to what the format's writer takes: colours are reduced, alpha is composed over white.
 // When its profile is not written, it is converted to sRGB.

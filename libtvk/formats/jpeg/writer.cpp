@@ -4,6 +4,7 @@
 #include <jerror.h>
 
 #include "libtvk/formats/jpeg/jpeg.h"
+#include "libtvk/formats/jpeg/metadatalimit.h"
 
 namespace {
 
@@ -132,18 +133,23 @@ int markerFor(const _tvk_metadatentry& entry, const TVK_SAVE_PARAMS& params)
     }
 }
 
+const char xmpName[] = "http://ns.adobe.com/xap/1.0/";
+
+int headSizeOf(const _tvk_metadatentry& entry)
+{
+    return entry.Type == tvkMetaXmp ? int(sizeof xmpName) : 0;
+}
+
 void writeMetadata(jpeg_compress_struct* jpeg, const _sv_fileio& context)
 {
-    static const char xmpName[] = "http://ns.adobe.com/xap/1.0/";
     if (context.Comment)
         writeComment(jpeg, context.Comment);
     for (const _tvk_metadatentry* entry = context.Metadata; entry; entry = entry->Next) {
         const int marker = markerFor(*entry, context.Params);
-        const int headSize = entry->Type == tvkMetaXmp ? int(sizeof xmpName) : 0;
         if (marker == MarkerIcc)
             writeProfile(jpeg, *entry);
         else if (marker)
-            writeMarker(jpeg, marker, xmpName, headSize, entry->Data, entry->Size);
+            writeMarker(jpeg, marker, xmpName, headSizeOf(*entry), entry->Data, entry->Size);
     }
 }
 
@@ -197,6 +203,16 @@ short finish(JpegSave* save)
 }
 
 }  // namespace
+
+bool JpegDropsMetadata(const _tvk_metadatentry* list, const TVK_SAVE_PARAMS& params)
+{
+    for (const _tvk_metadatentry* entry = list; entry; entry = entry->Next) {
+        const int marker = markerFor(*entry, params);
+        if (marker && marker != MarkerIcc && headSizeOf(*entry) + entry->Size > largestMarker)
+            return true;
+    }
+    return false;
+}
 
 void JpegGetFormat(_tvk_savetype* types)
 {
