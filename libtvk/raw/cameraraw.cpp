@@ -37,12 +37,7 @@ bool identify(_tvk_iostream_* stream, LibRawFile& library, RAW& raw)
 
 RawPreview findPreview(_tvk_iostream_* stream, LibRawFile& library, const RAW& raw)
 {
-    if (library.isOpen())
-        return library.preview();
-    if (raw.preview_length == 0 || fseeko(stream->File, raw.preview_offset, SEEK_SET))
-        return {};
-    const ByteReader jpeg(stream, raw.preview_length);
-    return {{jpeg.data(), jpeg.data() + jpeg.left()}, true, {}};
+    return library.isOpen() ? library.preview() : x3fPreview(stream, raw);
 }
 
 // What a damaged file gave is delivered before its damage is told.

@@ -63,6 +63,7 @@ struct RAW {
     uint16_t byte_order = littleEndian;  // every other value is big-endian
     int64_t data_offset = 0, strip_offset = 0, maker_data_offset = 0;
     uint32_t maker_data_length = 0;
+    enum class PreviewKind { Jpeg, Foveon } preview_kind = PreviewKind::Jpeg;
     int64_t preview_offset = 0;
     uint32_t preview_length = 0;
     uint32_t preview_layout = 0;  // bits of a sample in bits 0 to 4, colours in bits 5 to 7
@@ -288,6 +289,7 @@ struct RAW {
     // Three-layer sensors (foveon/).
     void foveon_sd_load_raw();
     void foveon_dp_load_raw();
+    std::vector<unsigned char> foveon_thumb();  // the preview at the input's position, as RGB rows
     void foveon_interpolate();
 
     void canon_sraw_load_raw();

@@ -175,14 +175,18 @@ std::string properties(const std::vector<std::string>& namesAndValues)
     return head + text;
 }
 
-std::string x3f(uint32_t format, const std::string& camf, const std::string& model = "SD10")
+std::string x3f(uint32_t format, const std::string& camf, const std::string& model = "SD10",
+                const std::string& preview = {})
 {
     const std::string data = format == 30 ? planeData() : indexedData(format == 5, model == "SD10");
-    const std::pair<const char*, std::string> sections[] = {
+    std::vector<std::pair<const char*, std::string>> sections = {
         {"CAMF", camf},
         {"PROP", properties({"CAMMANUF", "SIGMA", "CAMMODEL", "SIGMA " + model, "WB_DESC", "Sunlight"})},
         {"IMAG", le32(3) + le32(format) + le32(width) + le32(height) + le32(0) + data}};
-    std::string file = "FOVb" + std::string(32, '\0') + le32(90), directory = "SECd" + le32(0) + le32(3);
+    if (!preview.empty())
+        sections.emplace_back("IMA2", le32(2) + preview);
+    std::string file = "FOVb" + std::string(32, '\0') + le32(90),
+                directory = "SECd" + le32(0) + le32(uint32_t(sections.size()));
     for (const auto& [type, content] : sections) {
         directory += le32(uint32_t(file.size())) + le32(uint32_t(8 + content.size())) + type;
         file += "SECx" + le32(0) + content;
@@ -286,6 +290,40 @@ TEST(RawFoveon, Loads)
     EXPECT_STREQ(RawLoad(x3f(35, "")).info.ErrorText, "This kind of sensor data is not supported");
 }
 
+TEST(RawFoveon, PreviewsThatAreNoJpeg)
+{
+    // Two rows of four pixels. Each coded row fills three words, so a fourth follows.
+    const std::string rows[] = {bytes({200, 10, 20, 190, 30, 20, 0, 255, 1, 1, 2, 3}), std::string(12, 99)};
+    const std::string size = le32(4) + le32(2);
+    const std::string stored = le32(3) + size + le32(14) + rows[0] + "xx" + rows[1] + "xx";
+    std::string coded = le32(11) + size + le32(0);
+    for (uint32_t symbol = 0; symbol < 256; ++symbol)
+        coded += le32(8 << 27 | symbol);
+    for (const std::string& row : rows) {
+        for (size_t i = 0; i < row.size(); ++i)
+            coded += char(row[i] - (i < 3 ? 0 : row[i - 3]));
+        coded += "xxxx";
+    }
+    const auto thumbnailOf = [](const std::string& preview) {
+        return std::make_unique<RawLoad>(x3f(6, scrambled(calibration()), "SD10", preview),
+                                         [](TVK_LOAD_PARAMS& params) {
+                                             params.Flags |= tvkLoadReduced;
+                                             params.UseEmbeddedThumbnail = 1;
+                                         });
+    };
+    for (const std::string& preview : {stored, coded}) {
+        const auto whole = thumbnailOf(preview);
+        ASSERT_TRUE(whole->info.PictureFlags & tvkPicturePreview);
+        // The camera was turned clockwise.
+        EXPECT_EQ(colourAt(whole->picture, 1, 1), (Colour{190, 30, 20, 255}));
+        EXPECT_EQ(colourAt(whole->picture, 1, 3), (Colour{1, 2, 3, 255}));
+        EXPECT_EQ(colourAt(whole->picture, 0, 3), (Colour{99, 99, 99, 255}));
+        EXPECT_TRUE(thumbnailOf(preview.substr(0, preview.size() - 8))->isWhole());
+    }
+    EXPECT_TRUE(thumbnailOf(le32(11) + le32(60000) + le32(60000) + coded.substr(12))->isWhole());
+    EXPECT_TRUE(RawLoad(x3f(6, scrambled(calibration()), "SD10", coded)).isWhole());
+}
+
 TEST(RawFoveon, ChangedFiles)
 {
     const std::string files[] = {x3f(5, scrambled(calibration())), x3f(6, compressed(calibration())),
@@ -313,6 +351,7 @@ TEST(RawFoveon, RealHeaders)
         std::tuple(raw.width, raw.height, raw.orientation, raw.timestamp, raw.iso_speed, raw.focal_length),
         std::tuple(2304, 1531, 6, 978309395, 100, 30));
     EXPECT_TRUE(raw.raw_decoder == &RAW::foveon_sd_load_raw);
+    EXPECT_EQ(std::pair(raw.preview_width, raw.preview_height), std::pair(567, 378));
     EXPECT_TRUE(newer.raw->raw_decoder == &RAW::foveon_dp_load_raw);
     EXPECT_EQ(newer.file.substr(size_t(newer.raw->preview_offset), 2), "\xFF\xD8");
 }

@@ -1,4 +1,4 @@
-// The sensor data of X3F files: three signed values for each pixel.
+// The sensor data of X3F files, three signed values for each pixel, and the previews that are no JPEG.
 #include "libtvk/raw/foveon/codes.h"
 
 namespace {
@@ -9,7 +9,7 @@ const int symbols = 1024;
 class CodeTree {
 public:
     // A word for each symbol: the length of its code in the highest 5 bits, the code in the lowest.
-    explicit CodeTree(RAW& raw) : m_codes(symbols)
+    CodeTree(RAW& raw, size_t symbolCount) : m_codes(symbolCount)
     {
         for (uint32_t& code : m_codes)
             code = raw.get4();
@@ -70,15 +70,21 @@ void decodePackedRows(RAW& raw, const uint16_t* differences)
     }
 }
 
+// Each row begins with a new word. In previews, and in sensor data before the SD14, a row that fills its last
+// word gets another.
+void skipToNextRow(MsbBitReader& bits, bool alwaysPadded)
+{
+    bits.seek(uint64_t(bits.position() + 31 + alwaysPadded) / 32 * 32);
+}
+
 void decodeCodedRows(RAW& raw, const uint16_t* differences)
 {
-    const CodeTree tree(raw);
-    // Each row begins with a new word. Before the SD14 a row that fills its last word gets another.
+    const CodeTree tree(raw, symbols);
     const bool alwaysPadded = raw.model.size() < 2 || strtol(raw.model.c_str() + 2, nullptr, 10) < 14;
     MsbBitReader bits(*raw.input);
     for (int row = 0; row < raw.height; ++row) {
         if (row > 0)
-            bits.seek(uint64_t(bits.position() + 31 + alwaysPadded) / 32 * 32);
+            skipToNextRow(bits, alwaysPadded);
         int64_t levels[3] = {};
         for (int col = 0; col < raw.width; ++col) {
             for (int c = 0; c < 3; ++c) {
@@ -115,6 +121,33 @@ void RAW::foveon_sd_load_raw()
     uint16_t differences[symbols];
     read_shorts(differences, symbols);
     (decoder_flags ? decodePackedRows : decodeCodedRows)(*this, differences);
+}
+
+// Stored rows of so many bytes, or with 0 coded differences to the pixel at the left.
+std::vector<unsigned char> RAW::foveon_thumb()
+{
+    const uint64_t storedBytes = get4(), rowBytes = 3 * uint64_t(preview_width);
+    const uint64_t leastRowBits = storedBytes ? 8 * storedBytes : rowBytes;
+    require((storedBytes == 0 || storedBytes >= rowBytes) &&
+                leastRowBits * uint64_t(preview_height) <= 8 * input->left(),
+            "The preview is damaged");
+    std::vector<unsigned char> pixels(rowBytes * size_t(preview_height));
+    if (storedBytes) {
+        for (size_t row = 0; row < pixels.size(); row += rowBytes)
+            std::copy_n(input->take(storedBytes), rowBytes, &pixels[row]);
+        return pixels;
+    }
+    const CodeTree tree(*this, 256);
+    MsbBitReader bits(*input);
+    for (size_t row = 0; row < pixels.size(); row += rowBytes) {
+        if (row > 0)
+            skipToNextRow(bits, true);
+        for (size_t i = 0; i < rowBytes; ++i)
+            pixels[row + i] = uint8_t(tree.next(bits) + (i < 3 ? 0 : pixels[row + i - 3]));
+        ran_out |= bits.cut();
+        poll();
+    }
+    return pixels;
 }
 
 void RAW::foveon_dp_load_raw()

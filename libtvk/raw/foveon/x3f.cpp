@@ -11,7 +11,14 @@
 namespace {
 
 const int sectionHeadBytes = 28;
-enum ImageFormat { PackedIndexes = 5, TreeCodes = 6, Jpeg = 18, Planes = 30 };
+enum ImageFormat {
+    StoredPreview = 3,
+    PackedIndexes = 5,
+    TreeCodes = 6,
+    CodedPreview = 11,
+    Jpeg = 18,
+    Planes = 30
+};
 
 struct Section {
     uint32_t offset, length, type;
@@ -36,15 +43,27 @@ std::vector<Section> readDirectory(_tvk_iostream_* stream)
     return sections;
 }
 
-// The largest picture that is no JPEG is the sensor's, the longest JPEG its preview.
+// The largest picture that is no preview is the sensor's. Of the previews the longest JPEG counts, and where
+// there is none the largest other one.
 void readImageHead(_tvk_iostream_* stream, const Section& section, RAW& raw)
 {
     ByteReader in = readAt(stream, section.offset, sectionHeadBytes);
     const uint32_t format = in.at(12).le32();
     const int columns = int(std::min(in.le32(), 0x10000u)), rows = int(std::min(in.le32(), 0x10000u));
     const int64_t data = int64_t(section.offset) + sectionHeadBytes;
-    if (format == Jpeg) {
-        if (section.length - sectionHeadBytes > raw.preview_length) {
+    const bool hasJpeg = raw.preview_kind == RAW::PreviewKind::Jpeg && raw.preview_length > 0;
+    if (format == StoredPreview || format == CodedPreview) {
+        if (!hasJpeg && int64_t(columns) * rows > int64_t(raw.preview_width) * raw.preview_height) {
+            const int rowLengthBytes = 4;  // the last field of the head
+            raw.preview_kind = RAW::PreviewKind::Foveon;
+            raw.preview_width = columns;
+            raw.preview_height = rows;
+            raw.preview_offset = data - rowLengthBytes;
+            raw.preview_length = section.length - sectionHeadBytes + rowLengthBytes;
+        }
+    } else if (format == Jpeg) {
+        if (!hasJpeg || section.length - sectionHeadBytes > raw.preview_length) {
+            raw.preview_kind = RAW::PreviewKind::Jpeg;
             raw.preview_offset = data;
             raw.preview_length = section.length - sectionHeadBytes;
         }
@@ -153,4 +172,23 @@ bool identifyX3f(_tvk_iostream_* stream, RAW& raw)
     describeColours(raw);
     raw.trimmed_size = trimmedSize(stream, raw);
     return true;
+}
+
+RawPreview x3fPreview(_tvk_iostream_* stream, const RAW& raw)
+{
+    if (raw.preview_length == 0 || fseeko(stream->File, raw.preview_offset, SEEK_SET))
+        return {};
+    if (raw.preview_kind == RAW::PreviewKind::Jpeg) {
+        const ByteReader jpeg(stream, raw.preview_length);
+        return {{jpeg.data(), jpeg.data() + jpeg.left()}, true, {}};
+    }
+    const auto section = std::make_unique<RAW>(raw.load_context);
+    section->preview_width = raw.preview_width;
+    section->preview_height = raw.preview_height;
+    section->input.emplace(stream, raw.preview_length);
+    try {
+        return {section->foveon_thumb(), false, {raw.preview_width, raw.preview_height, 3, nullptr, {}}};
+    } catch (const RawDamage&) {
+        return {};  // the sensor data may still be sound
+    }
 }
