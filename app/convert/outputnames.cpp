@@ -22,11 +22,6 @@ bool isWindowsPath(const QString& folder)
     return start.match(folder).hasMatch();
 }
 
-QString asFolder(const QString& path)
-{
-    return path.endsWith('/') ? path : path + '/';
-}
-
 QString withoutLastLevel(const QString& folder)
 {
     const int levelStart = folder.lastIndexOf('/', -2) + 1;
@@ -35,7 +30,7 @@ QString withoutLastLevel(const QString& folder)
 
 QString commonFolder(const QStringList& paths)
 {
-    QString common = paths[0].left(paths[0].lastIndexOf('/') + 1);
+    QString common = folderOf(paths[0]);
     for (const QString& path : paths)
         while (!path.startsWith(common))
             common = common.left(common.lastIndexOf('/', -2) + 1);
@@ -177,12 +172,12 @@ QString OutputNames::outputFolder(const QString& sourceFolder) const
     if (folder.isEmpty())
         return sourceFolder;
     if (folder.startsWith('/'))
-        return asFolder(folder) + below;
+        return withSlash(folder) + below;
     if (isBelowBase)
-        return m_basePath + asFolder(folder) + below;
+        return m_basePath + withSlash(folder) + below;
     if (folder.contains('/'))
-        return PathParts(m_job.inputs[0]).folder + asFolder(folder);
-    return m_basePath.isEmpty() ? asFolder(sourceFolder + folder) : sourceFolder;
+        return PathParts(m_job.inputs[0]).folder + withSlash(folder);
+    return m_basePath.isEmpty() ? withSlash(sourceFolder + folder) : sourceFolder;
 }
 
 void OutputNames::evaluateTemplate(OutputName& output, int input, const TVK_FILEINFO& source,

@@ -12,17 +12,6 @@
 #include "app/meta/path.h"
 #include "ui_filelistwidget.h"
 
-namespace {
-
-QString folderOf(const QString& path)
-{
-    QString folder;
-    splitPath(path, &folder, nullptr);
-    return folder;
-}
-
-}  // namespace
-
 FileListWidget::FileListWidget(QWidget* parent) : QWidget(parent), ui(new Ui::FileListWidget)
 {
     ui->setupUi(this);

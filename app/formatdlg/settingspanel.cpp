@@ -3,6 +3,8 @@
 #include <QFileDialog>
 #include <QTabWidget>
 
+#include "app/meta/path.h"
+
 void DlgSettingsPanel::setCurrentTab(int index)
 {
     if (QTabWidget* const tabs = tabWidget())
@@ -20,6 +22,6 @@ bool DlgSettingsPanel::getFolder(QString& pathname)
     const QString chosen = QFileDialog::getExistingDirectory(this, {}, pathname);
     if (chosen.isEmpty())
         return false;
-    pathname = chosen.endsWith('/') ? chosen : chosen + '/';
+    pathname = withSlash(chosen);
     return true;
 }

@@ -27,6 +27,16 @@ void splitPathname(const QString& path, QString* folder, QString* base, QString*
         *extension = dot < 0 ? QString() : name.mid(dot + 1);
 }
 
+QString folderOf(const QString& path)
+{
+    return path.left(path.lastIndexOf('/') + 1);
+}
+
+QString withSlash(const QString& folder)
+{
+    return folder.endsWith('/') ? folder : folder + '/';
+}
+
 PathParts::PathParts(const QString& path)
 {
     splitPathname(QDir::fromNativeSeparators(path), &folder, &base, &extension);
@@ -64,4 +74,11 @@ void formatFileSize(qint64 size, QString& number, QString& unit)
     }
     number = QString::number(size);
     unit = QCoreApplication::translate("Misc", "Bytes");
+}
+
+QString fileSizeText(qint64 size)
+{
+    QString number, unit;
+    formatFileSize(size, number, unit);
+    return number + ' ' + unit;
 }

@@ -8,6 +8,9 @@ void splitPath(const QString& path, QString* folder, QString* name);
 // The extension is what follows the name's last dot, without the dot.
 void splitPathname(const QString& path, QString* folder, QString* base, QString* extension);
 
+QString folderOf(const QString& path);     // with its "/"
+QString withSlash(const QString& folder);  // ends in "/"; so does an empty one
+
 struct PathParts {
     explicit PathParts(const QString& path);
 
@@ -21,3 +24,4 @@ bool isFileName(const QString& name);
 int removeFile(const QString& path);
 
 void formatFileSize(qint64 size, QString& number, QString& unit);
+QString fileSizeText(qint64 size);  // "1.50 MiB"

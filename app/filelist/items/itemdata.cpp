@@ -113,8 +113,7 @@ QString ItemData::filename() const
 
 QString ItemData::pathname() const
 {
-    const QString path = m_file->path();
-    return path.endsWith('/') ? path : path + '/';
+    return withSlash(m_file->path());
 }
 
 unsigned ItemData::fileFormat() const

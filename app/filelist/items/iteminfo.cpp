@@ -2,6 +2,8 @@
 
 #include <QFileInfo>
 
+#include "app/meta/path.h"
+
 namespace {
 
 QString afterLast(const QString& text, QChar mark)
@@ -102,7 +104,7 @@ QString ItemArchiveInfo::fileName() const
 
 QString ItemArchiveInfo::path() const
 {
-    return pathOf(m_entry.entryPath.left(m_entry.entryPath.lastIndexOf('/') + 1));
+    return pathOf(folderOf(m_entry.entryPath));
 }
 
 QString ItemArchiveInfo::suffix() const

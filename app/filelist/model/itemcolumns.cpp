@@ -85,9 +85,7 @@ QString sizeText(const ItemData& item)
         return {};
     if (MySingleton<MyThumbSettings>::instance().viewSettings.sizeInBytes)
         return QLocale().toString(size) + ' ';
-    QString number, unit;
-    formatFileSize(size, number, unit);
-    return number + ' ' + unit;
+    return fileSizeText(size);
 }
 
 QString propertiesText(const ItemData& item)

@@ -8,15 +8,11 @@
 #include "app/filelist/loader/thumbloaderthread.h"
 #include "app/filelist/model/itemmodelmanager.h"
 #include "app/filelist/settings/mythumbsettings.h"
+#include "app/meta/path.h"
 
 namespace {
 
 const int delayAfterReplacing = 4000;  // milliseconds
-
-QString withSlash(const QString& folder)
-{
-    return folder.isEmpty() || folder.endsWith('/') ? folder : folder + '/';
-}
 
 // A run changes the current folder.
 QString absolute(const QString& path)
@@ -184,7 +180,7 @@ void ItemModel::replaceItems(const QVector<ItemData*>& items, const QString& fol
     beginResetModel();
     deleteAllItems();
     m_allItems = items;
-    m_currentFolder = withSlash(folder);
+    m_currentFolder = folder.isEmpty() ? folder : withSlash(folder);
     m_listMode = mode;
     m_customOrderModified = false;
     filterList();

@@ -6,6 +6,7 @@
 #include "app/filelist/items/itemdata.h"
 #include "app/filelist/model/itemmodel.h"
 #include "app/filelist/settings/mythumbsettings.h"
+#include "app/meta/path.h"
 
 namespace {
 
@@ -27,7 +28,7 @@ bool ItemModel::openFolder(const QString& folder, bool recursive)
     const QString archive = isInArchive ? m_currentFolder.chopped(1) : folder;
     const int mode = isInArchive || !info.isDir() ? ListsArchive : recursive ? ListsFolderTree : ListsFolder;
     replaceItems({ItemData::parentOf(archive)}, archive, mode);
-    m_archiveFolder = isInArchive ? folder + (folder.endsWith('/') ? "" : "/") : QString("/");
+    m_archiveFolder = isInArchive ? withSlash(folder) : QString("/");
     checkContent(m_currentFolder);
     return true;
 }

@@ -11,6 +11,8 @@
 #include <optional>
 #include <utility>
 
+#include "app/meta/path.h"
+
 namespace {
 
 struct Listing {
@@ -57,11 +59,6 @@ std::optional<std::array<qint64, 5>> stampOf(const QString& file)
              facts.st_ctim.tv_nsec}};
 }
 
-QString folderOf(const QString& path)
-{
-    return path.left(path.lastIndexOf('/') + 1);
-}
-
 }  // namespace
 
 bool FolderClaims::claim(const QString& canonicalPath)
@@ -80,7 +77,7 @@ void FolderClaims::release(const QString& canonicalPath)
 
 HotFolderSnapshot::HotFolderSnapshot(const HotFolder& folder, const QStringList& extensions,
                                      FolderNotices& notices, FolderClaims& claims)
-    : m_top(folder.path.endsWith('/') ? folder.path : folder.path + '/'),
+    : m_top(withSlash(folder.path)),
       m_isRecursive(folder.isRecursive),
       m_extensions(extensions),
       m_notices(notices),

@@ -15,13 +15,6 @@ namespace {
 // Thousands of lines may come in a second, and the view takes them much faster in one piece.
 const int logDelay = 100;  // milliseconds
 
-QString sizeText(qint64 size)
-{
-    QString number, unit;
-    formatFileSize(size, number, unit);
-    return number + ' ' + unit;
-}
-
 qint64 changeInPercent(qint64 before, qint64 after)
 {
     return before > 0 ? (after - before) * 100 / before : 0;
@@ -153,7 +146,8 @@ void DlgConvert::onThreadSaved(int index, const QString& path, const ConvertThre
     } else {
         const int before = info["isize"], after = info["osize"];
         log(QString("\t\t%1 -> %2 (%3%)")
-                .arg(sizeText(before), sizeText(after), QString::number(changeInPercent(before, after))));
+                .arg(fileSizeText(before), fileSizeText(after),
+                     QString::number(changeInPercent(before, after))));
         m_run->outputs += path;
     }
     if (index != -1)
@@ -202,8 +196,8 @@ QString DlgConvert::summary(const ConvertThread::Counts& counts) const
         add(tr("Skipped:"), QString::number(counts.skipped));
     if (counts.inputSize > 0) {
         text += '\n';
-        add(tr("Total input file size:"), sizeText(counts.inputSize));
-        add(tr("Total output file size:"), sizeText(counts.outputSize));
+        add(tr("Total input file size:"), fileSizeText(counts.inputSize));
+        add(tr("Total output file size:"), fileSizeText(counts.outputSize));
         add(tr("File size ratio:"),
             QString::number(changeInPercent(counts.inputSize, counts.outputSize)) + '%');
     }

@@ -97,9 +97,7 @@ QString currentDate(Context& c, int, Format format)
 
 QString size(Context& c, int, Format)
 {
-    QString number, unit;
-    formatFileSize(c.file().size, number, unit);
-    return number + ' ' + unit;
+    return fileSizeText(c.file().size);
 }
 
 QString sizeInBytes(Context& c, int, Format)

@@ -8,11 +8,6 @@
 
 namespace {
 
-QString withSlash(const QString& path)
-{
-    return path.endsWith('/') ? path : path + '/';
-}
-
 // Where desktops mount drives.
 QString volumesFolder()
 {
