@@ -1,4 +1,5 @@
 // Comment, dates, thumbnail and metadata blocks of a JPEG file, changed in place.
+#include "libtvk/core/asciitext.h"
 #include "libtvk/core/exceptions.h"
 #include "libtvk/core/exif/walk.h"
 #include "libtvk/edit/edit.h"
@@ -77,7 +78,7 @@ short replace(JPEG_SECTIONS& jpeg, Kind isOfKind, Replaced replaced, const std::
 std::vector<JPEG_SECTION> iptcSections(std::string_view block)
 {
     const size_t room = JPEG_SECTION::largest - iptcName.size();
-    if (block.substr(0, iptcName.size()) == iptcName)
+    if (beginsWith(block, iptcName))
         block.remove_prefix(iptcName.size());
     std::vector<JPEG_SECTION> sections;
     for (size_t at = 0; at < block.size(); at += room)

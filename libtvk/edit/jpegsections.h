@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "libtvk/core/asciitext.h"
 #include "libtvk/formats/jpeg/jpeg.h"
 
 const int MarkerAdobe = JPEG_APP0 + 14;  // tells how the colours are coded
@@ -16,7 +17,7 @@ struct JPEG_SECTION {
 
     bool begins(int marker, std::string_view text) const
     {
-        return code == marker && !payload.compare(0, text.size(), text);
+        return code == marker && beginsWith(payload, text);
     }
     bool isExif() const { return begins(MarkerExif, "Exif"); }
     bool isXmp() const { return begins(MarkerExif, "http:"); }

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "libtvk/core/asciitext.h"
 #include "libtvk/core/exceptions.h"
 #include "libtvk/edit/edit.h"
 #include "libtvk/edit/wholefile.h"
@@ -11,7 +12,7 @@ namespace {
 
 using namespace std::string_view_literals;
 
-const uint32_t plainText = pngType("tEXt"), packedText = pngType("zTXt"), worldText = pngType("iTXt");
+const uint32_t plainText = be32Of("tEXt"), packedText = be32Of("zTXt"), worldText = be32Of("iTXt");
 const std::string_view commentKey = "Comment\0"sv;
 const size_t chunkHead = 8, chunkFrame = 12;
 
@@ -49,7 +50,7 @@ public:
         for (PngChunks walk(stream, pngSignatureSize); walk.next(); at += m_chunks.back().bytes.size())
             m_chunks.push_back({walk.type(), file.substr(at, walk.size() + chunkFrame)});
         m_rest = file.substr(at);
-        return first(pngType("IDAT")) == end() ? tvkReadError : tvkOk;
+        return first(be32Of("IDAT")) == end() ? tvkReadError : tvkOk;
     }
 
     std::string file() const
@@ -79,11 +80,11 @@ public:
             m_chunks.erase(place);
     }
     // Before the image data, where all readers look, and before the first chunk of the type ahead.
-    void add(uint32_t type, const std::string& data, uint32_t ahead = pngType("IDAT"))
+    void add(uint32_t type, const std::string& data, uint32_t ahead = be32Of("IDAT"))
     {
         PngBytes bytes;
         pngAddChunk(&bytes, type, data.data(), data.size());
-        m_chunks.insert(std::min(first(ahead), first(pngType("IDAT"))), {type, {bytes.begin(), bytes.end()}});
+        m_chunks.insert(std::min(first(ahead), first(be32Of("IDAT"))), {type, {bytes.begin(), bytes.end()}});
     }
 
 private:
@@ -109,7 +110,7 @@ std::string rawProfile(std::string_view block)
 {
     const std::string_view name = "Photoshop 3.0\0"sv;
     const size_t bytesPerLine = 36;
-    if (block.substr(0, name.size()) == name)
+    if (beginsWith(block, name))
         block.remove_prefix(name.size());
     char head[40];
     snprintf(head, sizeof head, "\nIPTC profile\n%8zu", block.size());
@@ -118,7 +119,7 @@ std::string rawProfile(std::string_view block)
         if (i % bytesPerLine == 0)
             text += '\n';
         for (const int shift : {4, 0})
-            text += "0123456789abcdef"[static_cast<unsigned char>(block[i]) >> shift & 15];
+            text += hexDigits[static_cast<unsigned char>(block[i]) >> shift & 15];
     }
     return text + '\n';
 }
@@ -142,7 +143,7 @@ short tvkPNGGetComment(const char* path, char* text, int size)
                 continue;
             PngBytes bytes;
             const std::string data = chunks.read(&bytes) ? std::string(bytes.begin(), bytes.end()) : "";
-            if (size > 0 && !data.compare(0, commentKey.size(), commentKey))
+            if (size > 0 && beginsWith(data, commentKey))
                 snprintf(text, size_t(size), "%s", data.c_str() + commentKey.size());
             break;
         }

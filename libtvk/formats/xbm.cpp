@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <string>
 
+#include "libtvk/core/asciitext.h"
 #include "libtvk/core/module.h"
 #include "libtvk/core/rows/bombs.h"
 
@@ -47,16 +48,15 @@ int readHexadecimal(ByteReader& in)
         return -1;
     int number = 0;
     for (; isxdigit(c) || tolower(c) == 'x'; c = in.u8())
-        number = isxdigit(c) ? (number << 4 | (isdigit(c) ? c - '0' : tolower(c) - 'a' + 10)) & 0xFFFF : 0;
+        number = isxdigit(c) ? (number << 4 | hexValue(c)) & 0xFFFF : 0;
     return in.cut() ? -1 : number;
 }
 
 void codeNumbers(const unsigned char* row, int size, ByteWriter& out)
 {
-    static const char digits[] = "0123456789abcdef";
     for (int i = 0; i < size; ++i) {
         const int number = BitRevTable[row[i]];
-        const char text[] = {'0', 'x', digits[number >> 4], digits[number & 15], ',', ' '};
+        const char text[] = {'0', 'x', hexDigits[number >> 4], hexDigits[number & 15], ',', ' '};
         out.put(text, sizeof text);
     }
     out.u8('\n');

@@ -9,6 +9,7 @@
 #include "app/convert/convertthread.h"
 #include "app/convert/dlgconvertthread.h"
 #include "app/core/bridge/savepicture.h"
+#include "tests/app/support/contents.h"
 #include "tests/app/support/picturefolder.h"
 #include "tests/app/support/program.h"
 #include "tests/support/jpegfile.h"
@@ -213,13 +214,6 @@ TEST_P(Runs, LoseNothingAndAgree)
 }
 
 INSTANTIATE_TEST_SUITE_P(, Runs, testing::ValuesIn(cases));
-
-void writeFile(const QString& path, const std::string& content)
-{
-    QFile file(path);
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-    file.write(QByteArray::fromStdString(content));
-}
 
 std::string namesIn(const PictureFolder& folder)
 {

@@ -21,6 +21,7 @@
 #include "app/panels/widgets/mycolorbutton.h"
 #include "app/panels/widgets/myfoldercomboedit.h"
 #include "tests/app/support/application.h"
+#include "tests/app/support/params.h"
 #include "tests/app/support/widgets.h"
 
 namespace {
@@ -37,23 +38,6 @@ const ActionRegistry& actions()
 const ProcessBase* find(const char* name)
 {
     return findAction(actions(), QString(name).replace(' ', '_'));
-}
-
-ParamList parse(const QString& text)
-{
-    ParamList params;
-    for (const QString& param : text.split(' ', Qt::SkipEmptyParts))
-        params[param.section('=', 0, 0)] = param.section('=', 1);
-    return params;
-}
-
-// As scripts hold it.
-QString text(const ParamList& params)
-{
-    QStringList texts;
-    for (const auto& [name, value] : params)
-        texts += name + '=' + value.toString();
-    return texts.join(' ');
 }
 
 template <typename Widget>
@@ -155,7 +139,7 @@ TEST_F(ActionChain, IsOrderedDisabledAndRemovedByItsButtons)
     // What a script holds brings the same chain back.
     ActionList stored;
     for (const auto& [name, params] : m_list.getScript())
-        stored.append({findAction(actions(), name), parse(text(params))});
+        stored.append({findAction(actions(), name), parseParams(paramsText(params))});
     m_list.clearAll();
     EXPECT_EQ(order(), "");
     m_list.addActions(stored);
@@ -291,10 +275,10 @@ TEST_F(ActionChain, TellsOfEveryChangedValue)
         m_list.addAction(action.get());
         const auto* const added = static_cast<ConvertActionPanelItem*>(m_list.findChild<ActionPanelItem*>());
         for (QWidget* const widget : added->panel()->findChildren<QWidget*>()) {
-            const QString before = text(added->params());
+            const QString before = paramsText(added->params());
             changes.clear();
             change(widget);
-            EXPECT_TRUE(text(added->params()) == before || !changes.isEmpty())
+            EXPECT_TRUE(paramsText(added->params()) == before || !changes.isEmpty())
                 << action->name() << ": " << widget->objectName().toStdString();
         }
         m_list.clearAll();
@@ -399,7 +383,8 @@ TEST(ValuePanels, SliderAndBoxShowOneValue)
     const std::unique_ptr<QWidget> waves(
         createValuesPanel({{"Length", 1, 300}, {"Phase", 0, 360}, {"Amount", 0, 100}}));
     child<QDoubleSpinBox>(waves.get(), "sbVal2")->setValue(45);
-    EXPECT_EQ(text(static_cast<DlgConvertPanel*>(waves.get())->getParams()), "value1=1 value2=45 value3=0");
+    EXPECT_EQ(paramsText(static_cast<DlgConvertPanel*>(waves.get())->getParams()),
+              "value1=1 value2=45 value3=0");
 }
 
 TEST(ComboEdits, KeepTheLastFolderFirst)

@@ -15,6 +15,7 @@
 #include "libtvk/api/library.h"
 #include "libtvk/core/exif/exif.h"
 #include "tests/app/support/application.h"
+#include "tests/app/support/contents.h"
 #include "tests/support/jpegfile.h"
 
 namespace {
@@ -232,9 +233,7 @@ TEST_F(Templates, PictureFactsComeFromTheCache)
         JpegFile jpeg;
         jpeg.width = width;
         jpeg.markers = {{0xfe, "Caf\xc3\xa9"}};
-        QFile file(folder.filePath("a.jpg"));
-        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-        file.write(QByteArray::fromStdString(makeJpeg(jpeg)));
+        writeFile(folder.filePath("a.jpg"), makeJpeg(jpeg));
     };
     TemplateCache cache;
     TemplateData cached;

@@ -8,27 +8,22 @@
 #include "libtvk/api/library.h"
 #include "libtvk/core/formattable.h"
 #include "libtvk/core/module.h"
+#include "tests/support/files.h"
 #include "tests/support/jpegfile.h"
 #include "tests/support/picture.h"
 
 namespace {
 
 struct Library : testing::Test {
-    const std::string folder = [] {
-        char name[] = "/tmp/dispatch-XXXXXX";
-        return std::string(mkdtemp(name)) + "/";
-    }();
+    const TemporaryFolder temporary;
+    const std::string folder = temporary.path() + '/';
 
     Library() { tvkInitLibraryEx(true); }
-    ~Library() override
-    {
-        tvkExitLibrary();
-        std::filesystem::remove_all(folder);
-    }
+    ~Library() override { tvkExitLibrary(); }
 
     std::string file(const char* name, const std::string& content) const
     {
-        std::ofstream(folder + name, std::ios::binary) << content;
+        std::ofstream(folder + name, std::ios::binary) << content;  // some names are meant to fail
         return folder + name;
     }
 };

@@ -5,35 +5,22 @@
 
 #include <filesystem>
 #include <fstream>
-#include <iterator>
 #include <random>
 
 #include "libtvk/edit/edit.h"
 #include "libtvk/formats/png/chunks.h"
 #include "tests/support/exifcamera.h"
+#include "tests/support/files.h"
 
 class Editing : public testing::Test {
 protected:
-    Editing()
-    {
-        std::string name = testing::TempDir() + "edit-XXXXXX";
-        folder = mkdtemp(&name[0]);
-        file = folder + "/picture";
-        path = file.c_str();
-    }
-    ~Editing() override { std::filesystem::remove_all(folder); }
-
-    void write(const std::string& content) const { std::ofstream(file, std::ios::binary) << content; }
-    std::string read(const std::string& name = "picture") const
-    {
-        std::ifstream in(folder + '/' + name, std::ios::binary);
-        return {std::istreambuf_iterator<char>(in), {}};
-    }
+    void write(const std::string& content) const { writeFile(file, content); }
+    std::string read(const std::string& name = "picture") const { return readFile(temporary.file(name)); }
 
     // What a command line prints that gets the input.
     std::string run(const std::string& command, const std::string& input) const
     {
-        std::ofstream(folder + "/in", std::ios::binary) << input;
+        writeFile(folder + "/in", input);
         EXPECT_EQ(system(("cd " + folder + " && (" + command + ") <in >out").c_str()), 0) << command;
         const std::string output = read("out");
         for (const char* const name : {"/in", "/out"})
@@ -55,8 +42,9 @@ protected:
         return run("cjpeg " + options, ppm);
     }
 
-    std::string folder, file;
-    const char* path;
+    const TemporaryFolder temporary;
+    const std::string folder = temporary.path(), file = temporary.file("picture");
+    const char* const path = file.c_str();
 };
 
 inline std::string section(int code, const std::string& payload)
@@ -106,7 +94,7 @@ inline std::string twoPictures(const std::string& first, const std::string& seco
 inline std::string pngChunk(const char (&type)[5], const std::string& data)
 {
     PngBytes chunk;
-    pngAddChunk(&chunk, pngType(type), data.data(), data.size());
+    pngAddChunk(&chunk, be32Of(type), data.data(), data.size());
     return {chunk.begin(), chunk.end()};
 }
 

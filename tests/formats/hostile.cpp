@@ -12,8 +12,8 @@ Bytes png(uint32_t width, uint32_t height, int interlace)
     const Bytes header = be32(width) + be32(height) + bytes({8, 2, 0, 0, interlace});
     const Bytes rows = deflated(Bytes(3 * 26000 + 1, 0));
     PngBytes file = pngNewFile();
-    pngAddChunk(&file, pngType("IHDR"), header.data(), header.size());
-    pngAddChunk(&file, pngType("IDAT"), rows.data(), rows.size());
+    pngAddChunk(&file, be32Of("IHDR"), header.data(), header.size());
+    pngAddChunk(&file, be32Of("IDAT"), rows.data(), rows.size());
     return {file.begin(), file.end()};
 }
 

@@ -15,11 +15,6 @@ namespace {
 
 typedef std::string Bytes;
 
-Bytes number(uint32_t value)
-{
-    return {char(value >> 24), char(value >> 16), char(value >> 8), char(value)};
-}
-
 // Rows, each with its filter's number, as image data.
 Bytes packed(const Bytes& rows)
 {
@@ -45,20 +40,19 @@ Bytes file(const std::vector<Chunk>& chunks)
 
 Chunk header(int width, int depth, int colourType)
 {
-    return {pngType("IHDR"),
-            number(uint32_t(width)) + number(1) + Bytes{char(depth), char(colourType), 0, 0, 0}};
+    return {be32Of("IHDR"), be32(uint32_t(width)) + be32(1) + Bytes{char(depth), char(colourType), 0, 0, 0}};
 }
-const Chunk palette = {pngType("PLTE"), Bytes("\377\0\0\0\377\0\0\0\377\0\0\0", 12)};
-const Chunk end = {pngType("IEND"), {}};
+const Chunk palette = {be32Of("PLTE"), Bytes("\377\0\0\0\377\0\0\0\377\0\0\0", 12)};
+const Chunk end = {be32Of("IEND"), {}};
 
 Chunk transparency(const Bytes& data)
 {
-    return {pngType("tRNS"), data};
+    return {be32Of("tRNS"), data};
 }
 
 Chunk text(const Bytes& key, const Bytes& value)
 {
-    return {pngType("tEXt"), key + Bytes(1, '\0') + value};
+    return {be32Of("tEXt"), key + Bytes(1, '\0') + value};
 }
 
 Bytes withTexts(const Bytes& iptc = "4\n3842494D")
@@ -66,24 +60,24 @@ Bytes withTexts(const Bytes& iptc = "4\n3842494D")
     return file({header(1, 8, 0),
                  text("Title", "Before"),
                  text("Raw profile type iptc", "\niptc\n       " + iptc + "\n"),
-                 {pngType("IDAT"), packed(Bytes(2, '\0'))},
+                 {be32Of("IDAT"), packed(Bytes(2, '\0'))},
                  text("Title", "Behind"),
                  text("comment", "Said of it"),
                  text("Unknown", "x"),
-                 {pngType("eXIf"), Bytes("II*\0\10\0\0\0\0\0\0\0\0\0", 14)},
-                 {pngType("tEXt"), "Cut"},
+                 {be32Of("eXIf"), Bytes("II*\0\10\0\0\0\0\0\0\0\0\0", 14)},
+                 {be32Of("tEXt"), "Cut"},
                  end});
 }
 
 Chunk control(int width, int x, int disposal, int blends)
 {
-    return {pngType("fcTL"), number(0) + number(uint32_t(width)) + number(1) + number(uint32_t(x)) +
-                                 number(0) + Bytes{0, 1, 0, 100, char(disposal), char(blends)}};
+    return {be32Of("fcTL"), be32(0) + be32(uint32_t(width)) + be32(1) + be32(uint32_t(x)) + be32(0) +
+                                Bytes{0, 1, 0, 100, char(disposal), char(blends)}};
 }
 
 Chunk frameData(const Bytes& row)
 {
-    return {pngType("fdAT"), number(0) + packed(row)};
+    return {be32Of("fdAT"), be32(0) + packed(row)};
 }
 
 // Six frames behind a picture that only other viewers show.
@@ -92,8 +86,8 @@ Bytes animation()
     return file({header(3, 8, 3),
                  palette,
                  transparency("\377\377\200" + Bytes(1, '\0')),
-                 {pngType("acTL"), number(6) + number(0)},
-                 {pngType("IDAT"), packed(Bytes("\0\2\2\2", 4))},
+                 {be32Of("acTL"), be32(6) + be32(0)},
+                 {be32Of("IDAT"), packed(Bytes("\0\2\2\2", 4))},
                  control(3, 0, 0, 0),
                  frameData(Bytes("\0\0\1\0", 4)),
                  control(2, 1, 2, 1),
@@ -114,10 +108,10 @@ Bytes phoneVariant()
 {
     const Bytes data = packed(Bytes("\0\3\2\1\377\62\62\144\144", 9));
     const Bytes bare = data.substr(2, data.size() - 6);
-    return file({{pngType("CgBI"), Bytes("\120\0\40\2", 4)},
+    return file({{be32Of("CgBI"), Bytes("\120\0\40\2", 4)},
                  header(2, 8, 6),
-                 {pngType("IDAT"), bare.substr(0, 3)},
-                 {pngType("IDAT"), bare.substr(3)},
+                 {be32Of("IDAT"), bare.substr(0, 3)},
+                 {be32Of("IDAT"), bare.substr(3)},
                  end});
 }
 
@@ -162,7 +156,7 @@ ReaderCase reader(const char* what, int depth, int colourType, const std::vector
 {
     std::vector<Chunk> chunks = {header(int(pixels.size()), depth, colourType)};
     chunks.insert(chunks.end(), colours.begin(), colours.end());
-    chunks.push_back({pngType("IDAT"), packed(Bytes(1, '\0') + row)});
+    chunks.push_back({be32Of("IDAT"), packed(Bytes(1, '\0') + row)});
     chunks.push_back(end);
     return reader(what, file(chunks), type, pixels);
 }
@@ -269,10 +263,10 @@ Bytes colourProfile()
     Bytes all(532, '\0');
     for (size_t i = 132; i < all.size(); ++i)  // libpng takes a profile that packs too well for a damaged one
         all[i] = char(i * i >> 3);
-    all.replace(0, 4, number(532));
+    all.replace(0, 4, be32(532));
     all.replace(12, 12, "mntrRGB XYZ ");
     all.replace(36, 4, "acsp");
-    all.replace(68, 12, number(0xF6D6) + number(0x10000) + number(0xD32D));
+    all.replace(68, 12, be32(0xF6D6) + be32(0x10000) + be32(0xD32D));
     return all;
 }
 

@@ -8,11 +8,6 @@
 
 namespace {
 
-std::string be16(int value)
-{
-    return be32(uint32_t(value)).substr(2);
-}
-
 std::string sized(const std::string& section)
 {
     return be32(uint32_t(section.size())) + section;

@@ -87,12 +87,6 @@ Run paste(const Picture& stamp, int x, int y, int opacity, int useAlpha)
     });
 }
 
-Picture bottomUp(Picture picture)
-{
-    picture.Origin = 0x10;
-    return picture;
-}
-
 const int noAlpha = tvkTypeBit | tvkTypeGrey | tvkTypePalette | tvkThreeByteTypes;
 const int fewColours = tvkTypeBit | tvkTypeGrey | tvkTypePalette;
 

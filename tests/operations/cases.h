@@ -29,6 +29,12 @@ Run whole(Operation operation, Values... values)
     return [=](TVK_BITMAP* from, TVK_BITMAP* to, const int*) { return operation(from, to, values...); };
 }
 
+inline Picture bottomUp(Picture picture)
+{
+    picture.Origin = OriginBottom;
+    return picture;
+}
+
 enum Traits {
     TakesRectangle = 1,  // pixels outside stay as they are
     Pointwise = 2,       // what becomes of a pixel depends on nothing but the pixel

@@ -23,12 +23,6 @@ const Run deskew = [](auto... pictures) { return tvkDeskew2(pictures..., white.d
 const Run hideBlack = [](auto from, auto to, auto) { return tvkHideColor(from, to, black.data(), 10); };
 const Run clear = [](auto from, auto to, auto) { return tvkClearTransparentPixels(from, to); };
 
-Picture bottomUp(Picture picture)
-{
-    picture.Origin = OriginBottom;
-    return picture;
-}
-
 const Picture spots(tvkTypeGrey, {{0, 0, 0, 0, 0}, {0, 0, 0, 7, 0}, {0, 0, 0, 0, 0}, {0, 9, 0, 0, 0}});
 const Numbers shades = {{255, 0, 0}, {255, 255, 255}, {250, 250, 250}};
 

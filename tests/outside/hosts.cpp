@@ -9,6 +9,7 @@
 #include "libtvk/formats-outside/shared/host.h"
 #include "libtvk/formats/postscript/gslibrary.h"
 #include "tests/outside/loaded.h"
+#include "tests/support/files.h"
 
 namespace {
 
@@ -31,14 +32,7 @@ protected:
         tvkInitLibraryEx(true);
     }
 
-    // A folder outside the library's own temporary one, which goes with every end of the library.
-    const struct Folder {
-        char name[32] = "/tmp/ravinex-hosts-XXXXXX";
-        Folder() { EXPECT_TRUE(mkdtemp(name)); }
-        ~Folder() { std::filesystem::remove_all(name); }
-        std::string path() const { return name; }
-        std::string file(const char* entry) const { return path() + '/' + entry; }
-    } folder;
+    const TemporaryFolder folder;
 
 private:
     const std::string m_built = tvkPluginsGetPathname() + std::string("../TestPlugins/");

@@ -1,7 +1,5 @@
-#include <fstream>
-#include <sstream>
-
 #include "tests/outside/loaded.h"
+#include "tests/support/files.h"
 #include "tests/support/samples.h"
 
 namespace {
@@ -13,9 +11,7 @@ std::string pathOf(const std::string& name)
 
 std::string contentOf(const std::string& name)
 {
-    std::ostringstream content;
-    content << std::ifstream(pathOf(name)).rdbuf();
-    return content.str();
+    return readFile(pathOf(name));
 }
 
 double meanOf(const TVK_BITMAP& picture)

@@ -8,6 +8,7 @@
 #include "libtvk/raw/decoders/table.h"
 #include "tests/raw/made.h"
 #include "tests/raw/support.h"
+#include "tests/support/bytes.h"
 #include "tests/support/samples.h"
 
 namespace {
@@ -62,27 +63,22 @@ Encoder jpegEncoder()
             {5, 6, 4, 7, 3, 8, 2, 1, 0, 10, 11, 12, 13, 14, 9, 15, 16}};
 }
 
-Bytes word(int value)
-{
-    return {char(value >> 8), char(value)};
-}
-
 Bytes segment(int marker, const Bytes& content)
 {
-    return word(0xFF00 | marker) + word(int(content.size()) + 2) + content;
+    return be16(0xFF00 | marker) + be16(int(content.size()) + 2) + content;
 }
 
 Bytes jpegHeader(const jhead& frame, const Bytes& tables)
 {
     const int components = frame.components - frame.sraw_extra;
-    Bytes head = char(frame.bits) + word(frame.rows) + word(frame.columns) + char(components),
+    Bytes head = char(frame.bits) + be16(frame.rows) + be16(frame.columns) + char(components),
           scan(1, char(components));
     for (int c = 0; c < components; ++c) {
         head += {char(c), char(c == 0 && frame.sraw_extra ? 0x21 + frame.sraw_extra / 2 : 0x11), 0};
         scan += {char(c), 0};
     }
-    return word(0xFFD8) + tables + segment(frame.process, head) +
-           (frame.restart ? segment(0xDD, word(frame.restart)) : "") +
+    return be16(0xFFD8) + tables + segment(frame.process, head) +
+           (frame.restart ? segment(0xDD, be16(frame.restart)) : "") +
            segment(0xDA, scan + Bytes{char(frame.predictor), 0, 0});
 }
 
@@ -107,7 +103,7 @@ Bytes losslessJpeg(const jhead& frame, const std::function<int(int row, int inde
     for (int row = 0; row < frame.rows / (extra == 3 ? 2 : 1); ++row) {
         const bool restarts = row == 0 || (frame.restart && row * frame.columns % frame.restart == 0);
         if (restarts && row > 0)
-            bytes += encoder.finish(true) + word(0xFFD0);
+            bytes += encoder.finish(true) + be16(0xFFD0);
         for (int i = 0; i < samples; ++i) {
             int expected;
             if (extra && i > 0 && i % step <= extra) {
@@ -124,7 +120,7 @@ Bytes losslessJpeg(const jhead& frame, const std::function<int(int row, int inde
             encoder.put(int16_t(sample(row, i) - expected));
         }
     }
-    return bytes + encoder.finish(true) + word(0xFFD9);
+    return bytes + encoder.finish(true) + be16(0xFFD9);
 }
 
 Bytes pairRows(Encoder& encoder, const Sensor& sensor, const std::array<int, 4>& starts)
@@ -189,7 +185,7 @@ TEST(RawEncoded, Nikon)
                    {14, {{0, 1, 4, 2, 2, 3, 1, 2}, {7, 6, 8, 5, 9, 4, 10, 3, 11, 12, 2, 0, 1, 13, 14}}}};
     for (auto& coding : codings) {
         const Sensor sensor = mosaic(320, 96, coding.bits);
-        const Bytes table = "F0" + word(500) + word(510) + word(520) + word(530) + word(0);
+        const Bytes table = "F0" + be16(500) + be16(510) + be16(520) + be16(530) + be16(0);
         const Bytes note = Bytes("Nikon\0\2\x10\0\0", 10) + TiffFile(true).with({{0x96, table, Undefined}});
         const Bytes data = pairRows(coding.encoder, sensor, {500, 510, 520, 530});
         expectBack(nikonFile({320, 96, uint32_t(coding.bits), 1, mosaicKind, 34713}, note, data),
@@ -487,11 +483,11 @@ TEST(RawEncoded, DngOfDctBlocks)
             encoder.put(coefficient);
     Bytes quantisers(1, 0x10);
     for (int i = 0; i < 64; ++i)
-        quantisers += word(2);
+        quantisers += be16(2);
     Dng dng = {photograph(64, 32)};
     dng.tileSide = 32;
     dng.jpegTiles = {jpegHeader(frame, segment(0xDB, quantisers) + segment(0xC4, '\0' + encoder.definition)) +
-                     encoder.finish(true) + word(0xFFD9)};
+                     encoder.finish(true) + be16(0xFFD9)};
     dng.jpegTiles.push_back(dng.jpegTiles[0]);
     for (size_t i = 0; i < dng.sensor.values.size(); ++i)
         dng.sensor.values[i] = uint16_t(lround(1000 + 800 / sqrt(32) * cos((2 * (i % 8) + 1) * M_PI / 16)));
@@ -514,7 +510,7 @@ TEST(RawEncoded, DngBlocksThatAreNotRowsInSequence)
             };
             Bytes block = compressed ? losslessJpeg(frameOf(rows, columns, 1), cell) : "";
             for (int n = 0; !compressed && n < int(rows) * columns; ++n)
-                block += word(cell(n / columns, n % columns));
+                block += be16(cell(n / columns, n % columns));
             places[i] = tiff.add(block);
             sizes[i] = uint32_t(block.size());
         }

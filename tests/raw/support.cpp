@@ -2,19 +2,15 @@
 
 #include <libraw/libraw.h>
 
-#include <fstream>
 #include <random>
-#include <sstream>
 
 #include "libtvk/raw/libraw/librawfile.h"
+#include "tests/support/files.h"
 #include "tests/support/samples.h"
 
 std::string rawSample(const std::string& name)
 {
-    std::ostringstream content;
-    content << std::ifstream(samplePath("raw/" + name), std::ios::binary).rdbuf();
-    EXPECT_FALSE(content.str().empty()) << name;
-    return content.str();
+    return readFile(samplePath("raw/" + name));
 }
 
 std::string randomBytes(size_t count, bool withoutMarkers)

@@ -5,7 +5,6 @@
 #include <zlib.h>
 
 #include <filesystem>
-#include <fstream>
 #include <set>
 #include <utility>
 
@@ -118,13 +117,6 @@ void damageQuickly(const std::string& whole, MemoryFile& file, const std::string
 
 // ---- Real files ----
 
-std::string contentOf(const fs::path& path)
-{
-    std::string content = zeros(fs::file_size(path));
-    std::ifstream(path, std::ios::binary).read(&content[0], std::streamsize(content.size()));
-    return content;
-}
-
 struct SampleFile {
     Sample sample;
     fs::path path;
@@ -219,7 +211,7 @@ void cutSamples(const std::vector<Sample>& samples)
         for (const fs::path& other : fs::directory_iterator(sample.path.parent_path()))
             if (other != sample.path && other.stem() == sample.path.stem())
                 fs::create_symlink(other, folder.path(other.filename()));
-        const std::string whole = contentOf(sample.path), path = folder.path(sample.path.filename());
+        const std::string whole = readFile(sample.path), path = folder.path(sample.path.filename());
         MemoryFile& file = folder.add(sample.path.filename(), whole);
         expectHonestWhenCut(whole, file, path, 0);
         file.write(whole);

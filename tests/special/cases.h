@@ -11,10 +11,6 @@
 #include "tests/support/bytes.h"
 #include "tests/support/picture.h"
 
-inline std::string be16(int value)
-{
-    return bytes({value >> 8 & 255, value & 255});
-}
 inline std::string zeros(size_t count)
 {
     return std::string(count, '\0');

@@ -8,17 +8,6 @@
 #include "libtvk/api/library.h"
 #include "libtvk/api/load.h"
 
-Folder::Folder() : m_path(testing::TempDir() + "special.XXXXXX")
-{
-    if (!mkdtemp(&m_path[0]))
-        abort();
-}
-
-Folder::~Folder()
-{
-    std::filesystem::remove_all(m_path);
-}
-
 MemoryFile& Folder::add(const std::string& name, const std::string& content)
 {
     MemoryFile& file = m_files.emplace_back(content);

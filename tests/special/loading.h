@@ -5,6 +5,7 @@
 #include <string>
 
 #include "libtvk/api/fileinfo.h"
+#include "tests/support/files.h"
 #include "tests/support/memoryfile.h"
 #include "tests/support/picture.h"
 
@@ -15,14 +16,11 @@ const uint32_t keepingFlags =
 // A folder of links to files in memory.
 class Folder {
 public:
-    Folder();
-    ~Folder();
-
     MemoryFile& add(const std::string& name, const std::string& content = {});
-    std::string path(const std::string& name) const { return m_path + '/' + name; }
+    std::string path(const std::string& name) const { return m_folder.file(name); }
 
 private:
-    std::string m_path;
+    TemporaryFolder m_folder;
     std::deque<MemoryFile> m_files;
 };
 

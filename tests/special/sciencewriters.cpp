@@ -1,9 +1,6 @@
 // The writers of scientific formats, and of those of telephones and calculators.
 #include <gtest/gtest.h>
 
-#include <fstream>
-#include <sstream>
-
 #include "libtvk/api/formats.h"
 #include "libtvk/api/save.h"
 #include "tests/special/cases.h"
@@ -60,9 +57,7 @@ TEST(ScienceWriters, WriteAGrobAsTheCalculatorDid)
 {
     SKIP_WITHOUT_SAMPLES();
     const std::string path = samplePath("special/grob/screen.gro");
-    std::ostringstream original;
-    original << std::ifstream(path, std::ios::binary).rdbuf();
-    EXPECT_EQ(written("grob", Loaded(path).picture).substr(8), original.str().substr(8));
+    EXPECT_EQ(written("grob", Loaded(path).picture).substr(8), readFile(path).substr(8));
 }
 
 TEST(ScienceWriters, RefuseSizesThatWouldWrap)

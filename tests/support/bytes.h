@@ -20,12 +20,15 @@ inline std::string le16(int value)
 {
     return bytes({value & 255, value >> 8 & 255});
 }
+inline std::string be16(int value)
+{
+    return bytes({value >> 8 & 255, value & 255});
+}
 inline std::string le32(uint32_t value)
 {
     return le16(int(value & 0xFFFF)) + le16(int(value >> 16));
 }
 inline std::string be32(uint32_t value)
 {
-    const std::string reversed = le32(value);
-    return std::string(reversed.rbegin(), reversed.rend());
+    return be16(int(value >> 16)) + be16(int(value & 0xFFFF));
 }

@@ -17,6 +17,7 @@
 #include <vector>
 
 #include "libtvk/api/result.h"
+#include "libtvk/core/asciitext.h"
 
 namespace {
 
@@ -137,7 +138,7 @@ void removeAbandoned(const fs::path& parent)
     std::error_code none;
     for (fs::directory_iterator entry(parent, none), end; entry != end; entry.increment(none)) {
         const fs::path& path = entry->path();
-        if (!path.filename().native().compare(0, strlen(folderPrefix), folderPrefix) && isAbandoned(path))
+        if (beginsWith(path.filename().native(), folderPrefix) && isAbandoned(path))
             fs::remove_all(path, none);
     }
 }
@@ -258,7 +259,7 @@ bool SafeFile::rename(const std::string& target)
         return false;
     const std::string oldBase = fs::path(m_name).stem(), newBase = name.stem();
     for (const std::string& file : names()) {
-        if (file.compare(0, oldBase.size(), oldBase))
+        if (!beginsWith(file, oldBase))
             return false;
         fs::rename(folder / file,
                    folder / (file == m_name ? name.native() : newBase + file.substr(oldBase.size())),

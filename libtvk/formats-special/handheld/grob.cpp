@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <string>
 
+#include "libtvk/core/asciitext.h"
 #include "libtvk/core/formattable.h"
 #include "libtvk/core/io/bitreader.h"
 #include "libtvk/formats-special/handheld/darkbits.h"

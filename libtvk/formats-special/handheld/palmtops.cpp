@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <string>
 
+#include "libtvk/core/asciitext.h"
 #include "libtvk/formats-special/shared/pixelorder.h"
 #include "libtvk/formats-special/shared/textfields.h"
 

@@ -2,6 +2,7 @@
 // are written too.
 #include <algorithm>
 
+#include "libtvk/core/asciitext.h"
 #include "libtvk/formats-special/shared/raster.h"
 #include "libtvk/formats-special/shared/textfields.h"
 

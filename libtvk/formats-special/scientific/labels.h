@@ -4,16 +4,13 @@
 #include <string>
 #include <utility>
 
+#include "libtvk/core/asciitext.h"
 #include "libtvk/formats-special/shared/textfields.h"
 
 // What is left in the reader.
 std::string_view textOf(const ByteReader& in);
 std::string_view trimmed(std::string_view text);
 std::string inSmallLetters(std::string_view text);
-inline bool beginsWith(std::string_view text, std::string_view start)
-{
-    return text.substr(0, start.size()) == start;
-}
 
 // The number that the text begins with, else 0. The exponent of a real one may follow a D, as in Fortran.
 int decimalOf(std::string_view text);

@@ -46,11 +46,3 @@ void skipWhiteSpace(ByteReader& in)
     while (in.left() > 0 && (*in.data() == ' ' || (*in.data() >= '\t' && *in.data() <= '\r')))
         in.skip(1);
 }
-
-int hexValue(int character)
-{
-    if (character >= '0' && character <= '9')
-        return character - '0';
-    const int letter = character | 0x20;
-    return letter >= 'a' && letter <= 'f' ? letter - 'a' + 10 : -1;
-}

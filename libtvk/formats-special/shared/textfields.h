@@ -14,4 +14,3 @@ int readDecimalField(ByteReader& in, size_t size);
 // A line without its end, which is a line feed, a carriage return or both. One without an end is cut.
 std::string_view readLine(ByteReader& in);
 void skipWhiteSpace(ByteReader& in);
-int hexValue(int character);  // -1 for what is no hexadecimal digit

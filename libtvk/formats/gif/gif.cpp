@@ -9,6 +9,7 @@
 #include <string>
 #include <utility>
 
+#include "libtvk/core/asciitext.h"
 #include "libtvk/core/rows/bombs.h"
 #include "libtvk/formats/gif/lzw.h"
 
@@ -87,7 +88,7 @@ void readComment(GifBlocks& blocks, _ld_fileio* context)
     do
         text.append(reinterpret_cast<const char*>(blocks.data()), size_t(blocks.size()));
     while (blocks.next());
-    if (text.compare(0, 3, "nCC"))
+    if (!beginsWith(text, "nCC"))
         AddComment(context, text.c_str(), int(std::min<size_t>(text.size(), tvkMaxMetadataSize)));
 }
 

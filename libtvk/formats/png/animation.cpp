@@ -123,18 +123,18 @@ bool startFrame(const PngBytes& control, PngBytes header, const PngBytes& colour
     frame->disposal = reader.u8();
     frame->blends = reader.u8() == 1;
     *file = pngNewFile();
-    pngAddChunk(file, pngType("IHDR"), header.data(), header.size());
+    pngAddChunk(file, be32Of("IHDR"), header.data(), header.size());
     file->insert(file->end(), colours.begin(), colours.end());
     return true;
 }
 
 bool addImageData(PngChunks* chunks, PngBytes* data, PngBytes* file)
 {
-    const size_t numberSize = chunks->type() == pngType("fdAT") ? 4 : 0;
+    const size_t numberSize = chunks->type() == be32Of("fdAT") ? 4 : 0;
     if (!chunks->read(data) || data->size() < numberSize ||
         int64_t(file->size() + data->size()) > tvkMemoryLimit)
         return false;
-    pngAddChunk(file, pngType("IDAT"), data->data() + numberSize, data->size() - numberSize);
+    pngAddChunk(file, be32Of("IDAT"), data->data() + numberSize, data->size() - numberSize);
     return true;
 }
 
@@ -143,8 +143,8 @@ bool addImageData(PngChunks* chunks, PngBytes* data, PngBytes* file)
 int pngCountFrames(_tvk_iostream_* stream, int64_t start)
 {
     PngChunks chunks(stream, start + pngSignatureSize);
-    while (chunks.next() && chunks.type() != pngType("IDAT"))
-        if (chunks.type() == pngType("acTL"))
+    while (chunks.next() && chunks.type() != be32Of("IDAT"))
+        if (chunks.type() == be32Of("acTL"))
             return int(std::min<uint32_t>(tvkStreamReadLongMsbf(stream), INT_MAX));
     return 1;
 }
@@ -161,7 +161,7 @@ PixelBlock pngComposeFrame(_tvk_iostream_* stream, int64_t start, int width, int
     PngChunks chunks(stream, start + pngSignatureSize);
     while (chunks.next()) {
         const uint32_t type = chunks.type();
-        if (!file.empty() && (type == pngType("fcTL") || type == pngType("IEND"))) {
+        if (!file.empty() && (type == be32Of("fcTL") || type == be32Of("IEND"))) {
             if (!canvas.draw(frame, file, frame.blends && drawn > 0))
                 return nullptr;
             if (drawn++ == wanted)
@@ -170,22 +170,22 @@ PixelBlock pngComposeFrame(_tvk_iostream_* stream, int64_t start, int width, int
             file.clear();
         }
         switch (type) {
-            case pngType("IHDR"):
+            case be32Of("IHDR"):
                 if (!chunks.read(&header))
                     return nullptr;
                 break;
-            case pngType("PLTE"):
-            case pngType("tRNS"):
+            case be32Of("PLTE"):
+            case be32Of("tRNS"):
                 if (!chunks.read(&data))
                     return nullptr;
                 pngAddChunk(&colours, type, data.data(), data.size());
                 break;
-            case pngType("fcTL"):
+            case be32Of("fcTL"):
                 if (!chunks.read(&data) || !startFrame(data, header, colours, &frame, &file))
                     return nullptr;
                 break;
-            case pngType("IDAT"):
-            case pngType("fdAT"):
+            case be32Of("IDAT"):
+            case be32Of("fdAT"):
                 if (!file.empty() && !addImageData(&chunks, &data, &file))
                     return nullptr;
                 break;

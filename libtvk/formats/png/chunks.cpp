@@ -25,7 +25,7 @@ void addNumber(PngBytes* file, uint32_t number)
 
 bool PngChunks::next()
 {
-    if (m_type == pngType("IEND") || fseeko(m_stream->File, m_next, SEEK_SET))
+    if (m_type == be32Of("IEND") || fseeko(m_stream->File, m_next, SEEK_SET))
         return false;
     ByteReader head(m_stream, 8);
     m_size = head.be32();

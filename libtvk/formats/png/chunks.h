@@ -6,11 +6,6 @@
 const int pngSignatureSize = 8;
 extern const unsigned char pngSignature[pngSignatureSize];
 
-constexpr uint32_t pngType(const char (&name)[5])
-{
-    return uint32_t(name[0]) << 24 | uint32_t(name[1]) << 16 | uint32_t(name[2]) << 8 | uint32_t(name[3]);
-}
-
 typedef std::vector<unsigned char> PngBytes;
 
 // Walks from chunk to chunk; position: where the first one begins.

@@ -2,22 +2,11 @@
 #include <algorithm>
 #include <string>
 
+#include "libtvk/core/asciitext.h"
 #include "libtvk/core/metadata/containerblocks.h"
 #include "libtvk/formats/png/parts.h"
 
 namespace {
-
-bool startsWith(const char* text, const char* start)
-{
-    return !strncmp(text, start, strlen(start));
-}
-
-int hexDigit(char c)
-{
-    static const char digits[] = "0123456789abcdef";
-    const char* const found = strchr(digits, tolower((unsigned char)c));
-    return found ? int(found - digits) : -1;
-}
 
 // A line feed, the profile's name, a line feed, its length, then hexadecimal digits in lines.
 std::string decodeRawProfile(const char* text)
@@ -32,7 +21,7 @@ std::string decodeRawProfile(const char* text)
     std::string profile;
     int high = -1;
     for (; *at && profile.size() < length; ++at) {
-        const int digit = hexDigit(*at);
+        const int digit = hexValue(*at);
         if (digit < 0)
             continue;
         if (high >= 0)
@@ -49,7 +38,7 @@ bool addBlock(const png_text& text, _ld_fileio* context)
         AddMetadata(context, tvkMetaXmp, text.text, int(strlen(text.text)));
         return true;
     }
-    if (!startsWith(text.key, pngIptcKey))
+    if (!beginsWith(text.key, pngIptcKey))
         return false;
     const std::string profile = decodeRawProfile(text.text);
     // Most writers store image resources, some only the records that one of these holds.
@@ -131,9 +120,9 @@ void pngAddMetadata(const PngDecoder& decoder, _ld_fileio* context)
 void pngAddLateMetadata(_tvk_iostream_* stream, int64_t position, _ld_fileio* context)
 {
     static const unsigned char onePixel[13] = {0, 0, 0, 1, 0, 0, 0, 1, 8};
-    static const uint32_t wanted[] = {pngType("tEXt"), pngType("zTXt"), pngType("iTXt"), pngType("eXIf")};
+    static const uint32_t wanted[] = {be32Of("tEXt"), be32Of("zTXt"), be32Of("iTXt"), be32Of("eXIf")};
     PngBytes file = pngNewFile();
-    pngAddChunk(&file, pngType("IHDR"), onePixel, sizeof onePixel);
+    pngAddChunk(&file, be32Of("IHDR"), onePixel, sizeof onePixel);
     const size_t empty = file.size();
     PngBytes data;
     PngChunks chunks(stream, position);
@@ -146,7 +135,7 @@ void pngAddLateMetadata(_tvk_iostream_* stream, int64_t position, _ld_fileio* co
     }
     if (file.size() == empty)
         return;
-    pngAddChunk(&file, pngType("IDAT"), nullptr, 0);
+    pngAddChunk(&file, be32Of("IDAT"), nullptr, 0);
 
     const MemoryStream memory(file.data(), file.size());
     PngDecoder decoder(memory);

@@ -34,7 +34,7 @@ bool pngUnpackImage(_tvk_iostream_* stream, int64_t* position, unsigned char* ro
     for (;;) {
         const size_t length = chunks.be32();
         const uint8_t* const type = chunks.data();
-        if (chunks.be32() != pngType("IDAT"))
+        if (chunks.be32() != be32Of("IDAT"))
             break;
         const uint8_t* const data = chunks.take(length);
         if (!data || chunks.be32() != libdeflate_crc32(0, type, length + 4))

@@ -262,7 +262,7 @@ short LoadPngData(_tvk_iostream_* stream, _ld_fileio* context, const char* forma
     if (!decoder.ready())
         return tvkNoMemory;
     if (!decoder.run([&] { png_read_info(decoder.png, decoder.info); })) {
-        const bool phoneVariant = !repaired && png_get_io_chunk_type(decoder.png) == pngType("CgBI");
+        const bool phoneVariant = !repaired && png_get_io_chunk_type(decoder.png) == be32Of("CgBI");
         return phoneVariant ? pngLoadPhoneVariant(stream, picture.start, context, formatName)
                             : short(tvkNotRecognised);
     }

@@ -6,7 +6,7 @@
 short pngLoadPhoneVariant(_tvk_iostream_* stream, int64_t start, _ld_fileio* context, const char* formatName)
 {
     static const unsigned char zlibHeader[] = {0x78, 0x01}, anyChecksum[4] = {};
-    const uint32_t imageData = pngType("IDAT");
+    const uint32_t imageData = be32Of("IDAT");
     PngBytes file = pngNewFile(), data;
     size_t headerSize = 0, imageSize = 0;
     uint32_t last = 0;
@@ -15,7 +15,7 @@ short pngLoadPhoneVariant(_tvk_iostream_* stream, int64_t start, _ld_fileio* con
         const uint32_t type = chunks.type();
         if (int64_t(file.size()) + chunks.size() > tvkMemoryLimit)
             return tvkNoMemory;
-        if (type == pngType("CgBI"))
+        if (type == be32Of("CgBI"))
             continue;
         chunks.read(&data);  // whatever its checksum says
         if (type == imageData && !imageSize)
@@ -23,7 +23,7 @@ short pngLoadPhoneVariant(_tvk_iostream_* stream, int64_t start, _ld_fileio* con
         if (type != imageData && last == imageData)
             pngAddChunk(&file, imageData, anyChecksum, sizeof anyChecksum);
         pngAddChunk(&file, type, data.data(), data.size());
-        headerSize += type == pngType("IHDR") ? data.size() : 0;
+        headerSize += type == be32Of("IHDR") ? data.size() : 0;
         imageSize += type == imageData ? data.size() : 0;
     }
     if (headerSize < 13 || !imageSize)

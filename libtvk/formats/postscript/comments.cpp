@@ -4,13 +4,14 @@
 #include <charconv>
 #include <cmath>
 
+#include "libtvk/core/asciitext.h"
+
 namespace {
 
 // The text behind the keyword, or null when the line does not begin with it.
 const char* behind(const std::string& line, const char* keyword)
 {
-    const size_t length = strlen(keyword);
-    return line.compare(0, length, keyword) ? nullptr : line.c_str() + length;
+    return beginsWith(line, keyword) ? line.c_str() + strlen(keyword) : nullptr;
 }
 
 bool readBox(const char* text, PostscriptBox* box)
@@ -28,19 +29,11 @@ bool readBox(const char* text, PostscriptBox* box)
     return true;
 }
 
-int digitOf(char c)
-{
-    return c >= '0' && c <= '9'   ? c - '0'
-           : c >= 'a' && c <= 'f' ? c - 'a' + 10
-           : c >= 'A' && c <= 'F' ? c - 'A' + 10
-                                  : -1;
-}
-
 // The line is a comment: "% ", then two digits for each byte.
 void addBytes(const std::string& line, std::string* bytes)
 {
     for (size_t at = 2; at + 1 < line.size(); at += 2) {
-        const int high = digitOf(line[at]), low = digitOf(line[at + 1]);
+        const int high = hexValue(line[at]), low = hexValue(line[at + 1]);
         if (high < 0 || low < 0)
             return;
         *bytes += char(high << 4 | low);

@@ -6,6 +6,8 @@
 #include <cmath>
 #include <ctime>
 
+#include "libtvk/core/asciitext.h"
+
 namespace {
 
 const char prolog[] = R"(%%BeginProlog
@@ -266,8 +268,7 @@ public:
     }
     static void addByte(unsigned char byte, ByteWriter& out)
     {
-        static const char digits[] = "0123456789abcdef";
-        const char text[2] = {digits[byte >> 4], digits[byte & 15]};
+        const char text[2] = {hexDigits[byte >> 4], hexDigits[byte & 15]};
         out.put(text, sizeof text);
     }
 

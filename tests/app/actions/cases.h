@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "app/convert/actions/registry.h"
+#include "tests/app/support/params.h"
 #include "tests/support/picture.h"
 
 // What an action is there to change.
@@ -44,10 +45,6 @@ struct ActionCases {
 
 const ActionRegistry& allActions();
 const ProcessBase& actionNamed(const char* name);
-
-// From and to "width=800 ratio=true".
-ParamList parseParams(const QString& text);
-QString paramsText(const ParamList& params);
 
 // With the panel's defaults for the values that are not given.
 bool runAction(const char* name, const ParamList& params, TVK_BITMAP* picture,

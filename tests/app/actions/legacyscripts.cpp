@@ -10,15 +10,16 @@
 #include "app/main/scripts/scriptfile.h"
 #include "libtvk/api/formats.h"
 #include "tests/app/actions/cases.h"
+#include "tests/app/support/contents.h"
 
 namespace {
 
 std::optional<Script> import(const QByteArray& text)
 {
     const QTemporaryDir folder;
-    QFile file(folder.filePath("old.one.xbs"));
-    EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(text) == text.size() && file.flush());
-    return loadScript(file.fileName());
+    const QString path = folder.filePath("old.one.xbs");
+    writeFile(path, text.toStdString());
+    return loadScript(path);
 }
 
 std::string actionsText(const Script& script)

@@ -17,6 +17,7 @@
 #include "app/panels/widgets/metadata/iptceditors.h"
 #include "libtvk/api/formats.h"
 #include "tests/app/actions/cases.h"
+#include "tests/app/support/contents.h"
 #include "tests/support/exifcamera.h"
 #include "tests/support/profiles.h"
 
@@ -81,11 +82,10 @@ protected:
     // Answers the output's path.
     QString convert(const char* format, const char* action, const QString& params)
     {
-        QFile source(m_folder.filePath("source.jpg"));
-        if (!source.exists() && source.open(QIODevice::WriteOnly))
-            source.write(QByteArray::fromStdString(cameraFile()));
-        source.close();
-        m_job.inputs = QStringList(source.fileName());
+        const QString source = m_folder.filePath("source.jpg");
+        if (!QFile::exists(source))
+            writeFile(source, cameraFile());
+        m_job.inputs = QStringList(source);
         m_job.format = tvkFormatGetIndex(format);
         m_job.nameTemplate = QString::number(++m_outputs);
         m_job.actions = {{&actionNamed(action), actionNamed(action).withDefaults(parseParams(params))}};
@@ -175,16 +175,14 @@ TEST(CleanMetadata, KeepsTheLookWithoutTheProfile)
 
 TEST_F(MetadataRun, IccConvertSetsNumbersThatStay)
 {
-    QFile profile(m_folder.filePath("linear.icc"));
-    ASSERT_TRUE(profile.open(QIODevice::WriteOnly));
-    profile.write(QByteArray::fromStdString(linearProfile()));
-    profile.close();
+    const QString profile = m_folder.filePath("linear.icc");
+    writeFile(profile, linearProfile());
     const auto level = [&](const QString& params) {
         return qGreen(QImage(convert("bmp", "ICC convert", params)).pixel(8, 8));
     };
     EXPECT_NEAR(level(""), 188, 1);
     EXPECT_EQ(m_log.toStdString(), "");
-    EXPECT_NEAR(level("ignore_embedded=true output_profile=" + profile.fileName()), 55, 1);
+    EXPECT_NEAR(level("ignore_embedded=true output_profile=" + profile), 55, 1);
     EXPECT_TRUE(m_log.contains("is not saved"));
     EXPECT_NEAR(level("output_profile=/missing.icc"), 188, 1);
     EXPECT_TRUE(m_log.contains("/missing.icc"));

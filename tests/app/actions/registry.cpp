@@ -57,22 +57,6 @@ const ProcessBase& actionNamed(const char* name)
     throw std::invalid_argument(name);
 }
 
-ParamList parseParams(const QString& text)
-{
-    ParamList params;
-    for (const QString& param : text.split(' ', Qt::SkipEmptyParts))
-        params[param.section('=', 0, 0)] = param.section('=', 1);
-    return params;
-}
-
-QString paramsText(const ParamList& params)
-{
-    QStringList texts;
-    for (const auto& [name, value] : params)
-        texts += name + '=' + value.toString();
-    return texts.join(' ');
-}
-
 bool runAction(const char* name, const ParamList& params, TVK_BITMAP* picture, const ProcessContext& context)
 {
     const ProcessBase& action = actionNamed(name);

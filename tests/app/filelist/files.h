@@ -13,6 +13,7 @@
 #include "app/filelist/items/itemdata.h"
 #include "app/filelist/loader/thumbloaderthread.h"
 #include "app/filelist/model/itemmodel.h"
+#include "tests/app/support/contents.h"
 #include "tests/support/jpegfile.h"
 
 class Files : public testing::Test {
@@ -24,9 +25,7 @@ protected:
     void write(const QString& name, const std::string& content = "") const
     {
         QDir().mkpath(QFileInfo(path(name)).path());
-        QFile file(path(name));
-        ASSERT_TRUE(file.open(QIODevice::WriteOnly)) << file.fileName().toStdString();
-        file.write(content.data(), qint64(content.size()));
+        writeFile(path(name), content);
     }
 
     void writeAll(const QString& names) const

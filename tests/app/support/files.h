@@ -7,16 +7,13 @@
 #include <QTemporaryDir>
 #include <string>
 
+#include "tests/app/support/contents.h"
+
 class Files : public testing::Test {
 protected:
     QString path(const QString& name) const { return QDir(m_folder.path()).filePath(name); }
 
-    void write(const QString& file, const std::string& content) const
-    {
-        QFile out(path(file));
-        ASSERT_TRUE(out.open(QIODevice::WriteOnly)) << out.fileName().toStdString();
-        ASSERT_EQ(out.write(content.data(), qint64(content.size())), qint64(content.size()));
-    }
+    void write(const QString& file, const std::string& content) const { writeFile(path(file), content); }
 
     std::string read(const QString& file) const
     {

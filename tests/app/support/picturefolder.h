@@ -10,48 +10,41 @@
 #include "app/core/bridge/fileinfo.h"
 #include "libtvk/api/formats.h"
 #include "libtvk/formats/png/chunks.h"
+#include "tests/app/support/contents.h"
 #include "tests/formats/tifffile.h"
+#include "tests/support/bytes.h"
 #include "tests/support/picture.h"
-
-inline QByteArray bigEndian(uint32_t value)
-{
-    const char bytes[4] = {char(value >> 24), char(value >> 16), char(value >> 8), char(value)};
-    return QByteArray(bytes, 4);
-}
 
 // A PNG file of three pictures; the data of a damaged one is missing.
 inline void addAnimation(const QString& path, int width, bool isLastDamaged)
 {
     const int count = 3;
     PngBytes file = pngNewFile();
-    const auto add = [&](const char(&type)[5], const QByteArray& data) {
-        pngAddChunk(&file, pngType(type), data.data(), size_t(data.size()));
+    const auto add = [&](const char(&type)[5], const std::string& data) {
+        pngAddChunk(&file, be32Of(type), data.data(), data.size());
     };
-    const QByteArray size = bigEndian(uint32_t(width)) + bigEndian(1);
-    add("IHDR", size + QByteArray("\10\0\0\0\0", 5));
-    add("acTL", bigEndian(uint32_t(count)) + bigEndian(0));
+    const std::string size = be32(uint32_t(width)) + be32(1);
+    add("IHDR", size + bytes({8, 0, 0, 0, 0}));
+    add("acTL", be32(uint32_t(count)) + be32(0));
     uint32_t sequence = 0;
     for (int i = 0; i < count; ++i) {
-        const QByteArray row = qCompress(QByteArray(1, '\0') + QByteArray(width, char(50 * i))).mid(4);
-        add("fcTL", bigEndian(sequence++) + size + bigEndian(0) + bigEndian(0) + QByteArray(6, '\0'));
-        const QByteArray data = i == count - 1 && isLastDamaged ? QByteArray() : row;
+        const std::string row =
+            qCompress(QByteArray(1, '\0') + QByteArray(width, char(50 * i))).mid(4).toStdString();
+        add("fcTL", be32(sequence++) + size + be32(0) + be32(0) + std::string(6, '\0'));
+        const std::string data = i == count - 1 && isLastDamaged ? std::string() : row;
         if (i == 0)
             add("IDAT", data);
         else
-            add("fdAT", bigEndian(sequence++) + data);
+            add("fdAT", be32(sequence++) + data);
     }
     add("IEND", {});
-    QFile target(path);
-    ASSERT_TRUE(target.open(QIODevice::WriteOnly));
-    target.write(reinterpret_cast<const char*>(file.data()), qint64(file.size()));
+    writeFile(path, std::string(file.begin(), file.end()));
 }
 
 inline void addRawFile(const QString& path, uint32_t width)
 {
-    QFile target(path);
-    ASSERT_TRUE(target.open(QIODevice::WriteOnly));
-    target.write(QByteArray::fromStdString(file(
-        {width, 1}, Bytes(width, 'x'), {{TiffNewSubfileType, Long, {1}}, {TiffSubDirectories, Long, {8}}})));
+    writeFile(path, file({width, 1}, Bytes(width, 'x'),
+                         {{TiffNewSubfileType, Long, {1}}, {TiffSubDirectories, Long, {8}}}));
 }
 
 class PictureFolder {

@@ -7,6 +7,7 @@
 #include "app/view/viewer/iconsheet.h"
 #include "app/view/viewer/myview.h"
 #include "libtvk/core/exif/exif.h"
+#include "tests/app/support/contents.h"
 #include "tests/app/support/picturefolder.h"
 #include "tests/app/view/view.h"
 #include "tests/support/bytes.h"
@@ -25,10 +26,8 @@ protected:
 
     QString write(const QString& name, const QByteArray& content) const
     {
-        QFile file(folder.path(name));
-        file.open(QIODevice::WriteOnly);
-        file.write(content);
-        return file.fileName();
+        writeFile(folder.path(name), content.toStdString());
+        return folder.path(name);
     }
 
     QString photo(const QString& name, int width, int height, uint8_t orientation = 1) const

@@ -1,4 +1,5 @@
 // What the window keeps: from one start to the next, and in scripts.
+#include "tests/app/support/contents.h"
 #include "tests/app/support/hold.h"
 #include "tests/app/window/window.h"
 
@@ -145,10 +146,9 @@ TEST_F(Settings, ADamagedScriptCanBeTakenOffTheList)
 
 TEST_F(Settings, AnOldScriptGoesOutAsACommandLine)
 {
-    QFile old(folder.path("old.xbs"));
-    ASSERT_TRUE(old.open(QIODevice::WriteOnly) && old.write("swap( bgr )\ncontrast( 20 )\n") && old.flush());
+    writeFile(folder.path("old.xbs"), "swap( bgr )\ncontrast( 20 )\n");
     answerWith("OK");
-    window->loadScript(old.fileName());
+    window->loadScript(folder.path("old.xbs"));
     drop("a.png=3");
     answerWithFile(folder.path("job.sh"));
     answerWith("Yes");

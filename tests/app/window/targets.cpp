@@ -5,6 +5,7 @@
 #include "app/output/ftp/dlgftp.h"
 #include "app/platform/desktopprogram.h"
 #include "tests/app/support/application.h"
+#include "tests/app/support/contents.h"
 #include "tests/app/support/fulldisk.h"
 #include "tests/app/support/photoserver.h"
 #include "tests/app/support/runs.h"
@@ -329,10 +330,8 @@ TEST_F(Targets, TheContextMenuEntryLeavesFoldersToTheFileManager)
 {
     const QByteArray usualFolders = qgetenv("XDG_DATA_DIRS");
     QDir().mkpath(folder.path("applications"));
-    QFile manager(folder.path("applications/manager.desktop"));
-    manager.open(QIODevice::WriteOnly);
-    manager.write("[Desktop Entry]\nType=Application\nName=Files\nExec=true %U\nMimeType=inode/directory;\n");
-    manager.close();
+    writeFile(folder.path("applications/manager.desktop"),
+              "[Desktop Entry]\nType=Application\nName=Files\nExec=true %U\nMimeType=inode/directory;\n");
     ASSERT_TRUE(runs("update-desktop-database", {folder.path("applications")}));
     qputenv("XDG_DATA_DIRS", QFile::encodeName(folder.path()));
 

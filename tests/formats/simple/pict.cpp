@@ -5,11 +5,6 @@ namespace {
 
 typedef std::string Bytes;
 
-Bytes be16(int value)
-{
-    return bytes({value >> 8 & 255, value & 255});
-}
-
 Bytes file(const Bytes& commands)
 {
     return Bytes(522, '\0') + commands;

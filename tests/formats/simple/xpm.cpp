@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
-#include <fstream>
 #include <iterator>
 
 #include "libtvk/api/formats.h"
 #include "tests/formats/cases.h"
+#include "tests/support/files.h"
 
 namespace {
 
@@ -88,8 +88,7 @@ TEST(Xpm, NamesTheArrayAfterTheFile)
     tvkDefaultSaveParams(&params);
     params.Format = int16_t(tvkFormatGetIndex("xpm"));
     ASSERT_EQ(tvkSave(path.c_str(), &picture, &params), tvkOk);
-    std::ifstream file(path);
-    const std::string written(std::istreambuf_iterator<char>(file), {});
+    const std::string written = readFile(path);
     remove(path.c_str());
     EXPECT_EQ(written,
               "/* XPM */\nstatic char *a_b.c_xpm[] = {\n/* width height num_colors chars_per_pixel */\n"
