@@ -10,7 +10,7 @@
 #include "libtvk/formats-outside/shared/host.h"
 #include "libtvk/formats-outside/shared/onwhite.h"
 #include "libtvk/formats/bmp/dib.h"
-#include "plugins/importers.h"
+#include "plugins/interfaces/importers.h"
 
 namespace {
 

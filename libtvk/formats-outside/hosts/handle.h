@@ -1,7 +1,7 @@
 #pragma once
 
 #include "libtvk/core/io/bytereader.h"
-#include "plugins/memoryhandle.h"
+#include "plugins/interfaces/memoryhandle.h"
 
 // Memory that a plug-in has handed over.
 struct OwnedHandle {

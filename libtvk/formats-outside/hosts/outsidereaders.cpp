@@ -7,7 +7,7 @@
 #include "libtvk/formats-outside/shared/host.h"
 #include "libtvk/formats-special/shared/stretch.h"
 #include "libtvk/formats/bmp/dib.h"
-#include "plugins/importers.h"
+#include "plugins/interfaces/importers.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // Paint.NET documents, which a library of the plug-in folder flattens.
 #include "libtvk/formats-outside/hosts/handle.h"
 #include "libtvk/formats-outside/shared/host.h"
-#include "plugins/importers.h"
+#include "plugins/interfaces/importers.h"
 
 namespace {
 

@@ -13,8 +13,8 @@
 #include "libtvk/formats-outside/hosts/hosts.h"
 #include "libtvk/formats-outside/shared/host.h"
 #include "libtvk/formats/bmp/dib.h"
-#include "plugins/susie.h"
-#include "plugins/userplugin.h"
+#include "plugins/interfaces/susie.h"
+#include "plugins/interfaces/userplugin.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "libtvk/formats-outside/shared/host.h"
-#include "plugins/lura.h"
+#include "plugins/interfaces/lura.h"
 
 // The file is a FILE.
 size_t luraRead(void* bytes, size_t offset, size_t length, void* file);

@@ -1,15 +1,15 @@
 // Stands in for the libraries that import a picture, and for a plug-in that writes one. The first letter of a
 // file says what happens: 'g' gives a red picture, 'o' one of one bit that begins with white, 's' one that is
 // too short; all others are refused.
-#include "plugins/importers.h"
+#include "plugins/interfaces/importers.h"
 
 #include <unistd.h>
 
 #include <cstring>
 #include <string>
 
-#include "plugins/susie.h"
-#include "plugins/userplugin.h"
+#include "plugins/interfaces/susie.h"
+#include "plugins/interfaces/userplugin.h"
 #include "plugins/wholefile.h"
 #include "tests/support/bytes.h"
 

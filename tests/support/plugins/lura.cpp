@@ -1,6 +1,6 @@
 // Stands in for the LuraWave and LuraDocument codecs. A page is the letter 'L', a byte each for its width,
 // height and bits, and its rows as they are. Pictures that are one pixel wide cannot be coded.
-#include "plugins/lura.h"
+#include "plugins/interfaces/lura.h"
 
 #include <map>
 #include <vector>

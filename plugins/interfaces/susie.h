@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "plugins/memoryhandle.h"
+#include "plugins/interfaces/memoryhandle.h"
 
 extern "C" {
 
