@@ -2,7 +2,7 @@
 
 #include <QDialogButtonBox>
 
-#include "app/core/helper.h"
+#include "app/core/formatlists.h"
 #include "app/core/settings/generalsettings.h"
 #include "app/core/settings/tvksettings.h"
 #include "libtvk/api/formats.h"

@@ -7,7 +7,7 @@
 #include <QTreeWidget>
 #include <QtTest>
 
-#include "app/core/helper.h"
+#include "app/core/formatlists.h"
 #include "app/core/settings/generalsettings.h"
 #include "app/core/settings/tvksettings.h"
 #include "app/formatdlg/formatsettings.h"

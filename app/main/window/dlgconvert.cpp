@@ -4,7 +4,7 @@
 #include <QMessageBox>
 #include <QScrollArea>
 
-#include "app/core/helper.h"
+#include "app/core/formatlists.h"
 #include "app/core/settings/settingshelper.h"
 #include "app/filelist/model/itemmodel.h"
 #include "app/main/hotfolders/hotfolders.h"

@@ -1,5 +1,7 @@
 #include "app/core/helper.h"
 
+#include "app/core/files/folderlisting.h"
+#include "app/core/formatlists.h"
 #include "app/core/settings/generalsettings.h"
 #include "app/core/settings/settingsstore.h"
 #include "app/core/singleton.h"
