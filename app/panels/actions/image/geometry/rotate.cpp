@@ -38,22 +38,17 @@ private:
     void onMenuValue()
     {
         const std::pair<QString, int> entries[] = {
-            {translate(QT_TRANSLATE_NOOP("DlgConvertRotate", "180° left")), -180},
-            {translate(QT_TRANSLATE_NOOP("DlgConvertRotate", "90° left")), -90},
+            {QCoreApplication::translate("DlgConvertRotate", "180° left"), -180},
+            {QCoreApplication::translate("DlgConvertRotate", "90° left"), -90},
             {"0°", 0},
-            {translate(QT_TRANSLATE_NOOP("DlgConvertRotate", "90° right")), 90},
-            {translate(QT_TRANSLATE_NOOP("DlgConvertRotate", "180° right")), 180},
+            {QCoreApplication::translate("DlgConvertRotate", "90° right"), 90},
+            {QCoreApplication::translate("DlgConvertRotate", "180° right"), 180},
         };
         QMenu menu;
         for (const auto& [text, angle] : entries)
             menu.addAction(text)->setData(angle);
         if (const QAction* const chosen = menu.exec(ui.tbMenu->mapToGlobal(ui.tbMenu->rect().topRight())))
             ui.sbAngle->setValue(chosen->data().toInt());
-    }
-
-    static QString translate(const char* text)
-    {
-        return QCoreApplication::translate("DlgConvertRotate", text);
     }
 
     Ui::DlgConvertRotateClass ui;
