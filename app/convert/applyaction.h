@@ -1,8 +1,8 @@
-// One action on a picture, in a run and in the preview alike.
+// Applies one action to a picture; used by both runs and the preview.
 #pragma once
 
 #include "app/convert/actions/processbase.h"
 
-// Empty when the picture is as asked, and else the line that tells the user why it is not.
+// Returns an empty string on success, and otherwise the error message for the user.
 QString applyAction(const ProcessBase& action, const QString& source, TVK_BITMAP* bitmap,
                     const ParamList& params, const ProcessContext& context);

@@ -2,7 +2,7 @@
 
 #include <atomic>
 
-// Lets a load or a save end early: an outside program may take minutes for one picture.
+// Makes a load or a save cancellable: an external program may take minutes for one picture.
 template <class Params>
 void cancelOnStop(const std::atomic<bool>& stop, Params& params)
 {

@@ -26,8 +26,8 @@ struct ConvertJob {
     TVKSaveSettings save;
     ActionList actions;
     int format = -1;  // -1 keeps each file's own
-    // Empty for beside the source; a bare name for a folder beside it. Other relative paths begin in the
-    // folder of the first input.
+    // The output folder. Empty means the source's folder, and a bare name a subfolder of that. Other relative
+    // paths start at the folder of the first input.
     QString folder;
     QString nameTemplate;
     int caseMode = caseUnchanged;

@@ -10,8 +10,8 @@
 
 namespace {
 
-// Counters need it too: a file that is no picture must not use up a number. The extension of a Degas
-// file depends on its size.
+// Whether the file information must be read before an output is named. Counters need it too, so that a file
+// that is not a picture uses up no number. The extension of a Degas file depends on its size.
 bool needsInfo(const ConvertJob& job)
 {
     const QString& name = job.nameTemplate;
@@ -32,7 +32,7 @@ int outputFormat(const ConvertJob& job, const TVK_FILEINFO& source)
 {
     if (job.format >= 0)
         return job.format;
-    // HEIF's reader takes these files too, but its writer would make HEIC files of them.
+    // The HEIF reader also reads AVIF, but the HEIF writer would turn such files into HEIC.
     const int own = strcmp(source.Description, "AVIF") ? source.Format : tvkFormatGetIndex("avif");
     return tvkFormatIsWritable(own) ? own : tvkFormatGetIndex("png");
 }
@@ -116,8 +116,8 @@ bool ConvertPlan::readInfo()
 OutputName ConvertPlan::nameOutput()
 {
     if (m_nextPage > 0 && TemplateNeedReadInfo(m_job.nameTemplate))
-        readInfo();                // a damaged page is named by the one before
-    TVK_FILEINFO result = m_info;  // the texts and lists stay those of the source
+        readInfo();                // a damaged page is named from the information of the previous one
+    TVK_FILEINFO result = m_info;  // a shallow copy: m_info keeps owning the strings and lists
     for (const auto& action : m_job.actions)
         if (m_info.isFilled())
             action.first->updateFileInfo(result, action.second);

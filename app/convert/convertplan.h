@@ -1,4 +1,4 @@
-// Divides a job into its outputs and hands them out, in the order of the inputs, to any number of threads.
+// Splits a job into its outputs and hands them out, in input order, to any number of threads.
 #pragma once
 
 #include <QMutex>
@@ -11,12 +11,12 @@
 #include "app/core/bridge/fileinfo.h"
 #include "app/core/files/safewrite.h"
 
-// One input file while its outputs are made, maybe on several threads.
+// The state of one input file while its outputs are being made, possibly on several threads.
 struct ConvertSource {
     int index;  // in the job
     QString path;
     SourceFile file;
-    short failure = 0;      // the file cannot be read
+    short failure = 0;      // the error code if the file cannot be read
     int format = -1;        // of the outputs
     int pages = 1;          // number of pages to convert
     bool isJoined = false;  // all pages go into one output
@@ -25,7 +25,7 @@ struct ConvertSource {
     std::atomic<bool> isFullyConverted{true};
     std::atomic<bool> isFiner{false};  // see SourceLoss
     std::atomic<bool> isReplaced{false};
-    std::atomic<bool> isInterrupted{false};                       // by a stop
+    std::atomic<bool> isInterrupted{false};                       // the user has stopped the run
     std::atomic<bool> isLossLogged{false}, isSizeCounted{false};  // once for all pages
     // An output that overwrites the source is held back here until all pages have been read.
     std::unique_ptr<SafeWrite> replacement;
@@ -46,9 +46,9 @@ class ConvertPlan {
 public:
     ConvertPlan(const ConvertJob& job, OutputNames::Ask ask);
 
-    // False when there is no more, or when the user has ended the run.
+    // Returns false when no items are left or the user has cancelled the run.
     bool next(ConvertItem& item);
-    // To be called for every item. True when its source is done.
+    // Must be called for every item. Returns true for the last item of its source.
     bool finishItem(const ConvertItem& item);
 
     // Thread-safe access to OutputNames.
@@ -67,7 +67,7 @@ private:
     std::optional<OutputNames> m_names;
     int m_nextInput = 0, m_nextPage = 0;
     std::shared_ptr<ConvertSource> m_source;
-    TvkFileInfo m_info;  // of the next page; empty when nobody needs it
+    TvkFileInfo m_info;  // of the next page; empty if it is not needed
 };
 
 // The job's format, or the source's when it can be written.

@@ -29,7 +29,7 @@ SafeWrite::IfExists ifExists(const OutputName& name)
     return name.mayReplace ? SafeWrite::Replace : SafeWrite::Keep;
 }
 
-// The paths that the other files of an output will have, before its commit.
+// The final paths of an output's side files. Must be called before the commit.
 QStringList filesBeside(const QString& leadingFile, const SafeWrite& output)
 {
     const std::vector<std::string> names = output.names();
@@ -111,7 +111,7 @@ QFuture<bool> ConvertThread::concurrentInitialize()
     return QtConcurrent::run(&m_pool, [this] { return canRunConcurrently(); });
 }
 
-// Documents of several pages are written by one thread, and questions come one after another.
+// Multi-page documents are written by one thread, and overwrite questions must be asked one at a time.
 bool ConvertThread::canRunConcurrently() const
 {
     const int pdf = tvkFormatGetIndex("pdf");
@@ -326,7 +326,7 @@ TvkSaveParams ConvertThread::saveParams(const ConvertSource& source, const Page&
 {
     TvkSaveParams params;
     m_job.save.setDefaultParams(params, source.format, page.bitmap.Type, page.info.JpegQuality);
-    // What the format options leave out stays out: it may tell where a picture was taken.
+    // The job's options can only remove more: what the format options exclude may reveal a location.
     if (!m_job.keepColorProfile)
         params.Flags &= ~tvkSaveKeepIcc;
     if (!m_job.keepMetadata)
@@ -360,7 +360,7 @@ void ConvertThread::commitOutput(ConvertSource& source, OutputName name, SafeWri
     };
     if (m_job.keepDate)
         source.file.attributes().copyTo(leadingFile(output.path()), MyFileAttribute::AllTimes);
-    if (!hasOwnName)  // the file that has it stays, and nobody has allowed to replace others
+    if (!hasOwnName)  // the existing file of that name stays, and other files must not be replaced
         name.isSource = name.mayReplace = false;
     if (name.isSource && !prepareReplacement(source, output))
         moveToFreeName(name, output);
@@ -404,13 +404,13 @@ void ConvertThread::commitOutput(ConvertSource& source, OutputName name, SafeWri
                {{"isize", clampedSize(inputSize)}, {"osize", clampedSize(outputSize)}}, tvkOk);
 }
 
-// False when the source has to stay.
+// Returns false if the source must not be replaced.
 bool ConvertThread::prepareReplacement(ConvertSource& source, SafeWrite& output)
 {
     if (!source.isFullyConverted)
         return false;
     const bool toTrash = source.isFiner && m_job.useRecycleBin;
-    // Only the named file would reach the trash; the cells of a grid beside it would be overwritten.
+    // Only the named file would go to the trash; its side files (grid data) would be overwritten.
     if (toTrash && output.names().size() > 1)
         return false;
     const QString obstacle = source.file.prepareReplacement(output, toTrash);

@@ -15,7 +15,7 @@
 
 struct TvkSaveParams;
 
-// Result of a load that gave only a part of the picture. That part is converted.
+// Result of a load that read only a part of the picture. That part is still converted.
 const short sourceDamaged = -514;
 
 class ConvertThread : public QThread {
@@ -27,20 +27,20 @@ public:
     struct Counts {
         int extractedPages = 0;  // pictures loaded
         int saves = 0;           // files written
-        int overwritten = 0;     // files from before the run that some of them replaced
+        int overwritten = 0;     // existing files that were replaced
         int skipped = 0;
-        qint64 inputSize = 0, outputSize = 0;  // of the sources that gave outputs, and of those
+        qint64 inputSize = 0, outputSize = 0;  // totals of the converted sources and of the outputs
         QString firstFolder;                   // of the first output, ends with "/"
-        QStringList sideFiles;                 // that writers have put beside their outputs
-        QVector<SourceFile> sourcesToDelete;   // of a job that defers the deletion
+        QStringList sideFiles;                 // extra files that writers created beside their outputs
+        QVector<SourceFile> sourcesToDelete;   // filled if the job defers deletion
     };
 
     explicit ConvertThread(const ConvertJob& job, QObject* parent = nullptr);
     ~ConvertThread() override;  // stops, and waits for the work under way
 
-    // A run on one thread begins with start and ends with finished. One on several threads begins with
-    // concurrentExecute, which takes only jobs that concurrentInitialize accepts, and ends with
-    // concurrentFinished.
+    // A single-threaded run is started with start() and emits finished(). A multi-threaded one is started
+    // with concurrentExecute(), only for jobs that concurrentInitialize() accepts, and emits
+    // concurrentFinished().
     QFuture<bool> concurrentInitialize();
     void concurrentExecute(int threadCount);
 
@@ -52,10 +52,10 @@ public slots:
 
 signals:
     // The index is that of the input, or -1 in a run on several threads.
-    void load(int index, const QString& path);  // only on several threads: the work on an output begins
-    // "page" from 1, or -1 when there is only one; "width", "height", "bpp".
+    void load(int index, const QString& path);  // multi-threaded runs only: work on an output begins
+    // Keys of `facts`: "page" (from 1, or -1 if there is only one), "width", "height", "bpp".
     void loaded(int index, const QString& path, const ConvertThread::MapInfo& facts, int result);
-    // "isize" and "osize" in bytes. Skipped inputs come with their own path.
+    // Keys of `facts`: "isize" and "osize", in bytes. For a skipped input, `path` is that of the input.
     void saved(int index, const QString& path, const ConvertThread::MapInfo& facts, int result);
     void overwriteQuestion(const QString& path);
     void progress(int percent, int inputsLeft, int millisecondsLeft);
@@ -104,7 +104,7 @@ private:
     int m_finishedInputs = 0;
 
     QMutex m_noticeLock;
-    QStringList m_notices;  // that have been logged
+    QStringList m_notices;  // already logged in this run
 
     std::atomic<int> m_activeThreads{0};
     QThreadPool m_pool;

@@ -82,7 +82,7 @@ void DlgConvertThread::deliver(const Bitmap& result, const QStringList& failures
         Qt::QueuedConnection);
 }
 
-// Null when it was stopped.
+// Returns a null bitmap if the pass was stopped.
 Bitmap DlgConvertThread::process(const Request& request, QStringList& failures) const
 {
     if (request.actions.isEmpty())
@@ -98,7 +98,7 @@ Bitmap DlgConvertThread::process(const Request& request, QStringList& failures) 
         if (!failure.isEmpty())
             failures += failure;
     }
-    // Written without their profile, these numbers will be taken for sRGB.
+    // If the profile is not written, viewers will interpret the pixel values as sRGB.
     const bool writesProfile =
         request.output.keepsProfile && TVK::holdsProfileOf(request.output.format, *result.bitmap());
     if (context.outcome.hasConvertedProfile && !writesProfile)

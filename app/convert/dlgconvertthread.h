@@ -1,4 +1,4 @@
-// Applies the actions to one picture in the background, for the preview. The latest request counts.
+// Applies the actions to one picture in the background, for the preview. A new request replaces the last.
 #pragma once
 
 #include <QMutex>
@@ -16,15 +16,15 @@ public:
     explicit DlgConvertThread(QObject* parent = nullptr);
     ~DlgConvertThread() override;
 
-    // Ends the pass under way without a result. A null picture starts none.
+    // Cancels the current pass and starts a new one, unless the picture is null.
     void apply(const QString& fileName, const Bitmap& picture, const ActionList& actions,
                const ProcessContext::Output& output = {});
-    void stop();         // the pass under way ends without a result
-    void waitAndStop();  // the pass under way ends by itself
+    void stop();         // cancels the current pass
+    void waitAndStop();  // lets the current pass finish
 
 signals:
-    // On the owner's thread, and never for a request that has been replaced. The picture is null
-    // without memory. As in a run, the pass goes on after an action that fails; each has a line.
+    // Emitted on the owner's thread, and never for a superseded request. The picture is null when out of
+    // memory. As in a run, the pass continues after a failed action; each failure adds a message.
     void processFinished(const Bitmap& picture, const QStringList& failures);
 
 protected:

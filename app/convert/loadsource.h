@@ -1,4 +1,4 @@
-// A source picture as the actions get it, in a run and in the preview alike.
+// Loads a source picture in the form that the actions expect; used by both runs and the preview.
 #pragma once
 
 #include <atomic>
@@ -13,5 +13,5 @@ struct SourcePicture {
 
 TvkLoadParams sourceLoadParams(const QString& path, const TVKLoadSettings& settings,
                                const std::atomic<bool>& stop);
-// The first page.
+// Loads the first page.
 SourcePicture loadSource(const QString& path, const TVKLoadSettings& settings, const std::atomic<bool>& stop);

@@ -15,7 +15,7 @@
 
 namespace {
 
-// Scripts from another system may hold such folders. Here they would lie below the current one.
+// Scripts written on Windows may hold such paths. Here they would be taken as relative to the current folder.
 bool isWindowsPath(const QString& folder)
 {
     static const QRegularExpression start("^([A-Za-z]:([\\\\/]|$)|\\\\\\\\)");
@@ -42,7 +42,7 @@ QString join(const QString& folder, const QString& name, const QString& extensio
     return folder + name + (extension.isEmpty() ? "" : '.' + extension);
 }
 
-// Formats of fixed screens may have one for each size, and their programs go by it.
+// Formats with fixed screen sizes may have an extension for each size, which their programs rely on.
 QString extensionFor(int format, const TVK_FILEINFO& picture)
 {
     if (const _tvk_format* const row = tvkFormatAt(format))
@@ -58,7 +58,7 @@ QString numbered(const QString& name, int number)
     return name + '_' + QString::number(number);
 }
 
-// Every word with a capital.
+// Capitalises every word.
 QString wordCase(QString name)
 {
     const QString wordEnds = "!()._";
@@ -114,7 +114,7 @@ OutputNames::OutputNames(const ConvertJob& job, Ask ask)
         FileId id;
         if (getFileId(job.inputs[i], id))
             m_inputFiles[id] = i;
-        // The samples of an Analyze volume mean nothing without the header beside them.
+        // The data file of an Analyze volume is useless without its header file.
         if (job.inputs[i].endsWith(".img", Qt::CaseInsensitive))
             for (const char* const extension : {"hdr", "HDR"})
                 if (getFileId(job.inputs[i].chopped(3) + extension, id))
@@ -200,7 +200,7 @@ void OutputNames::evaluateTemplate(OutputName& output, int input, const TVK_FILE
     output.base = name.replace('/', '-');
 }
 
-// The "$" are counted before values are inserted: names of files hold some too.
+// "$" is expanded before other values are inserted, because file names can contain it too.
 QString OutputNames::numberedTemplate(const QString& folder)
 {
     static const QRegularExpression counter("\\$+");
@@ -214,7 +214,7 @@ QString OutputNames::numberedTemplate(const QString& folder)
     return text;
 }
 
-// Files on the disk do not count here: a second run gives each page the name that it had in the first.
+// Existing files are ignored here, so that a second run gives each page the same name as the first.
 void OutputNames::numberPage(OutputName& output, int input)
 {
     int& number = m_lastPageNumber[output.path];

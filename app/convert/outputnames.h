@@ -1,9 +1,8 @@
 // Names for the outputs of one run.
 //
-// Names are given in the order of the inputs, whatever the outcome of earlier outputs, so that a run on
-// several processors gives the same ones. A name that the run has given, or that another input has, is never
-// given again: what an output replaces was there before the run and is no input, or is the output's own
-// source.
+// Names are assigned in input order, whatever happened to earlier outputs, so a multi-threaded run gives the
+// same names. A name that this run has assigned, or that belongs to another input, is never used again. So an
+// output can only replace its own source, or a file that existed before the run and is not an input.
 #pragma once
 
 #include <sys/types.h>
@@ -16,7 +15,7 @@
 
 #include "app/convert/convertjob.h"
 
-// Result for a source that is to be replaced and is protected. See also outputExists.
+// Result code: the source is to be replaced but is write-protected. See also outputExists.
 const short outputReadOnly = -512;
 
 // Answers to the question whether an existing file is to be replaced. Any other number means yes.
@@ -25,30 +24,30 @@ enum OverwriteAnswer { answerYes = 0, answerNo = 2, answerRename = 3, answerCanc
 struct OutputName {
     QString path;
     int number = 0;            // of the output in this run, from 1
-    short refusal = 0;         // not 0: nothing is to be written
+    short refusal = 0;         // an error code if nothing is to be written
     bool isCancelled = false;  // the user has ended the run
-    bool isSource = false;     // takes the place of the file that it is made from
-    bool mayReplace = false;   // the file that has the name now
+    bool isSource = false;     // the output replaces its own source
+    bool mayReplace = false;   // an existing file of this name may be overwritten
 
     QString folder, base, extension;  // of the wanted path
 };
 
 class OutputNames {
 public:
-    // Asks the user about a path.
+    // Asks the user whether to overwrite a path, and returns an OverwriteAnswer.
     typedef std::function<int(const QString&)> Ask;
 
     OutputNames(const ConvertJob& job, Ask ask);
 
-    // The information is the source's, and that changed by the actions. Pages that would all get one name are
-    // numbered, and the overwrite policy applies to the numbered names.
+    // `source` describes the input, and `result` the picture after the actions. Pages that would all get the
+    // same name are numbered, and the overwrite policy applies to the numbered names.
     OutputName getOutputFilename(int input, const TVK_FILEINFO& source, const TVK_FILEINFO& result,
                                  int format, bool isOneOfPages);
-    // For an output that cannot have the name that it got.
+    // Finds another name for an output whose assigned name cannot be used.
     void rename(OutputName& output);
-    // To be called for each output that is in place.
+    // Must be called for each committed output.
     void addWritten(const QString& path);
-    // The list names the same file again, further down.
+    // Whether the same file appears again later in the list of inputs.
     bool isListedAgain(int input) const;
 
 private:
@@ -72,7 +71,7 @@ private:
     const QString m_basePath;
     int m_overwriteMode;
     int m_count = 0;
-    QHash<QString, int> m_folderCounts;                  // of the "$" in templates
+    QHash<QString, int> m_folderCounts;                  // counters for "$" in name templates
     QHash<QString, int> m_lastSuffix;                    // the last "_N" appended to each wanted path
     mutable QHash<QString, QString> m_canonicalFolders;  // cache of the folders with links resolved
     QHash<QString, int> m_inputs;                        // canonical name to its last index in the job
@@ -84,5 +83,5 @@ private:
     std::set<FileId> m_reservedFiles;
 };
 
-// The folder below which the inputs' folders are repeated in the output folder; empty for none.
+// The common root of the inputs, whose subfolders are recreated in the output folder; empty for none.
 QString computeBasePathname(const ConvertJob& job);

@@ -53,7 +53,7 @@ QString SourceFile::prepareReplacement(SafeWrite& output, bool toTrash) const
 {
     if (m_attributes.hasChanged())
         return changedText();
-    // A commit writes through links, so it is the file behind them that has to be saved.
+    // A commit follows symbolic links, so it is the link's target that must be rescued.
     const QString overwritten = QFileInfo(output.target()).canonicalFilePath();
     if (toTrash && !(output.prepareToReplace() && RemoveFileOrRecycle(overwritten, true)))
         return QCoreApplication::translate("Convert",

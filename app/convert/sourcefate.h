@@ -1,4 +1,4 @@
-// What may happen to a source file once it is converted. Nothing else in the program decides that.
+// Decides whether a converted source may be deleted or replaced. No other code makes this decision.
 #pragma once
 
 #include <QString>
@@ -8,23 +8,25 @@
 class SafeWrite;
 struct TVK_FILEINFO;
 
-// How the outputs fall short of their source.
+// What the outputs lack compared with their source.
 struct SourceLoss {
     // A source with one of these two is never deleted and never replaced.
     bool isDamaged = false;
-    bool holdsMore = false;  // pages left out, only a preview read, the song around a cover, colours
-    // Deleted when the user asks for it, but never overwritten without going to the trash first.
+    bool holdsMore = false;  // skipped pages, only a preview read, the audio of a cover picture, lost colours
+    // The source has more detail. It may be deleted on request, but is moved to the trash before it is
+    // overwritten.
     bool isFiner = false;
 
     bool mustKeepSource() const { return isDamaged || holdsMore; }
 };
 
-// From the information of a loaded page. The run converts so many pages of the file, into one output when
-// they are joined.
+// `page` is the information of a loaded page. The run converts pagesConverted pages of the file, into one
+// output if isJoined.
 SourceLoss findSourceLoss(const QString& path, const TVK_FILEINFO& page, int pagesConverted, bool isJoined);
 
-// A source as it was before it was read. It can be copied, to be deleted when its outputs have been
-// delivered. The functions answer with a line for the log when the file stays, and else with an empty text.
+// A source file with its state from before it was read. Copyable, so that the deletion can wait until the
+// outputs have been delivered. The functions return a log message if the file is kept, and otherwise an empty
+// string.
 class SourceFile {
 public:
     SourceFile() = default;

@@ -1,5 +1,5 @@
-// Where the program and its makers are found. Whoever publishes a build fills these in. An empty address
-// makes no request, and its link or button is not shown.
+// The web and mail addresses of the program, to be filled in by whoever publishes a build. With an empty
+// address no request is made, and its link or button is hidden.
 #pragma once
 
 namespace Address {
@@ -15,7 +15,7 @@ constexpr char facebook[] = "";
 
 constexpr char mapHost[] = "https://www.google.com";  // of the links in QR codes; never asked by the program
 
-// Defaults of the settings of the two photo services. A service is offered only when all of its own are set.
+// Default settings of the two photo services. A service is offered only if all of its settings are set.
 constexpr char picasaAccountHost[] = "";  // such as "accounts.example.org"
 constexpr char picasaAlbumHost[] = "";
 constexpr char flickrRestHost[] = "";

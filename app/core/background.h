@@ -1,12 +1,12 @@
-// For work that may never end, such as a look at a network folder: nobody waits for it.
-// So it must use nothing but what it has copied.
+// Runs work that may block forever, such as access to a network folder. Nobody waits for it, so it must
+// capture everything by value.
 #pragma once
 
 #include <QFutureWatcher>
 
 #include "app/core/diskthreads.h"
 
-// The result is handed over in the owner's thread, unless the owner has gone by then.
+// `done` gets the result on the owner's thread, unless the owner has been destroyed by then.
 template <class Work, class Done>
 void inBackground(QObject* owner, Work work, Done done)
 {

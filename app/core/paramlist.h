@@ -22,7 +22,7 @@ public:
     const QVariant& operator[](const char* name) const { return value(name); }
     std::array<uint8_t, 4> color(const char* name) const;  // red, green, blue, alpha
 
-    // These say whether the name is there, and leave the target as it is when not.
+    // These return whether the name exists, and leave the target unchanged if it does not.
     bool get(const char* name, QString& text) const;
     bool get(const char* name, QColor& color) const;
     const QVariant* find(const char* name) const;  // null when missing

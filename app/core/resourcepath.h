@@ -1,4 +1,4 @@
-// Where the program's own files lie: beside the program, or in the share folder it was installed with. The
+// Locates the program's resources: beside the executable, or in the share folder of an installation. The
 // picture library finds its plug-ins by itself.
 #pragma once
 

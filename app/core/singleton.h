@@ -1,5 +1,5 @@
-// One object of a settings class for the whole process, made with its first use. Nothing locks that first
-// use: start-up takes every instance before another thread runs, and shut-down destroys them.
+// One process-wide instance of a settings class, created on first use. Creation is not thread-safe: start-up
+// creates every instance before other threads run, and shutdown destroys them.
 #pragma once
 
 template <class T>

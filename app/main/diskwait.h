@@ -1,4 +1,4 @@
-// For what the window cannot go on without, from a folder that may never answer.
+// Waiting for disk access that the window needs, on a folder that may hang (a network mount, for example).
 #pragma once
 
 #include <QString>
@@ -10,12 +10,13 @@
 
 class QWidget;
 
-// After a moment a box names the path and lets the user give up, which makes the result false. The function
-// waits for as long as it is told.
+// After a short delay, a message box shows the path and lets the user cancel; the result is then false.
+// `isDone` waits for at most the time that it is given.
 bool waitWithBox(QWidget* parent, const QString& path,
                  const std::function<bool(std::chrono::milliseconds)>& isDone);
 
-// Nothing when the user gives up. The work then goes on unseen, so it must use only what it has copied.
+// Returns nothing if the user cancels. The work then continues in the background, so it must capture by
+// value.
 template <class Work>
 auto waitForDisk(QWidget* parent, const QString& path, Work work) -> std::optional<decltype(work())>
 {

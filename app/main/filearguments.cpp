@@ -68,7 +68,7 @@ QString outputArgument(const QStringList& arguments)
         if (parts.size() != 2)
             break;
         const QString folder = parts[1].endsWith('"') ? parts[1].chopped(1) : parts[1];
-        // The shell leaves a "~" behind "=" alone; it is replaced when a run starts.
+        // The shell does not expand "~" after "="; it is expanded when a run starts.
         const bool isPath = folder.contains('/') || folder == "." || folder == "..";
         return isPath && !folder.startsWith("~/") ? absolute(folder) : folder;
     }

@@ -1,19 +1,19 @@
-// What the command line asks the window to open. All paths that come out are absolute, but for an output
-// folder that is a bare name: that one lies beside the sources.
+// The files and folders named on the command line. All returned paths are absolute, except an output folder
+// given as a bare name, which is relative to each source's folder.
 #pragma once
 
 #include <QStringList>
 
 struct FileArguments {
     QStringList files;      // and folders
-    QString pictureFolder;  // of which only the pictures are wanted
+    QString pictureFolder;  // only the pictures in it are added
 };
 
-// Without those that the start of the program has answered.
+// Removes the options that start-up has already handled.
 QStringList withoutStartOptions(const QStringList& arguments);
 
-// The first argument decides: "@" and a file with a path on each line, a folder, or a list of files. Waits
-// for the disk.
+// The first argument decides the form: "@" followed by a file with one path per line, a folder, or a list of
+// files. Blocks on disk access.
 FileArguments readFileArguments(const QStringList& arguments);
 
 QString outputArgument(const QStringList& arguments);  // the folder of "-output=FOLDER", or nothing

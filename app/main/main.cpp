@@ -11,7 +11,7 @@
 
 namespace {
 
-// Without a display Qt aborts, and advises to install the program again.
+// Without a display, Qt would abort and advise the user to reinstall the program.
 void endWithoutDisplay(QtMsgType type, const QMessageLogContext& context, const QString& message)
 {
     static bool isDisplayMissing = false;
@@ -32,7 +32,7 @@ int main(int argc, char** argv)
     Startup::nameProgram();
     QApplication::setDesktopFileName("ravinex");
     QApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
-    // Lines stay sharp at whole factors; the font makes up the rest.
+    // Integer scale factors keep lines sharp; the font size covers the remainder.
     QApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::RoundPreferFloor);
     const QtMessageHandler usualHandler = qInstallMessageHandler(endWithoutDisplay);
     QApplication application(argc, argv);
@@ -45,8 +45,9 @@ int main(int argc, char** argv)
     startDiskThread(removeOldMailFolders);
     application.exec();
     dialog.saveSettings();
-    startup.saveSettings();  // now, for the preview's last action may outlast the user's session
-    // The threads of a run that was left behind may never end, and use all that would be destroyed now.
+    startup.saveSettings();  // now, because the preview's last action may run until after logout
+    // The threads of an abandoned run may never finish, and still use the objects that would be destroyed
+    // here.
     if (dialog.mainWindow()->isRunning())
         std::_Exit(EXIT_FAILURE);
 }

@@ -1,10 +1,10 @@
-// Names from save dialogs, which add no suffix on this system.
+// Adds the suffix to names from save dialogs, which do not do that on Linux.
 #pragma once
 
 #include <QString>
 
 class QWidget;
 
-// The path with the suffix at its end. The dialog has asked about another file then, so the user is asked
-// again when this one exists. Empty when the answer is no, or the path was empty.
+// Returns the path with the suffix appended. The dialog's overwrite question was about the name without it,
+// so the user is asked again if the file exists. Empty if the user declines or the path was empty.
 QString withSuffix(QWidget* parent, const QString& path, const QString& suffix);

@@ -1,13 +1,13 @@
-// Starts what the whole program needs, in order, and ends it in reverse: settings, picture library, language,
-// metadata.
+// Initialises the program-wide services in order, and shuts them down in reverse: settings, picture library,
+// language, metadata.
 //
 //     Startup::nameProgram();
 //     QApplication application(argc, argv);
 //     const Startup startup(application.arguments());
 //     ...                                    // windows, and the event loop
 //
-// Everything that has threads (windows, lists of files) is created after this object and so ends before it:
-// its threads use all of this.
+// Create everything that owns threads (windows, file lists) after this object, so that it is destroyed first:
+// those threads use these services.
 #pragma once
 
 #include <QObject>
@@ -24,7 +24,7 @@ public:
     Startup(const Startup&) = delete;
     Startup& operator=(const Startup&) = delete;
 
-    void saveSettings() const;  // for an end without destructors
+    void saveSettings() const;  // for an exit that skips destructors
 
 private:
     void startLibrary() const;
@@ -32,5 +32,5 @@ private:
     bool translate(const QString& file);  // false when there is no such translation
     void loadSettings(QSettings& store) const;
 
-    QObject m_translators;  // they are its children
+    QObject m_translators;  // the parent of the translators
 };

@@ -78,7 +78,7 @@ void Updater::onFinished2(const Lines& lines)
         if (isInNotes) {
             notes += QString::fromLatin1(line);
         } else if (line.startsWith(versionKey.data())) {
-            // A message box would show tags as markup, with links to anywhere.
+            // A message box would render HTML tags, including arbitrary links.
             const QByteArray announced = line.mid(versionKey.size()).trimmed();
             if (numbersOf(announced) > numbersOf(m_version) && !announced.contains('<'))
                 version = QString::fromUtf8(announced);

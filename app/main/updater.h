@@ -13,13 +13,13 @@ class Updater : public QObject {
 public:
     enum Frequency { Never, Daily, Weekly, Monthly };  // stored; any other number is monthly too
 
-    // A check under way, which deletes itself after its signal. Null when none is due, or without a host.
+    // Starts a check, which deletes itself after emitting checked(). Null if none is due or no host is set.
     static Updater* create(const QDate& lastCheck, int frequency, const QByteArray& product,
                            const QByteArray& version, QObject* parent,
                            const QString& host = Address::updateHost);
 
 signals:
-    // Comes once. The version is empty when there is no newer one, and after any failure.
+    // Emitted once. The version is empty if there is no newer one, and after any failure.
     void checked(const QString& version, const QStringList& notes);
 
 private:

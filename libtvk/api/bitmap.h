@@ -25,7 +25,7 @@ enum tvkPixelType {
     tvkTrueColourTypes = tvkThreeByteTypes | tvkFourByteTypes,
 };
 
-// The order of the stored pixels; without a bit, the top row comes first and runs from left to right.
+// The order in which pixels are stored. With no flag set, the top row comes first and runs left to right.
 enum tvkOrigin {
     OriginRight = 0x01,    // from right to left
     OriginBottom = 0x10,   // bottom row first
@@ -42,7 +42,7 @@ struct TVK_BITMAP {
     uint16_t BytePerPixel;  // 1 for one bit per pixel too
     uint16_t BitsPerComponent;
     uint16_t ComponentsPerPixel;
-    uint16_t Pack;    // rows fill a multiple of this many bytes
+    uint16_t Pack;    // the length of a row is padded to a multiple of this many bytes
     uint16_t Origin;  // tvkOrigin
     int Xdpi, Ydpi;
     int16_t ColorUsed;

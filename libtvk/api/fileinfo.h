@@ -1,4 +1,4 @@
-// What a load or an information call has learned about a file.
+// Information about a picture file, filled in by tvkLoad and tvkFileInformation.
 #pragma once
 
 #include <cstdint>
@@ -12,10 +12,11 @@ enum tvkPictureFlags : uint32_t {
     tvkPictureProgressive = 0x8,
     tvkPictureOrientationDone = 0x10,  // the stored orientation has been applied
     tvkPictureIncomplete = 0x20,       // the file is damaged, and only what could be read was delivered
-    // The file is sound, but holds more than the picture: a document, a song, bands or frames that were not
-    // read.
+    // The file is intact, but contains more than the picture: a document, a song, or bands or frames that
+    // were not read.
     tvkPictureHoldsMore = 0x40,
-    // The file is finer than any picture made of it: a drawing, sensor data, a JPEG with a film behind it.
+    // The file holds more detail than any output can: a vector drawing, sensor data, a JPEG with a video
+    // appended.
     tvkPictureFiner = 0x80,
     tvkPictureXmpSidecar = 0x8000000,
 };
@@ -30,7 +31,7 @@ enum tvkChromaSubsampling {
 
 const int tvkMaxInfoTexts = 64;
 
-// Copied by plain assignment, so it stays a plain record. The texts, the comment and the metadata are owned.
+// A plain struct, because it is copied by assignment. It owns its strings, the comment and the metadata.
 struct TVK_FILEINFO {
     int64_t FileSize;  // above 0 in a filled record
     int16_t Format;    // index, or -1

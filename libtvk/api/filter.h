@@ -5,8 +5,7 @@
 
 #include "libtvk/api/bitmap.h"
 
-// Filters: each pixel is made from those around it. Pictures of few colours or greys become RGB or grey
-// first.
+// Neighbourhood filters. Pictures with a palette or with few grey levels are converted to RGB or grey first.
 struct TVK_KERNEL {
     int16_t Size;        // rows and columns, 1 to 7
     int16_t Matrix[49];  // factors, row by row
@@ -27,7 +26,7 @@ short tvkEdge2(TVK_BITMAP* from, TVK_BITMAP* to);
 short tvkAverage(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int size);       // 2 to 15
 short tvkBlurGaussian(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int size);  // 2 to 25
 short tvkReduceNoise(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4]);
-// Rank filters, of each channel by itself. The size goes from 2 to 15.
+// Rank filters, applied to each channel separately. The size is 2 to 15.
 short tvkMaximum(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int size);
 short tvkMinimum(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int size);
 short tvkMedianBox(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int size);
@@ -38,18 +37,19 @@ short tvkBlur(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strength)
 short tvkEdge(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strength);
 short tvkSharpen(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strength);
 short tvkEmbossEx(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int distance);
-// White edges on black, or with `overlay` the picture with dark edges; of each colour or of the brightness.
+// Sobel edges, of each channel or of the brightness: white on black, or with `overlay` dark on the picture.
 short tvkSobel2(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int strength, int overlay,
                 int luminance);
 short tvkStackBlur(TVK_BITMAP* from, TVK_BITMAP* to, int radius);  // 1 to 254
-// These smear the picture over a distance in pixels. The angle is in degrees, counter-clockwise from the
-// right. The quick one lays a few shifted copies over each other, the other takes the mean along the line.
+// Motion blur over a distance in pixels. The angle is in degrees, counter-clockwise from the right. The quick
+// form blends a few shifted copies; the other averages along the line.
 short tvkQuickMotionBlur(TVK_BITMAP* from, TVK_BITMAP* to, int angle, int distance);
 short tvkMotionBlur(TVK_BITMAP* from, TVK_BITMAP* to, int angle, int distance);
-// Differences to the blurred picture grow by the amount, unless twice the difference is below the threshold.
+// Amplifies the difference from a blurred copy by `amount`, unless twice the difference is below the
+// threshold.
 short tvkUnsharpMask(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int radius, double amount,
                      double threshold);
 
-// The look of a miniature: sharp along the line through two points, blurred by the full radius from `width`
-// pixels away.
+// Miniature effect: sharp along the line through the two points, and blurred by the full radius at `width`
+// pixels from it.
 short tvkTiltShift(TVK_BITMAP* from, TVK_BITMAP* to, int x1, int y1, int x2, int y2, int radius, int width);

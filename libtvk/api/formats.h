@@ -1,4 +1,4 @@
-// What callers may ask about the formats.
+// Queries about the supported formats.
 #pragma once
 
 #include <cstdint>
@@ -25,5 +25,5 @@ bool tvkFormatIsSupported(const char* shortName);
 int tvkFormatSupportAlpha(int index);
 int tvkSupportMultiPage(int index);
 
-// Whether PostScript and PDF files can be drawn here.
+// Whether PostScript and PDF files can be rendered on this machine.
 int GSCheck();

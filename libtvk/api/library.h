@@ -1,12 +1,13 @@
-// Start and end of the library, its threads and its plug-in folder.
+// Initialisation and shutdown of the library, its threads and its plug-in folder.
 #pragma once
 
 void tvkSetExeArg(const char* programPath);
-// Without allFormats the specialist formats stay out. Later calls only count.
+// Without allFormats the specialist formats are left out. Calls nest: later ones only raise a reference
+// count.
 void tvkInitLibraryEx(bool allFormats, const char* const* plugins = nullptr, int pluginCount = 0);
 void tvkExitLibrary();
 
-// Threads that one call of the library may use.
+// The number of threads that one library call may use.
 void tvkSetOmpMaxThread(int count);
 int tvkGetOmpMaxThread();
 

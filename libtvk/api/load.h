@@ -9,8 +9,8 @@
 enum tvkLoadFlags : uint32_t {
     tvkLoadWithoutAlpha = 0x4,
     tvkLoadBestIcon = 0x40,
-    tvkLoadDamaged = 0x400,       // keep what a damaged or cut file gave
-    tvkLoadReduced = 0x800,       // a picture reduced towards the wanted size, or a preview, is welcome
+    tvkLoadDamaged = 0x400,       // return what could be read of a damaged or truncated file
+    tvkLoadReduced = 0x800,       // allow a preview, or a picture reduced towards the wanted size
     tvkLoadByExtension = 0x1000,  // do not recognise by content
     tvkLoadOnePicture = 0x8000,   // stop after the wanted picture; counts may stay incomplete
     tvkLoadComments = 0x10000,

@@ -1,4 +1,4 @@
-// The blocks of metadata that travel with a picture.
+// The metadata blocks attached to a picture.
 #pragma once
 
 #include <cstdint>
@@ -16,7 +16,7 @@ enum tvkMetadataType {
     tvkMetaExifTable = 255,   // only while a load runs
 };
 
-// A node of a metadata list. Behind the Size bytes of Data stands one zero byte that does not count.
+// A node of a metadata list. Data is followed by a zero byte that Size does not count.
 struct _tvk_metadatentry {
     int Type;
     int Size;

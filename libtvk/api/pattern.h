@@ -1,4 +1,4 @@
-// Operations that make patterns of a picture: mirrors, screens and cells. They refuse one-bit pictures.
+// Operations that turn a picture into a pattern: symmetry, halftones and cells. They reject one-bit pictures.
 #pragma once
 
 #include "libtvk/api/bitmap.h"
@@ -10,9 +10,9 @@ short tvkKaleidoscope(TVK_BITMAP* from, TVK_BITMAP* to, int sides, double radian
 
 // Each channel becomes 0 or 255, by one of six dot patterns.
 short tvkHalftone(TVK_BITMAP* from, TVK_BITMAP* to, unsigned pattern);
-// The four screens of colour print. The frequency is in dots per pixel.
+// The four halftone screens of colour printing. The frequency is in dots per pixel.
 short tvkHalftone2(TVK_BITMAP* from, TVK_BITMAP* to, double frequency);
 // Black and white with rounded outlines. The last argument is not used.
 short tvkStamp(TVK_BITMAP* from, TVK_BITMAP* to, int radius, int = 0);
-// That many cells at random places, each of its mean colour.
+// Divides the picture into `count` randomly placed cells, each filled with its mean colour.
 short tvkPixelate(TVK_BITMAP* from, TVK_BITMAP* to, int count);

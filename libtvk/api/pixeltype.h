@@ -7,14 +7,14 @@
 short tvkMergeWithAlpha(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char background[3]);
 short tvkRemoveAlpha(TVK_BITMAP* from, TVK_BITMAP* to);
 short tvkSetAlpha(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char transparent[3]);
-// Gives every pixel this alpha. A picture without that channel becomes RGBA.
+// Sets the alpha of every pixel. A picture without an alpha channel becomes RGBA.
 short tvkAddAlpha(TVK_BITMAP* from, TVK_BITMAP* to, int alpha);
-// Colours nearer than the tolerance become transparent, with 0 exactly this one. The result is RGBA.
+// Makes colours within the tolerance transparent; a tolerance of 0 matches exactly. The result is RGBA.
 short tvkHideColor(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char colour[3], int tolerance);
-// What is fully transparent loses its hidden colour. tvkUnsuitable without a channel of alpha.
+// Clears the colour of fully transparent pixels. Returns tvkUnsuitable without an alpha channel.
 short tvkClearTransparentPixels(TVK_BITMAP* from, TVK_BITMAP* to);
 
-// Codes of tvkConvert. The number is that of the levels or colours.
+// Target types of tvkConvert. The number in a name is the count of levels or colours.
 enum tvkConversion : short {
     tvkToBits = 1,
     tvkToGrey4 = 2,
@@ -49,7 +49,7 @@ enum tvkDither : short {
 };
 
 short tvkConvert(TVK_BITMAP* from, TVK_BITMAP* to, short code, short option);
-// For work that adds colour. One-bit, grey and palette pictures become RGB, or RGBA when they are
-// transparent; the other layouts of red, green and blue stay.
+// Prepares a picture for operations that add colour. One-bit, grey and palette pictures become RGB, or RGBA
+// if they have transparency. Other RGB layouts are left as they are.
 short tvkMakeTrueColour(TVK_BITMAP* bitmap);
 short tvkToColorsAdaptive(TVK_BITMAP* from, TVK_BITMAP* to, short colours, short dither);

@@ -1,8 +1,8 @@
-// What the library's functions return.
+// Result codes of the library's functions.
 #pragma once
 
 enum tvkResult : short {
-    tvkInfoOnly = -1,  // a reader has described the picture and no rows were asked for
+    tvkInfoOnly = -1,  // a reader has filled in the information; no pixels were requested
     tvkOk = 0,
     tvkNoMemory = 1,
     tvkNotRecognised = 2,
@@ -12,12 +12,12 @@ enum tvkResult : short {
     tvkWriteError = 6,
     tvkWrongType = 7,  // the writer does not take this type of picture
     tvkNoFormat = 8,   // no such format, or it cannot be written
-    tvkDeclined = 9,   // the reader knows the format but not this kind of it; ErrorText says why
+    tvkDeclined = 9,   // the reader knows the format but not this variant; ErrorText says why
     tvkCorrupt = 10,
     tvkCodecFailed = 11,    // a codec did not start, or the file ended inside a table
     tvkStopped = 15,        // the progress callback asked to stop
     tvkUnsuitable = 16,     // empty rectangle, unknown conversion code or unsuitable type of picture
-    tvkNeverSuitable = 17,  // an operation that never takes such a picture
+    tvkNeverSuitable = 17,  // the operation does not support this type of picture at all
 };
 
 // A non-zero return value cancels the work.

@@ -17,7 +17,7 @@ enum tvkLwfMode { tvkLwfBest = 0, tvkLwfByQuality = 1, tvkLwfByRatio = 2, tvkLwf
 struct TVK_SAVE_PARAMS {
     int16_t Format;
     uint32_t Flags;       // tvkSaveFlags
-    int16_t Compression;  // each writer's own codes
+    int16_t Compression;  // the codes depend on the writer
     int16_t Quality;      // -1 for lossless WebP
     int RawHeaderSize;
     int16_t RawChannelOrder, RawChannelType;
@@ -45,7 +45,7 @@ struct TVK_SAVE_PARAMS {
     int16_t LwfMode;  // tvkLwfMode
     int16_t LwfQuality, LwfRatio;
     uint32_t LwfSize;
-    uint8_t LwfSwitch, LdfSwitch;       // their meaning is the codecs' own
+    uint8_t LwfSwitch, LdfSwitch;       // passed to the codecs, which define their meaning
     int16_t LdfQuality;                 // 0 to 3
     int16_t JpmQuality;                 // 100 for no limit of size
     int16_t JpmMode, JpmReductions[2];  // of the two colour layers
@@ -57,7 +57,7 @@ void tvkDefaultSaveParams(TVK_SAVE_PARAMS* params);
 
 short tvkSave(const char* path, const TVK_BITMAP* bitmap, const TVK_SAVE_PARAMS* params);
 
-// Files of several pictures. Pages beyond the declared count are refused.
+// Multi-page files. Pages beyond the declared count are rejected.
 struct tvkPageFile;
 short tvkFileCreate(tvkPageFile** file, const char* path, int pages, const TVK_SAVE_PARAMS* params);
 short tvkFileAddPicture(tvkPageFile* file, const TVK_BITMAP* bitmap, const TVK_SAVE_PARAMS* params);

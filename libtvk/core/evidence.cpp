@@ -19,7 +19,7 @@ bool FileStart::isWellKnown()
           "%PDF"sv, "PK\3\4"sv, "PK\5\6"sv, "PK\7\x08"sv})
         if (has(signature))
             return true;
-    // Two letters say too little; the size of a bitmap's second header is a small number.
+    // "BM" alone is too weak a signature, so the size field of the second header is checked too.
     return has("BM") && has("\0\0\0"sv, 15) && uint8_t(m_bytes[14]) >= 12 && uint8_t(m_bytes[14]) <= 124;
 }
 

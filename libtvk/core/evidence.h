@@ -1,16 +1,16 @@
-// Keeps readers that test little away from foreign files. What such a reader takes is converted to noise, and
-// the source may be deleted afterwards.
+// Keeps readers with weak format checks away from files of other formats. Such a reader would convert the
+// file to noise, and the source might be deleted afterwards.
 #pragma once
 
 #include "libtvk/core/module.h"
 
-// The first bytes of a file, read once for all rows, and only when one of them asks.
+// The first bytes of a file, read lazily and shared by all rows of the format table.
 class FileStart {
 public:
     explicit FileStart(_tvk_iostream_* stream) : m_stream(stream) {}
 
-    // The row's signature is there, and a row without good evidence is not offered a well-known kind of
-    // file. May move the stream.
+    // Whether the row's signature matches. Rows with weak evidence are also denied files of well-known types.
+    // May change the stream position.
     bool suits(const _tvk_format& format);
 
 private:
@@ -23,6 +23,6 @@ private:
     char m_bytes[1024];
 };
 
-// After a weak row's reader, which leaves the stream behind the last byte that it used: more is left than
-// padding explains.
+// Whether more bytes are left than padding explains. Call it after the reader of a weak row, which leaves the
+// stream just past the last byte that it used.
 bool tvkHasUnusedTail(_tvk_iostream_* stream);

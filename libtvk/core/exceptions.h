@@ -6,8 +6,8 @@
 
 #include "libtvk/api/result.h"
 
-// What work() returns. Where the standard library gives up, that is a result code too: neither the library's
-// callers nor codecs written in C expect exceptions.
+// Runs work() and returns its result. Exceptions of the standard library become result codes, because neither
+// the library's callers nor codecs written in C expect them.
 template <class Work>
 short tvkCatch(const Work& work)
 {

@@ -1,5 +1,5 @@
-// TVK_FAST before a function with a hot loop: the compiler makes a second version for processors with AVX2,
-// and the right one is chosen when the program starts, which is too early for the sanitizers.
+// Put TVK_FAST before a function with a hot loop: the compiler adds an AVX2 version, and the loader picks one
+// at start-up. That happens before the sanitizers are ready, so it is off in their builds.
 #pragma once
 
 #if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__) && \

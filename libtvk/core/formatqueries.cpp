@@ -1,4 +1,4 @@
-// What callers may ask about a format.
+// Queries about the supported formats.
 #include <algorithm>
 
 #include "libtvk/api/formats.h"

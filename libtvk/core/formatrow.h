@@ -12,10 +12,10 @@ struct _sv_fileio;
 struct _tvk_iostream_;
 struct TVK_SAVE_PARAMS;
 
-// One entry of a writer's list; Type -1 ends it.
+// One entry in the list of pixel types that a writer accepts; Type -1 ends the list.
 struct _tvk_savetype {
     int Type;           // tvkPixelType bits, or what tvkWithMaxColours makes of them
-    int Width, Height;  // the only size taken, 0 for any
+    int Width, Height;  // the only size accepted, 0 for any
     const char* Suffix;
 };
 
@@ -36,35 +36,35 @@ constexpr int tvkMaxColoursOf(const _tvk_savetype& entry)  // 0 for any number
 enum tvkFormatFlags : uint32_t {
     ByContent = 0x1,        // tried on files of any extension
     NeedsFile = 0x2,        // cannot read a stream without a path
-    AlwaysPresent = 0x200,  // a specialist row that does not wait for the option "all formats"
+    AlwaysPresent = 0x200,  // a specialist row that is available without the option "all formats"
 };
 
-// What tells a row's files from all others, the surest first. libtvk/core/evidence.h has the consequences.
+// How a row's files are recognised, the most reliable first. See libtvk/core/evidence.h for the consequences.
 enum class Evidence {
     Signature,  // four fixed bytes or more
     ExactSize,  // the file's size, fixed or derived from its header
     Weak,       // neither
 };
 
-// A function, or the decoder of a family together with one of its variants.
+// A reader: a plain function, or a lambda that binds a shared decoder to one of its variants.
 typedef std::function<short(_tvk_iostream_* stream, _ld_fileio* context)> tvkLoadFunction;
 typedef short (*tvkSaveFunction)(const char* path, _sv_fileio* context);
 typedef void (*tvkGetFormatFunction)(_tvk_savetype* types);  // room for 10, all -1 beforehand
 
-// The whole list of most writers: types or groups without a size or a suffix of their own.
+// Fills the list for the usual writer, whose types have no fixed size and no suffix of their own.
 inline void tvkAccept(_tvk_savetype* list, std::initializer_list<int> types)
 {
     for (const int type : types)
         list++->Type = type;
 }
 
-// A writer of files with several pictures. The handle is its own.
+// A writer of multi-page files. The handle is opaque to the core.
 struct tvkPageWriter {
     short (*Create)(const char* path, int pages, const TVK_SAVE_PARAMS* params, void** handle);
     short (*AddPicture)(void* handle, _sv_fileio* context);
     short (*Close)(void* handle);  // releases the handle whatever it returns
 };
-// A file with one picture, for the row's Save.
+// Writes a file of one page with such a writer; for use as the row's Save.
 short tvkSaveOnePage(const tvkPageWriter& writer, const char* path, _sv_fileio* context);
 
 typedef int (*tvkInitFunction)();  // 0 drops the row
@@ -94,8 +94,8 @@ struct _tvk_format {
     _tvk_format& writesPages(const tvkPageWriter* pages) { return set(Pages, pages); }
     _tvk_format& byContent() { return set(Flags, Flags | ByContent); }
     _tvk_format& needsFile() { return set(Flags, Flags | NeedsFile); }
-    // Files without these bytes never reach the reader, which still starts at 0. They lie in the first
-    // kilobyte, and may hold zeros.
+    // Files without these bytes never reach the reader, which still starts at offset 0. The bytes must lie in
+    // the first kilobyte, and may contain zeros.
     template <size_t size>
     _tvk_format& signature(const char (&bytes)[size], size_t offset = 0)
     {
@@ -103,7 +103,7 @@ struct _tvk_format {
     }
     _tvk_format& exactSize() { return set(KnownBy, Evidence::ExactSize); }
     _tvk_format& weak() { return set(KnownBy, Evidence::Weak); }
-    // tvkPictureFlags that every picture of the format has: a document gives only a preview.
+    // tvkPictureFlags set for every picture of the format; a document, for example, gives only a preview.
     _tvk_format& marks(uint32_t pictureFlags) { return set(PictureFlags, pictureFlags); }
     _tvk_format& alwaysPresent() { return set(Flags, Flags | AlwaysPresent); }
     _tvk_format& onlyIf(tvkInitFunction init) { return set(Init, init); }
@@ -118,7 +118,7 @@ private:
     }
 };
 
-// A row names what it has: formatRow("tga", "Truevision Targa", "tga").reads(LoadTarga).byContent()
+// Rows are built by chaining: formatRow("tga", "Truevision Targa", "tga").reads(LoadTarga).byContent()
 inline _tvk_format formatRow(const char* name, const char* description, const char* extensions)
 {
     return {name, description, extensions};

@@ -10,6 +10,6 @@ const FormatRows& tvkFormats();
 const _tvk_format* tvkFormatAt(int index);  // null outside the table
 // Compares without regard to case; "?" in the list stands for any character.
 bool tvkHasExtension(const _tvk_format& format, const char* extension);
-const char* tvkExtensionOf(const char* path);  // behind the last dot of the file's name, or an empty text
-// A writer's accepted types; no entries when it takes all.
+const char* tvkExtensionOf(const char* path);  // after the last dot of the file name, or empty
+// The pixel types that a writer accepts; empty if it accepts all.
 std::vector<_tvk_savetype> tvkAcceptedTypes(const _tvk_format& format);

@@ -28,7 +28,7 @@ void emptyInformation(TVK_FILEINFO* info)
     info->JpegQuality = -1;
 }
 
-// Readers collect EXIF fields in a table; everybody else knows blocks.
+// Readers collect EXIF fields in a table; callers expect an EXIF block, which is built here.
 void closeExifTable(_ld_fileio* context)
 {
     const _tvk_metadatentry* const entry = tvkMetadataGetConst(context->Metadata, tvkMetaExifTable);
@@ -62,7 +62,7 @@ void finish(_ld_fileio* context, int format)
     TVK_FILEINFO* const info = context->Info;
     info->Format = int16_t(format);
     info->FileSize = std::max<int64_t>(context->Stream->Size, 1);
-    // A page takes some bytes: a damaged count must not keep a run busy for hours.
+    // Every page needs some bytes of the file. A corrupt page count must not keep a run busy for hours.
     info->NumberOfImages = int(std::clamp<int64_t>(context->NumberOfImages, 1, info->FileSize / 16 + 1));
     info->ImageIndex = context->Params.ImageWanted;
     info->X = context->X;
@@ -73,7 +73,8 @@ void finish(_ld_fileio* context, int format)
     if (info->PictureFlags & tvkPictureIncomplete)
         tvkAddInfoText(info, "Damaged", "Only a part of the picture could be read", 0);
     closeExifTable(context);
-    // CMYK pictures have become sRGB: the profile of their inks would spoil them in every other program.
+    // CMYK pictures have been converted to sRGB; keeping their CMYK profile would spoil the colours
+    // elsewhere.
     if (info->ColorModel == ModelCmyk)
         tvkRemoveMetadata(&context->Metadata, tvkMetaIcc);
     info->Metadata = context->Metadata;
@@ -83,15 +84,15 @@ void finish(_ld_fileio* context, int format)
     context->Bitmap->Metadata = tvkDuplicateMetadata(info->Metadata);
     if (info->Comment)
         context->Bitmap->Comment = MyStrdup(info->Comment);
-    // Grey with alpha has become RGBA, and no file could hold its profile with that.
+    // Grey with alpha has become RGBA, to which a grey profile does not apply.
     if (context->Bitmap->Type & tvkTrueColourTypes &&
         iccModelOf(embeddedProfile(info->Metadata)) == IccModel::Grey)
         tvkConvertToSrgb(context->Bitmap, nullptr);
     convertToWantedProfile(*context);
 }
 
-// What a damaged file gave is kept when the caller wants it; the file information says that something is
-// missing.
+// Whether the partial picture of a damaged file is returned. The caller must ask for that, and the file
+// information then marks it as incomplete.
 bool keepsDamaged(const _ld_fileio& context, short result)
 {
     const bool damaged = result == tvkReadError || result == tvkCorrupt;
@@ -157,8 +158,8 @@ short tryReader(const Request& request, int index)
     return result;
 }
 
-// With neither the name nor a signature to go by, only rows that decode to the end show that the file is of
-// this format. So they are decoded even when information alone is wanted.
+// Without a matching extension or a signature, only decoding all rows proves that the file has this format.
+// So they are decoded even if only information is wanted.
 short tryWeakReaderByContent(const Request& request, int index)
 {
     TVK_LOAD_PARAMS params = *request.params;

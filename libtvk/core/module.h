@@ -1,8 +1,8 @@
 // Everything that a format module needs.
 //
-// A reader describes the stored rows in an _ld_info, calls InitializeReadBlock and hands the rows over as
-// they lie in the file; the pipeline turns them into the bitmap's layout and puts them in their place. A
-// writer does the same with an _sv_info and takes its rows from the pipeline.
+// A reader describes the stored rows in an _ld_info, calls InitializeReadBlock and passes the rows on exactly
+// as they are stored; the pipeline converts them to the bitmap's layout and puts them in place. A writer does
+// the same with an _sv_info and gets its rows from the pipeline.
 #pragma once
 
 #include <cstring>
@@ -25,7 +25,7 @@ enum tvkRowFlags : uint32_t {
     FlagBgr = 0x8,             // B,G,R; with 32 bits A,B,G,R; planes B,G,R
     FlagArgb = 0x10,           // A,R,G,B; of four planes the first is alpha
     FlagBgra = 0x20,
-    Flag555 = 0x80,  // what 15 and 16 bits mean without any flag
+    Flag555 = 0x80,  // the default for 15 and 16 bits
     Flag565 = 0x100,
     Flag555Bgr = 0x200,   // red in the low bits
     Flag4444 = 0x400,     // red, green, blue in bits 12, 8, 4
@@ -93,12 +93,11 @@ struct _ld_info {
     int Width, Height;      // 1 to 399999
     int16_t NumberOfPlanes;
     int16_t BitsPerPlane;  // planes x bits: 1 to 32
-    // 0: the depth alone describes the pixel; else samples of BitsPerPlane bits: grey, grey and alpha,
-    // colours
+    // 0 if the depth alone describes the pixel; otherwise the number of samples of BitsPerPlane bits each
     int16_t ComponentsPerPixel;
-    int BytesPerPlane;  // of one row; 0 when its last pixel ends it
+    int BytesPerPlane;  // per row; 0 for rows without padding
     int Xdpi, Ydpi;
-    // What the file itself holds, when the rows are a reduced or converted picture (FileWidth above 0).
+    // The properties of the stored picture, if the rows are a reduced or converted one (FileWidth above 0).
     int FileWidth;
     int FileHeight;
     int FileBytesPerPlane;
@@ -117,7 +116,7 @@ struct _sv_info {
     int RowsPerBlock;
     unsigned char* Buffer;  // filled by WriteBlock
     int16_t NumberOfPlanes, BitsPerPlane, BitsPerComponent, ComponentsPerPixel;
-    int BytesPerPlane;  // of one row; 0 when its last pixel ends it
+    int BytesPerPlane;  // per row; 0 for rows without padding
     int PaletteKind;    // 0: no palette wanted
     int16_t PaletteBits;
     unsigned char* Palette;
@@ -139,7 +138,7 @@ struct _ld_fileio {
     uint32_t PictureFlags;
     int ChromaSubsampling;  // tvkChromaSubsampling
     int PluginIndex;
-    bool WeakEvidence;   // of the row: a file that is too short is rather one of another format
+    bool WeakEvidence;   // the row is weak: a file that is too short is probably of another format
     bool Stopped;        // the progress callback has asked to stop
     TVK_BITMAP* Bitmap;  // null when only information is wanted
     TVK_FILEINFO* Info;  // never null
@@ -147,7 +146,7 @@ struct _ld_fileio {
     RowReceiver* Rows;  // from InitializeReadBlock to ExitReadBlock
     bool Started;       // InitializeReadBlock has accepted the picture
     int RowsDelivered;  // with separate planes, the rows of each
-    short Failure;      // of ExitReadBlock, which has no return value
+    short Failure;      // the error of ExitReadBlock, which has no return value
 };
 
 struct _sv_fileio {
@@ -175,16 +174,16 @@ inline int tvkPaddedBytes(int64_t pixels, int bits, int unit)
     const int64_t bytes = (pixels * bits + 7) / 8;
     return int((bytes + unit - 1) / unit * unit);
 }
-// Bytes of one row of all planes as they lie in Buffer.
+// The size of one row of all planes in Buffer.
 int tvkStoredRowBytes(const _ld_info& info);
-// The height; with separate planes, the rows of all of them.
+// The height; with separate planes, the total number of rows of all planes.
 int tvkStoredRowCount(const _ld_info& info);
-// 0, or the result to return at once; tvkInfoOnly ends a load that wants no rows.
+// Returns 0, or a result that the reader must return at once: tvkInfoOnly if no pixels are wanted.
 short InitializeReadBlock(_ld_fileio* context, _ld_info* info);
-// Plane -1 is 0; row -1 is the next one. 0 or tvkStopped.
+// Plane -1 means plane 0, and row -1 the next row. Returns 0 or tvkStopped.
 short ReadBlock(_ld_fileio* context, int plane, int row, int count);
-// For decoders that fill whole rows: where the next ones belong, *step bytes apart. That is the bitmap itself
-// when it takes them as they are, which saves a copy, and else Buffer. ReadBlock follows in both cases.
+// Where a decoder should write its next whole rows, *step bytes apart. That is the bitmap itself if the rows
+// need no conversion, which saves a copy, and otherwise Buffer. Call ReadBlock afterwards in both cases.
 unsigned char* tvkRowPlace(_ld_fileio* context, size_t* step);
 short ReadTiledBlock(_ld_fileio* context, int plane, int row, int count, int firstColumn, int pixels);
 short ReadUncompressedData(_tvk_iostream_* stream, _ld_fileio* context, _ld_info* info);
@@ -198,11 +197,11 @@ void ExitWriteBlock(_sv_fileio* context);
 // The transparent level or index as the rows hold it, or -1.
 int tvkStoredTransparent(const _sv_fileio* context);
 
-// Creates the file, has it written and closes it.
+// Creates the file, calls `write` and closes the file.
 short tvkWriteFile(const char* path, _sv_fileio* context, short (*write)(_tvk_iostream_*, _sv_fileio*));
-// All rows as InitializeWriteBlock was asked for them.
+// Writes all rows in the layout that was requested from InitializeWriteBlock.
 short WriteUncompressedData(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& info);
-// The same with a function that codes one row.
+// The same with a function that encodes each row.
 typedef std::function<void(const unsigned char* row, int size, ByteWriter& out)> tvkRowCoder;
 short tvkWriteCodedRows(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& info,
                         const tvkRowCoder& code);
@@ -222,9 +221,9 @@ void AddRealInfos(_ld_fileio* context, const char* key, double value);
 void AddMetadataExif(_ld_fileio* context, bool bigEndian);
 _tvk_exifentry* AddMetadataExifEntry(_ld_fileio* context);  // null without a table
 
-// ---- Small services ----
+// ---- Utilities ----
 
-// As much of the text as fits, always zero-terminated.
+// Copies as much of the text as fits; the result is always zero-terminated.
 template <size_t size>
 void tvkSetText(char (&to)[size], const char* text)
 {
@@ -233,7 +232,7 @@ void tvkSetText(char (&to)[size], const char* text)
     to[length] = 0;
 }
 
-// The result of a reader that knows the format but not this kind of it.
+// The result for a reader that knows the format but does not support this variant.
 inline short tvkDecline(_ld_fileio* context, const char* reason)
 {
     tvkSetText(context->ErrorText, reason);

@@ -38,7 +38,7 @@ int deliveredBits(const TVK_BITMAP* bitmap)
     return bitmap->Type & tvkAlphaTypes ? 32 : 24;
 }
 
-// The comment counts only when it says something.
+// An empty comment counts as none.
 const char* commentOf(const TVK_BITMAP* bitmap)
 {
     return bitmap->Comment && *bitmap->Comment ? bitmap->Comment : nullptr;
@@ -83,7 +83,7 @@ std::string withExtension(const std::string& path, const _tvk_format& format, co
     return (*present ? path.substr(0, path.size() - strlen(present)) : path + ".") + wanted;
 }
 
-// The writer's entry for the bitmap, or a result that refuses it.
+// Looks for the bitmap among the types that the writer accepts; returns an error code if there is none.
 short accept(const _tvk_format& format, const TVK_BITMAP* bitmap, const char** suffix)
 {
     const std::vector<_tvk_savetype> types = tvkAcceptedTypes(format);

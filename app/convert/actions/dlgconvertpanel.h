@@ -1,4 +1,4 @@
-// The settings widget of an action, as actions and the action list see it.
+// The interface of an action's settings widget, as used by actions and the action list.
 #pragma once
 
 #include <QWidget>

@@ -4,7 +4,7 @@
 //     rows.add(QT_TRANSLATE_NOOP("Convert", "Emboss"), "-emboss", tvkEmboss);
 //     rows.add(QT_TRANSLATE_NOOP("Convert", "Blur"), "-blur", tvkBlur, {0, 100});
 //
-// The token names the action on command lines; with an empty one it has no text there.
+// The token is the action's option on exported command lines; with an empty token it is not exported.
 #pragma once
 
 #include "app/convert/actions/registry.h"
@@ -33,7 +33,7 @@ private:
     const IntRange m_range;
 };
 
-// One real number, "value". The class that derives from it has the work.
+// An action with one real parameter, "value". Subclasses implement the processing.
 class ProcessConvertDblValue : public ProcessBase {
 public:
     struct Range {

@@ -1,5 +1,5 @@
-// Lets Qt draw on a picture. Its painter knows neither our rows nor sides above 32767 pixels, so it paints
-// transparent tiles, which are laid on the picture.
+// Lets Qt draw on a picture. QPainter supports neither our pixel layouts nor sides above 32767 pixels, so it
+// paints on transparent tiles, which are then composited onto the picture.
 #pragma once
 
 #include <QPainter>
@@ -13,10 +13,10 @@ inline QRect rectOf(const TVK_BITMAP& picture)
     return {0, 0, picture.Width, picture.Height};
 }
 
-// Only the region changes. paint is called for each tile of it, and works in the picture's coordinates; it
-// may throw std::bad_alloc. The picture becomes true colour. False without memory.
+// Only the region changes. `paint` is called for each tile of it, in picture coordinates, and may throw
+// std::bad_alloc. The picture becomes true colour. Returns false when out of memory.
 bool paintOver(TVK_BITMAP* picture, const QRegion& region,
                const std::function<void(QPainter& painter, const QRect& tile)>& paint);
 
-// A bitmap that shows the image's own pixels, which must be of that type.
+// A bitmap that shares the image's pixels, which must be of the given type.
 TVK_BITMAP viewOf(QImage& image, tvkPixelType type);

@@ -12,7 +12,7 @@
 
 namespace {
 
-const size_t mostEntries = 8, fewestEntries = 2;  // a file and its scaled copy stay whatever their size
+const size_t mostEntries = 8, fewestEntries = 2;  // a file and its scaled copy are always kept
 const qint64 mostBytes = 256 << 20;
 
 typedef std::tuple<QString, qint64, QDateTime, QString> Key;  // path, size, modification time, name
@@ -25,7 +25,7 @@ Key keyOf(const QString& path, const QString& name)
 
 struct Cache {
     QMutex lock;
-    std::list<std::pair<Key, Bitmap>> entries;  // the last used first
+    std::list<std::pair<Key, Bitmap>> entries;  // most recently used first
 
     Bitmap find(const Key& key)
     {
@@ -57,14 +57,14 @@ struct Cache {
     }
 };
 
-// Never destroyed: at the program's end the threads' stores of pixel memory are gone before it would be.
+// Never destroyed: at exit the thread-local pools of pixel memory would be destroyed before it.
 Cache& cache()
 {
     static Cache* const one = new Cache;
     return *one;
 }
 
-// With the default options: workers do not read the user's.
+// Uses the default options, because worker threads must not read the user's settings.
 Bitmap load(const QString& path)
 {
     const TVKLoadSettings settings;

@@ -1,15 +1,15 @@
-// Pictures that actions read from files: watermarks, masks, colour tables. Each is loaded once for all
-// pictures and threads, and again when its file has changed. Nobody changes their pixels.
+// A cache of the pictures that actions read from files: watermarks, masks, colour tables. Each is loaded once
+// for all pictures and threads, and reloaded when its file changes. Their pixels must not be modified.
 #pragma once
 
 #include <functional>
 
 #include "app/core/bridge/bitmap.h"
 
-// Upright, with 8 bits a component and no CMYK. Null when the file cannot be read whole.
+// The picture upright, with 8 bits per component and not CMYK. Null if the file cannot be read completely.
 Bitmap cachedPicture(const QString& path);
 
-// What `make` makes of that picture, a scaled copy for example; null when either fails. The name tells it
-// from the other things made of the file, so it holds all values that `make` depends on.
+// Caches what `make` derives from that picture, such as a scaled copy; null if either step fails. `name` is
+// part of the cache key, so it must contain all values that `make` depends on.
 Bitmap cachedPicture(const QString& path, const QString& name,
                      const std::function<Bitmap(const Bitmap&)>& make);

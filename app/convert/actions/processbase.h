@@ -1,7 +1,7 @@
-// What every action on pictures is: a name, a settings panel, and the work itself.
+// The base class of all actions: a name, a settings panel, and the processing.
 //
-// One object of each action serves all threads at once. It holds constants only: values come as a ParamList,
-// the picture as an argument.
+// One instance of each action is shared by all threads, so it holds only constants. The parameters come as a
+// ParamList, and the picture as an argument.
 #pragma once
 
 #include <QList>
@@ -35,26 +35,26 @@ public:
     const char* iconName() const { return m_iconName; }  // null for none
     QString scriptName() const;                          // names the action in scripts
 
-    // A new panel, the caller's to delete. Actions without values have one that says so.
+    // Returns a new panel, owned by the caller. Actions without parameters get a panel that says so.
     virtual QWidget* createPanel() const;
     virtual void setupPanel(QWidget*) const {}  // once, before the panel is filled
     virtual ParamList getParams(const QWidget* panel) const;
     virtual void setParams(QWidget* panel, const ParamList& params) const;
-    // The values of a new panel, and in their place those that are given. For the interface's thread.
+    // The panel's default values, overridden by the given ones. GUI thread only.
     ParamList withDefaults(const ParamList& given) const;
 
-    // Changes the picture in place. True means that it is as asked, also when nothing was to do. After false
-    // the run goes on with the picture as it is, and keeps its source.
+    // Changes the picture in place. Returns true on success, also if there was nothing to do. After a failure
+    // the run continues with the picture as it is, and keeps the source.
     virtual bool process(const QString& source, TVK_BITMAP* bitmap, const ParamList& params,
                          const ProcessContext& context) const = 0;
-    // The same inside a rectangle, for actions that know the parameter "process_rect".
+    // The same inside a rectangle, for actions that support the parameter "process_rect".
     virtual bool processRect(const QString& source, TVK_BITMAP* bitmap, const QRect& rect,
                              const ParamList& params, const ProcessContext& context) const;
 
     virtual bool changesSize() const { return false; }
-    // Makes the information about a file that of its output, for output names.
+    // Updates the file information to describe the action's result; used for output names.
     virtual void updateFileInfo(TVK_FILEINFO&, const ParamList&) const {}
-    // Words for a POSIX shell: texts and paths go through shellWord. Empty when the action has none.
+    // The action's options for an exported shell command; quote text and paths with shellWord. Empty if none.
     virtual QByteArray commandLine(const ParamList&) const { return {}; }
 
 private:

@@ -1,4 +1,4 @@
-// What an action is told about the run, and what it tells the run. All actions on a picture share one.
+// Information passed between a run and its actions. All actions on one picture share a context.
 #pragma once
 
 #include <QCoreApplication>
@@ -8,18 +8,18 @@ struct ProcessContext {
     int index;           // of the output, from 1; 0 in the preview
     QString outputName;  // without its folder
 
-    // What the save is going to do. The preview is told the format and the profile's fate.
+    // How the picture is going to be saved. The preview sets only the format and keepsProfile.
     struct Output {
         int format = -1;
         bool keepsIptc = true, keepsXmp = true, keepsProfile = true;  // by the user's options
     } output = {};
 
-    // What the actions did beside changing the picture. Texts come translated.
+    // What the actions report besides the changed picture. Messages are already translated.
     struct Outcome {
-        QString failure;                   // why the last action answered false, if it says so
+        QString failure;                   // why the last action failed, if it gave a reason
         QStringList notices;               // each is logged once in a run
-        bool hasRemovedThumbnail = false;  // the save makes no new one
-        bool hasConvertedProfile = false;  // the numbers are the user's choice, and the save leaves them
+        bool hasRemovedThumbnail = false;  // saving must not create a new thumbnail
+        bool hasConvertedProfile = false;  // the user chose the colour space; saving must not convert it
     };
     mutable Outcome outcome = {};
 
@@ -29,7 +29,7 @@ struct ProcessContext {
         outcome.failure = reason;
         return false;
     }
-    // For a value of a script that lies below the panel's range.
+    // For a script value that is below the minimum of the panel.
     bool failBelowRange() const
     {
         return fail(QCoreApplication::translate("Convert", "The value is too small"));

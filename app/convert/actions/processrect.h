@@ -1,4 +1,4 @@
-// The rectangle that ProcessBase::processRect puts among the values, as the library's operations take it.
+// Reads the rectangle that ProcessBase::processRect adds to the parameters, in the form that operations take.
 #pragma once
 
 #include <QRect>

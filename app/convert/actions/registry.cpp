@@ -3,7 +3,7 @@
 #include <QCoreApplication>
 #include <algorithm>
 
-// An action's file ends with the function that creates it. A misspelt name is an error of the linker.
+// Each action's file defines a factory function. A misspelt name causes a linker error.
 #define ACTION(create)                            \
     extern std::unique_ptr<ProcessBase> create(); \
     actions.push_back(create())

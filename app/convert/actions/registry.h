@@ -10,5 +10,5 @@ typedef std::vector<std::unique_ptr<ProcessBase>> ActionRegistry;
 
 // One object of each, sorted by translated name.
 ActionRegistry createActions();
-// By its name in scripts; null when there is none.
+// Looks an action up by its script name; null if there is none.
 const ProcessBase* findAction(const ActionRegistry& actions, const QString& scriptName);

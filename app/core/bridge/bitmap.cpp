@@ -18,7 +18,7 @@ namespace {
 
 const int registered = qRegisterMetaType<Bitmap>("Bitmap");
 
-// Places of the old picture on a larger canvas.
+// Positions for tvkCanvasResize.
 const int atTopLeft = 0, atBottomRight = 8;
 
 void release(TVK_BITMAP* record)
@@ -27,7 +27,7 @@ void release(TVK_BITMAP* record)
     delete record;
 }
 
-// Adds what the rectangle covers beyond the picture's edges.
+// Pads the picture where the rectangle extends beyond its edges.
 short extend(TVK_BITMAP* part, const QRect& rect)
 {
     const int left = std::max(0, -rect.x()), top = std::max(0, -rect.y());
@@ -93,7 +93,7 @@ void Bitmap::detach()
     if (m_record.use_count() > 1)
         *this = copy();
     else
-        std::atomic_thread_fence(std::memory_order_acquire);  // after what former owners have read
+        std::atomic_thread_fence(std::memory_order_acquire);  // synchronises with reads by former owners
 }
 
 short Bitmap::load(const QString& path, TvkFileInfo* info)

@@ -1,5 +1,4 @@
-// A picture that copies share. Nobody changes shared pixels: what changes them in place makes the value the
-// only owner first.
+// A reference-counted picture with copy-on-write: functions that change the pixels in place detach first.
 #pragma once
 
 #include <QColor>
@@ -25,7 +24,7 @@ public:
 
     Bitmap() = default;
     Bitmap(int width, int height, int type);                               // black; null when out of memory
-    Bitmap(const TVK_BITMAP* bitmap, const TVK_FILEINFO* info = nullptr);  // takes over what the record owns
+    Bitmap(const TVK_BITMAP* bitmap, const TVK_FILEINFO* info = nullptr);  // takes ownership of the data
     Bitmap(const Bitmap& other, const TVK_FILEINFO* info);                 // shares the picture
     static Bitmap create(int width, int height, int type, int dpi, const QColor& color);
 
@@ -34,7 +33,7 @@ public:
     void detach();
     bool operator==(const Bitmap& other) const { return m_record == other.m_record; }  // the same picture
 
-    // Results are the library's. On failure the value is null.
+    // These return the library's result codes. On failure the bitmap is null.
     short load(const QString& path, TvkFileInfo* info = nullptr);
     short load(const QString& path, const TvkLoadParams& params, TvkFileInfo* info, unsigned page = 0);
     short loadForDisplay(const QString& path, TvkFileInfo* info, unsigned page = 0);
@@ -50,7 +49,7 @@ public:
     unsigned crc() const;                              // of the pixels
     ColorMap colorMap() const;
 
-    // These need a picture.
+    // These require a non-null bitmap.
     int type() const { return m_record->Type; }
     int width() const { return m_record->Width; }
     int height() const { return m_record->Height; }
@@ -70,13 +69,13 @@ public:
     int transparentIndex() const { return m_record->TransparentIndex; }
     const unsigned char* tvkColorMap() const { return m_record->ColorMap; }
 
-    // For all owners. The alpha plane stays.
+    // Affects all copies. The palette's alpha plane is kept.
     void setColorMap(const ColorMap& colors);
 
     // New pictures; null when they cannot be made.
     Bitmap copy(const QRect& rect) const;  // parts outside are black
     Bitmap copy() const;
-    // Only reduce: a picture that fits already is shared.
+    // These never enlarge: a picture that already fits is returned as a shared copy.
     Bitmap resize(int width, int height, int filter) const;
     Bitmap scaled(int width, int height, int filter) const;  // keeps the proportions
     Bitmap toGrey() const;

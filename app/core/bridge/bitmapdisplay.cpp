@@ -12,7 +12,7 @@ bool canBeShown(const Bitmap& bitmap)
     return !bitmap.isNull() && !bitmap.size().isEmpty() && bitmap.bitsPerComponent() <= 8;
 }
 
-// A part of the picture once it is scaled, or null when out of memory.
+// A part of the scaled picture, or null when out of memory.
 Bitmap scale(const Bitmap& bitmap, const ScaledAxis& columns, const ScaledAxis& rows)
 {
     Bitmap scaled(columns.size(), rows.size(), scaledType(*bitmap.bitmap()));
@@ -21,7 +21,7 @@ Bitmap scale(const Bitmap& bitmap, const ScaledAxis& columns, const ScaledAxis& 
     return scaled;
 }
 
-// The rectangle is one of the whole picture as it is once scaled.
+// The rectangle is in the coordinates of the scaled picture.
 Bitmap scalePart(const Bitmap& bitmap, const QRect& rect, const QSize& whole, bool isSmooth)
 {
     const QRect part = rect & QRect(QPoint(), whole);
@@ -33,7 +33,7 @@ Bitmap scalePart(const Bitmap& bitmap, const QRect& rect, const QSize& whole, bo
                  ScaledAxis(bitmap.height(), whole.height(), part.y(), part.height(), isSmooth));
 }
 
-// The rectangle is one of the picture as it is.
+// The rectangle is in the coordinates of the unscaled picture.
 Bitmap scaleRect(const Bitmap& bitmap, const QRect& rect, const QSize& output, bool isSmooth)
 {
     if (!canBeShown(bitmap) || rect.isEmpty() || output.isEmpty())
@@ -41,7 +41,7 @@ Bitmap scaleRect(const Bitmap& bitmap, const QRect& rect, const QSize& output, b
     const QRect part = rect & QRect(QPoint(), bitmap.size());
     if (part.isEmpty())
         return {};
-    // What lies outside the picture takes its share of the output with it.
+    // If the rectangle is clipped to the picture, the output shrinks in proportion.
     const qint64 width = qint64(output.width()) * part.width() / rect.width();
     const qint64 height = qint64(output.height()) * part.height() / rect.height();
     if (width < 1 || height < 1)
@@ -60,7 +60,7 @@ QImage wholeImage(const BitmapDisplay& display, const Bitmap& bitmap)
     return bitmap.isNull() ? QImage() : display.qCopy(bitmap, 0, 0, bitmap.width(), bitmap.height());
 }
 
-// Single bits stay black and white.
+// One-bit pictures stay black and white.
 bool canBeSmooth(const Bitmap& bitmap)
 {
     return !bitmap.isNull() && bitmap.type() != tvkTypeBit;

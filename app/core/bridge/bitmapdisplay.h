@@ -24,19 +24,19 @@ public:
     void setUseTransparentIndex(bool use) { m_useTransparentIndex = use; }  // of palettes, at full size
     bool useTransparentIndex() const { return m_useTransparentIndex; }
 
-    // At full size. Null when the rectangle misses the picture.
+    // Unscaled. Null if the rectangle lies outside the picture.
     QImage qCopy(const Bitmap& bitmap, int x, int y, int width, int height) const;
 
-    // The rectangle lies in the whole picture as it is once scaled. qCopy2 takes the nearest pixels.
+    // The rectangle is in the coordinates of the scaled picture. qCopy2 uses nearest-neighbour sampling.
     QImage qScale(const Bitmap& bitmap, int x, int y, int width, int height, int scaledWidth,
                   int scaledHeight) const;
     QImage qCopy2(const Bitmap& bitmap, int x, int y, int width, int height, int scaledWidth,
                   int scaledHeight) const;
-    // The rectangle lies in the picture as it is.
+    // The rectangle is in the coordinates of the unscaled picture.
     QImage qScale2(const Bitmap& bitmap, int x, int y, int width, int height, int outputWidth,
                    int outputHeight) const;
 
-    // The same as pictures. Palettes come out as RGBA, single bits as grey.
+    // The same, returning bitmaps. Palette pictures become RGBA, and one-bit pictures grey.
     static Bitmap smoothScale(const Bitmap& bitmap, int x, int y, int width, int height, int scaledWidth,
                               int scaledHeight);
     static Bitmap copyScale(const Bitmap& bitmap, int x, int y, int width, int height, int scaledWidth,

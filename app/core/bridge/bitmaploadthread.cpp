@@ -10,7 +10,7 @@ namespace {
 
 const unsigned withoutPicture = KindMovies | KindVideo | KindAudio;
 
-// Formats of which a reduced picture, or one that is stored with it, comes much sooner.
+// Formats that can deliver a reduced picture or an embedded preview much faster than the full one.
 bool hasQuickPreview(const QString& path)
 {
     const QString extension = MySingleton<FileFormat>::instance().extension(path);

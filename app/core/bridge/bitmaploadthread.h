@@ -16,14 +16,14 @@ public:
     explicit BitmapLoadThread(QObject* parent = nullptr);
     ~BitmapLoadThread() override;
 
-    // Ends the load that runs and starts this one. Without a preview size there is no preview.
+    // Cancels the current load and starts this one. Without a preview size there is no preview.
     void setFilename(const QString& path, int previewWidth, int previewHeight);
     void get(Bitmap& bitmap, TvkFileInfo& info);  // hands over what was loaded
     QString filename() const;                     // empty until the result is there
-    void stop();                                  // the running load ends early
-    void waitAndStop();                           // the running load ends by itself
+    void stop();                                  // cancels the current load
+    void waitAndStop();                           // lets the current load finish
 
-    // Whether the picture is larger, and of a format that gives a reduced one much sooner.
+    // Whether the picture exceeds the preview size and its format can deliver a reduced one much faster.
     static bool gainsByPreview(const QString& path, const QSize& previewSize);
     static TvkLoadParams loadParams(const QString& path,
                                     const QSize& previewSize);  // width 0 for the full size
@@ -39,7 +39,7 @@ private:
     void loadPictures(const QString& path, int previewWidth, int previewHeight);
     bool load(const QString& path, int previewWidth, int previewHeight);
 
-    mutable QMutex m_lock;  // of everything below
+    mutable QMutex m_lock;  // guards the members below
     QWaitCondition m_requested, m_idle;
     QString m_path;
     int m_previewWidth = 0, m_previewHeight = 0;

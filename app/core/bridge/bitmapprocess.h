@@ -1,4 +1,4 @@
-// Changes of a picture as objects, which a view can apply to the picture it shows.
+// Picture operations as objects, which a view can apply to the picture it shows.
 #pragma once
 
 #include "app/core/bridge/bitmap.h"

@@ -1,4 +1,4 @@
-// What a file says about itself, without its pixels.
+// Reading a file's information without its pixels.
 #pragma once
 
 #include <QString>
@@ -8,7 +8,7 @@
 
 struct TVK_BITMAP;
 
-// Owns what the library put into the record. FileSize is -1 while it is empty.
+// A TVK_FILEINFO that frees its contents. FileSize is -1 while it is empty.
 struct TvkFileInfo : TVK_FILEINFO {
     TvkFileInfo() { reset(); }
     ~TvkFileInfo() { clear(); }
@@ -25,7 +25,7 @@ private:
 
 namespace TVK {
 
-// False when the file is no picture, or a movie. The record need not be empty, but must own nothing.
+// Returns false if the file is not a picture or is a movie. `info` is overwritten without being freed.
 bool loadInfo(const QString& path, TVK_FILEINFO* info, bool withMetadata, int page = 0,
               const TVKLoadSettings& settings = MySingleton<TVKSettings>::instance().load,
               const XmpSidecars& sidecars = wantedSidecars);

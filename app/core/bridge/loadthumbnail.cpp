@@ -18,7 +18,7 @@ bool isKind(const QString& path, unsigned kinds)
     return MySingleton<FileFormat>::instance().isFormat(path, kinds);
 }
 
-// What all loads of thumbnails ask for.
+// The parameters common to all thumbnail loads.
 void setThumbnail(TVK_LOAD_PARAMS& params, int width, int height, const char* format)
 {
     params.RowAlignment = 4;
@@ -34,7 +34,7 @@ void setThumbnail(TVK_LOAD_PARAMS& params, int width, int height, const char* fo
         params.Format = int16_t(tvkFormatGetIndex(format));
 }
 
-// These are the options of thumbnails, not those of pictures.
+// Thumbnails have their own options, separate from those of full pictures.
 void setOptions(TVK_LOAD_PARAMS& params, const TVKLoadSettings& settings)
 {
     if (!settings.useAlpha)
@@ -54,7 +54,7 @@ void setOptions(TVK_LOAD_PARAMS& params, const TVKLoadSettings& settings)
     settings.setColourManagement(params);
 }
 
-// Fax pictures and the like have pixels that are no squares.
+// Fax pictures and the like have non-square pixels.
 short makePixelsSquare(TVK_BITMAP* bitmap, int wantedHeight)
 {
     const int x = bitmap->Xdpi, y = bitmap->Ydpi;

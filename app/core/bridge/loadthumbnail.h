@@ -1,6 +1,6 @@
-// Small pictures for lists and previews. Width and height are the wanted size, 0 for the full one. All
-// functions of the first group return whether there is a picture; it and the information, which may be null,
-// are the caller's to release.
+// Thumbnails for lists and previews. Width and height are the wanted size, 0 for the full size. The functions
+// of the first group return whether a picture was loaded. The caller must free the picture and the
+// information; the information pointer may be null.
 #pragma once
 
 #include <QImage>

@@ -14,7 +14,7 @@ struct Turn {
     unsigned code;  // for the caller
 };
 
-// By the value of the orientation tag.
+// Indexed by the value of the orientation tag.
 const Turn turns[] = {{0, false, false, 0},    {0, false, false, 0},   {0, true, false, 0},
                       {180, false, false, 17}, {0, false, true, 0},    {90, true, false, 128},
                       {90, false, false, 1},   {270, true, false, 16}, {270, false, false, 16}};
@@ -25,7 +25,7 @@ struct Progress {
     void* data;
 };
 
-// Parsing a packet takes longer than all else that is read of a file's head.
+// A quick pre-check: parsing XMP takes longer than reading all the rest of a file's header.
 bool mayHoldXmpOrientation(const _tvk_metadatentry* list)
 {
     const _tvk_metadatentry* const xmp = tvkMetadataGetConst(list, tvkMetaXmp);
@@ -80,7 +80,7 @@ bool turnByMetadata(TVK_BITMAP* bitmap, TVK_FILEINFO* info, const _tvk_metadaten
     int orientation = storedOrientation(metadata);
     if (!orientation)
         return false;
-    // Some readers turn the pixels themselves, and tell the size that they had before.
+    // Some readers rotate the pixels themselves, but report the size from before the rotation.
     if (areCrossed(info, bitmap))
         orientation = upright;
     const bool isTurned = turn(bitmap, turns[orientation], progress);
@@ -136,7 +136,7 @@ bool TVK::checkEXIFOrientation(TVK_BITMAP* bitmap, TVK_FILEINFO* info, bool rese
                                const TVKLoadSettings& settings)
 {
     unsigned code = 0;
-    // The turned picture would get a copy of the list, and release the old one.
+    // Detached, because rotating would copy the list and free the original.
     _tvk_metadatentry* metadata = std::exchange(bitmap->Metadata, nullptr);
     const bool wasTurned = hasReaderTurned(bitmap, info, metadata, settings);
     const bool isTurned = turnUpright(bitmap, info, metadata, settings, &code, {progress, data});

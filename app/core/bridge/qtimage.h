@@ -1,4 +1,4 @@
-// Pictures of the library as Qt images, and back.
+// Conversion between the library's bitmaps and QImage.
 #pragma once
 
 #include <QImage>
@@ -8,9 +8,9 @@
 
 namespace TVK {
 
-// The whole bitmap when the rectangle misses it.
+// Converts the whole bitmap if the rectangle lies outside it.
 QImage toQImage(const TVK_BITMAP& bitmap, const QRect& rect);
-// A new bitmap, the caller's to release. False for formats that it does not take, or when out of memory.
+// Creates a bitmap that the caller must free. False for unsupported image formats, or when out of memory.
 bool fromQImage(const QImage& image, TVK_BITMAP& bitmap);
 
 }  // namespace TVK

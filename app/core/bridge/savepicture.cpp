@@ -21,13 +21,13 @@
 namespace {
 
 const unsigned char white[4] = {255, 255, 255, 255};
-const int largestExif = 65533;  // that a JPEG file can hold
+const int largestExif = 65533;  // the most that fits into a JPEG marker
 
-// The kinds of pixels that a writer takes.
+// The pixel types that a writer accepts.
 struct Accepted {
     bool bits = false, grey = false, palette = false, rgb = false, alpha = false;
     bool transparentPalette = true;
-    int mostColours = 0;  // or levels; true colour counts as 256, and 0 means that the size is not taken
+    int mostColours = 0;  // or grey levels; true colour counts as 256; 0 if the size is not accepted
 };
 
 Accepted acceptedBy(int format, const TVK_BITMAP& bitmap)
@@ -55,7 +55,7 @@ Accepted acceptedBy(int format, const TVK_BITMAP& bitmap)
     return accepted;
 }
 
-// The layers of a Photoshop document are all alike.
+// All layers of a Photoshop document must have the same pixel type.
 Accepted acceptedAsPage(int format, const TVK_BITMAP& bitmap)
 {
     Accepted accepted = acceptedBy(format, bitmap);
@@ -79,7 +79,7 @@ bool hasFewColours(const Accepted& accepted)
     return accepted.mostColours > 0 && accepted.mostColours < 256;
 }
 
-// By what is seen: scans and screen shots are often grey in a type that could hold colours.
+// Checks the pixels, not the type: scans and screenshots are often grey in a colour type.
 bool showsColours(const TVK_BITMAP& bitmap)
 {
     if (!(bitmap.Type & (tvkTypePalette | tvkRgbTypes)) || bitmap.BitsPerComponent > 8)
@@ -94,7 +94,7 @@ bool showsColours(const TVK_BITMAP& bitmap)
     return false;
 }
 
-// A picture as it goes into the file. Its metadata are always its own, its pixels only after a change.
+// The picture to be written. It always has its own copy of the metadata; pixels are copied only when changed.
 class Outgoing {
 public:
     explicit Outgoing(const TVK_BITMAP& source) : m_bitmap(source)
@@ -107,7 +107,7 @@ public:
 
     TVK_BITMAP& bitmap() { return m_bitmap; }
 
-    // Takes an operation with its source and its destination.
+    // Applies an operation that takes a source and a destination.
     template <class Operation>
     short change(const Operation& operation)
     {
@@ -138,7 +138,7 @@ bool isTransparent(const TVK_BITMAP& bitmap)
 
 short toPalette(TVK_BITMAP* from, TVK_BITMAP* to)
 {
-    // Grey levels are few enough for tvkConvert to leave them.
+    // tvkConvert would leave a grey picture as it is, because it has no more than 256 levels.
     return from->Type == tvkTypeGrey ? tvkToColorsAdaptive(from, to, 256, true)
                                      : tvkConvert(from, to, tvkToPalette, tvkDitherDiffusion);
 }
@@ -149,7 +149,7 @@ short convert(Outgoing& picture, short code)
         [=](TVK_BITMAP* from, TVK_BITMAP* to) { return tvkConvert(from, to, code, tvkDitherNone); });
 }
 
-// Two colours need no dither, which would speckle a logo's ground: the lighter one becomes white.
+// Two colours need no dithering, which would speckle a logo's background. The lighter one becomes white.
 short twoColoursToBits(const TVK_BITMAP& from, TVK_BITMAP* to)
 {
     const auto lightness = [map = from.ColorMap](int i) {
@@ -177,14 +177,14 @@ short reduceColours(Outgoing& picture, const Accepted& accepted)
             return twoColoursToBits(*from, to);
         if (!accepted.grey)
             return tvkConvert(from, to, tvkToBits, tvkDitherDiffusion);
-        short code = tvkToGrey4;  // the codes double the levels
+        short code = tvkToGrey4;  // each following code has twice as many levels
         for (int levels = 8; levels <= most; levels *= 2)
             ++code;
         return tvkConvert(from, to, code, tvkDitherNone);
     });
 }
 
-// When the writer takes nothing of the kind or of the size, it is left to refuse the picture.
+// Converts to a type that the writer accepts. If there is none, the writer itself rejects the picture.
 short fitPixels(Outgoing& picture, const Accepted& accepted)
 {
     const int type = picture.bitmap().Type;
@@ -224,7 +224,7 @@ short fit(Outgoing& picture, const Accepted& accepted)
     return failure ? failure : fitPixels(picture, accepted);
 }
 
-// Numbers without their profile are shown as sRGB.
+// Pixels written without their profile will be interpreted as sRGB.
 short fitColours(Outgoing& picture, const TvkSaveParams& params)
 {
     TVK_BITMAP& bitmap = picture.bitmap();
@@ -235,7 +235,7 @@ short fitColours(Outgoing& picture, const TvkSaveParams& params)
     return tvkIsSrgb(&bitmap) ? short(tvkOk) : picture.change(tvkConvertToSrgb);
 }
 
-// That of the present thumbnail, lying or upright as the picture.
+// The size of the existing thumbnail, in the same orientation as the picture.
 QSize thumbnailSize(const TVK_BITMAP& bitmap)
 {
     const int largest = 640;  // a larger one would not fit into the file
@@ -250,7 +250,7 @@ QSize thumbnailSize(const TVK_BITMAP& bitmap)
     return (isUpright && width > height) || (isLying && width < height) ? size.transposed() : size;
 }
 
-// Does nothing without memory for it, or when it would not fit into the file.
+// Does nothing when out of memory, or if the thumbnail would not fit into the file.
 void rebuildThumbnail(TVK_BITMAP& bitmap, const QSize& box)
 {
     TVK_BITMAP small = {};
@@ -273,7 +273,7 @@ void rebuildThumbnail(TVK_BITMAP& bitmap, const QSize& box)
     tvkFree(&small);
 }
 
-// EXIF and image resources have one each.
+// Both the EXIF block and the image resources can hold a thumbnail.
 void removeThumbnails(_tvk_metadatentry* list)
 {
     EXIFRemove(list, ExifPartThumbnail);
@@ -288,7 +288,7 @@ void fitMetadata(TVK_BITMAP& bitmap, const TvkSaveParams& params, bool hasBecome
     const QSize box = thumbnailSize(bitmap);
     if (!params.isUnchanged || hasBecomeSrgb)
         removeThumbnails(bitmap.Metadata);
-    // Some cameras note their serial number there. No option of its own asks for it.
+    // Some cameras store their serial number in this block. It has no option of its own.
     if (!params.KeepExif)
         tvkRemoveMetadata(&bitmap.Metadata, tvkMetaJpegApp6);
     if (!params.KeepExif || params.Format != tvkFormatGetIndex("jpeg"))
@@ -300,7 +300,7 @@ void fitMetadata(TVK_BITMAP& bitmap, const TvkSaveParams& params, bool hasBecome
         EXIFRemoveThumbnail(exif, 0);
 }
 
-// Hands the picture over in a form that the format's writer takes.
+// Converts the picture to a form that the format's writer accepts, and calls `write` with it.
 template <class Write>
 short write(const TVK_BITMAP& bitmap, const TvkSaveParams& params, const Accepted& accepted,
             const Write& write)
@@ -358,7 +358,7 @@ bool hasTooMuchMetadata(const TVK_BITMAP& bitmap, const TvkSaveParams& params)
 
 short save(SafeWrite& output, const TVK_BITMAP& bitmap, const TvkSaveParams& params)
 {
-    if (params.Format == tvkFormatGetIndex("arcib"))  // old colours would paint the new grid
+    if (params.Format == tvkFormatGetIndex("arcib"))  // an old colour file would apply to the new grid
         for (const char* const extension : {"clr", "CLR"})
             output.claimSideFile(extension);
     const short result = write(bitmap, params, acceptedBy(params.Format, bitmap), [&](Outgoing& picture) {

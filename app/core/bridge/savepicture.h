@@ -11,7 +11,7 @@ struct tvkPageFile;
 
 namespace TVK {
 
-// Whether the format's writer has a place for EXIF, IPTC-IIM, XMP or a colour profile.
+// Whether the format's writer can store EXIF, IPTC-IIM, XMP or a colour profile.
 bool holdsMetadata(int format, tvkMetadataType type);
 bool holdsProfileOf(int format, const TVK_BITMAP& bitmap);  // false when it has none
 // The format has only greys, or fewer than 256 colours, and saving will reduce the picture to them.
@@ -19,14 +19,14 @@ bool hasTooManyColours(const TVK_BITMAP& bitmap, int format);
 // A block that is to be kept is too large for the format, and saving will leave it out.
 bool hasTooMuchMetadata(const TVK_BITMAP& bitmap, const TvkSaveParams& params);
 
-// The picture is fitted to what the format's writer takes: colours are reduced, alpha is composed over white.
-// When its profile is not written, it is converted to sRGB.
+// Converts the picture to what the format's writer accepts: colours are reduced, and alpha is composited over
+// white. If its profile is not written, it is converted to sRGB.
 short save(const QString& path, const TVK_BITMAP& bitmap, const TvkSaveParams& params);
 short save(const QString& path, const TVK_BITMAP& bitmap, int format, const TVKSaveSettings& settings);
 // Leaves the commit to the caller. A failure discards the output.
 short save(SafeWrite& output, const TVK_BITMAP& bitmap, const TvkSaveParams& params);
 
-// A file of several pictures. Each is fitted as in save.
+// A multi-page file. Each page is converted as in save().
 class PageFile {
 public:
     ~PageFile() { close(); }
@@ -34,8 +34,8 @@ public:
     PageFile& operator=(const PageFile&) = delete;
 
     short add(const TVK_BITMAP& bitmap, const TvkSaveParams& params);
-    // The first failure of all pages and of the end of the file, which discards the output. The commit is the
-    // caller's.
+    // Returns the first error of any page or of finishing the file; an error discards the output. The caller
+    // commits.
     short close();
 
 private:
@@ -49,7 +49,7 @@ private:
     _tvk_metadatentry* m_firstMetadata = nullptr;
 };
 
-// Null when the format has no files of several pictures, or the file cannot be created.
+// Null if the format has no multi-page files, or the file cannot be created.
 std::unique_ptr<PageFile> create(SafeWrite& output, int pages, const TVK_SAVE_PARAMS& params);
 
 }  // namespace TVK

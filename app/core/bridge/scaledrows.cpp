@@ -9,13 +9,13 @@
 
 namespace {
 
-// The weights of a pixel add up to it.
+// Fixed-point 1.0; the weights of a pixel add up to this.
 const int one = 1 << 14;
 
-// Sums over rows and columns would need more than 32 bits.
+// Without dropping bits, sums over rows and columns would overflow 32 bits.
 const int bitsDropped = 5, bitsLeft = 14 + 14 - bitsDropped;
 
-// Rows of any picture in the target's type, from the first column on that counts.
+// Delivers source rows in the target's pixel type, starting at the first column that is needed.
 class SourceRows {
 public:
     SourceRows(const TVK_BITMAP& source, int firstColumn, int endColumn, int channels)
@@ -24,7 +24,7 @@ public:
         tvkGetColours(source, m_colours);
     }
 
-    // Three neighbouring rows stay valid together.
+    // Up to three consecutive rows stay valid at the same time.
     const uint8_t* row(int y)
     {
         const uint8_t* const from = tvkRow(&m_source, y);
@@ -95,7 +95,8 @@ void mixRows(SourceRows& from, const ScaledAxis::Entry& entry, const uint16_t* w
     std::transform(sums, sums + count, sums, [](uint32_t sum) { return sum >> bitsDropped; });
 }
 
-// All channels of a pixel at once. With fewer than four, the rest is of the next pixels, and is overwritten.
+// All channels of a pixel as one vector. With fewer than four, the extra lanes spill into the next pixel and
+// are overwritten later.
 typedef uint32_t Channels __attribute__((vector_size(16)));
 typedef uint8_t ChannelBytes __attribute__((vector_size(16)));
 const size_t spareChannels = 16;  // behind the last pixel

@@ -6,16 +6,16 @@
 
 #include "libtvk/api/bitmap.h"
 
-// What each visible column, or row, of a scaled picture takes from the source.
+// The source pixels and weights for each visible column (or row) of a scaled picture.
 class ScaledAxis {
 public:
     struct Entry {
         int start, count;  // in the source
-        int weights;       // index of the first; zeros make them at least three
+        int weights;       // index of the first weight; padded with zeros to at least three
     };
 
-    // From `first` on, `size` entries. They are the nearest pixels, or smooth: averages where the picture
-    // gets smaller, and mixtures of two neighbours where it grows.
+    // Computes `size` entries from `first` on. Uses the nearest pixel, or with isSmooth area averaging when
+    // reducing and linear interpolation when enlarging.
     ScaledAxis(int sourceSize, qint64 scaledSize, qint64 first, int size, bool isSmooth);
 
     bool isSmooth() const { return m_isSmooth; }
@@ -23,7 +23,7 @@ public:
     const Entry& operator[](int i) const { return m_entries[size_t(i)]; }
     const uint16_t* weights(const Entry& entry) const { return &m_weights[size_t(entry.weights)]; }
 
-    // The part of the source that counts.
+    // The range of source pixels that is used.
     int begin() const { return m_entries.front().start; }
     int end() const { return m_end; }
 
@@ -36,8 +36,8 @@ private:
     bool m_isSmooth;
 };
 
-// The source's own type, but RGBA for palettes and transparent greys, and grey for single bits.
+// The source's own type, except RGBA for palettes and transparent grey, and grey for one-bit pictures.
 int scaledType(const TVK_BITMAP& source);
-// The target is of that type.
+// The target must have the type that scaledType returns.
 void scaleRows(const TVK_BITMAP& source, const ScaledAxis& columns, const ScaledAxis& rows,
                TVK_BITMAP* target);

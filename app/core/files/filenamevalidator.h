@@ -1,4 +1,4 @@
-// Keeps what no file can be called out of the fields where files are named.
+// Rejects invalid file names in input fields.
 #pragma once
 
 #include <QValidator>

@@ -1,4 +1,4 @@
-// Camera raw files are known by the ends of their names.
+// Recognises camera raw files by their extensions.
 #pragma once
 
 #include <QString>

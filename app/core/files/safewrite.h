@@ -1,4 +1,4 @@
-// The library's SafeFile under the application's kind of paths.
+// The library's SafeFile with QString paths.
 //
 //     SafeWrite output;                      // one for each thread serves a whole run
 //     output.begin(path);
@@ -21,12 +21,12 @@ public:
 
     QString target() const { return m_target; }
     QString path() const;
-    // The name that stands for the output when its writer has made other files in place of the one asked for.
+    // The name that represents the output if its writer created other files instead of the requested one.
     QString leadingName() const;
 
 private:
     QString m_target;
 };
 
-// The whole of it for what Qt writes. After false a file of that path is as it was.
+// Writes a file atomically through a QIODevice. On failure an existing file is left unchanged.
 bool writeSafely(const QString& path, const std::function<bool(QIODevice& file)>& write);

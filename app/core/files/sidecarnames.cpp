@@ -20,8 +20,8 @@ using Clock = std::chrono::steady_clock;
 const char ending[] = ".xmp";
 const int endingSize = sizeof ending - 1;
 const int mostFolders = 256;
-// A run that writes into its source folder changes it with every picture. Listing it takes this small a
-// share.
+// A run that writes into its source folder changes it with every picture. To bound the cost, a listing is
+// reused for this many times as long as it took.
 const int pausePerListing = 50;
 
 // The sidecars of a folder. Listing it for each of its pictures would take quadratic time.
@@ -42,7 +42,7 @@ public:
         m_nextListing = count < fewNames ? start : start + (Clock::now() - start) * pausePerListing;
     }
 
-    // Beside a.jpg and A.jpg, a.xmp belongs to the first alone.
+    // If both a.jpg and A.jpg exist, a.xmp belongs only to the first.
     QString find(const QString& stem) const
     {
         for (const Sidecar& sidecar : m_sidecars.value(stem.toCaseFolded()))
@@ -84,12 +84,12 @@ private:
         return sidecars.size() + others.size();
     }
 
-    QHash<QString, QVector<Sidecar>> m_sidecars;  // by their folded names without the ending
+    QHash<QString, QVector<Sidecar>> m_sidecars;  // keyed by case-folded name without the extension
     Stamp m_stamp;
     Clock::time_point m_nextListing;
 };
 
-// Each has a lock of its own: a disk that does not answer holds up nobody else.
+// Each folder has its own lock, so that a hanging disk does not block the others.
 std::shared_ptr<FolderSidecars> sidecarsOf(const QString& folder)
 {
     static std::mutex guard;

@@ -1,4 +1,4 @@
-// Which file is a picture's XMP sidecar. Archives come from systems that ignore the case of names.
+// Finds a picture's XMP sidecar. Photo archives often come from case-insensitive file systems.
 #pragma once
 
 #include <QString>
@@ -7,9 +7,9 @@ struct PathParts;
 
 enum class SidecarSearch {
     Quick,     // in a large folder that keeps changing, a name in another case may be found a little later
-    Thorough,  // for those who make a new sidecar when there is none
+    Thorough,  // for callers that create a sidecar if none is found
 };
 
-// The base name with ".xmp", or else the whole name with it; without either, the same in any case. Empty when
-// there is none. For all threads.
+// Tries the base name plus ".xmp", then the full name plus ".xmp", then both ignoring case. Empty if there is
+// none. Thread-safe.
 QString findSidecar(const PathParts& picture, SidecarSearch search);

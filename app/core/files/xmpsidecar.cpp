@@ -42,7 +42,7 @@ bool isFor(const QString& packet, const PathParts& picture)
                 .compare(picture.base + '.' + picture.extension, Qt::CaseInsensitive);
 }
 
-// A sidecar goes without the wrapper that lets programs find a packet inside other data.
+// A sidecar is written without the xpacket wrapper, which only serves to find packets inside other data.
 QByteArray withoutWrapper(const QByteArray& packet)
 {
     const QByteArray endTag = "</x:xmpmeta>";

@@ -7,7 +7,7 @@
 class XmpMeta;
 struct _tvk_metadatentry;
 
-// The kinds of pictures that are looked up.
+// The kinds of pictures for which sidecars are looked up.
 struct XmpSidecars {
     bool jpeg = true, png = true, cameraRaw = true, movies = true, others = true;
 };
@@ -17,11 +17,12 @@ inline XmpSidecars wantedSidecars;
 
 namespace TVK {
 
-// Puts the packet before the others of the list. False when there is none.
+// Inserts the sidecar's packet at the front of the list. False if there is no sidecar.
 bool addXmpSidecar(const QString& path, const XmpSidecars& kinds, _tvk_metadatentry** list);
 
-// Changes the sidecar that readers take, or makes one: named like the picture with ".xmp" added, or in place
-// of its extension. False, and it stays as it is, when it cannot be read or written, or is another picture's.
+// Modifies the sidecar that readers would use, or creates one: the picture's name with ".xmp" appended, or
+// replacing its extension. Returns false, and changes nothing, if the sidecar cannot be read or written or
+// belongs to another picture.
 bool writeXmpSidecar(const QString& path, bool replacesExtension,
                      const std::function<void(XmpMeta& packet, bool isNew)>& change);
 

@@ -1,4 +1,4 @@
-// What kind of file a name denotes, told by its extension alone.
+// Classifies files by their extension alone.
 #pragma once
 
 #include <QHash>
@@ -29,7 +29,7 @@ enum FileKind : unsigned {
     KindProgram = 0x2000000,
     KindShortcut = 0x4000000,
 
-    KindMovies = 0x1E0,  // the picture loader keeps away from these
+    KindMovies = 0x1E0,  // the picture loader skips these
 };
 
 class FileFormat {
@@ -40,11 +40,11 @@ public:
     void load(QSettings& store);
     void save(QSettings& store) const;
 
-    void add(const QString& extensions, unsigned kind);  // with blanks between them
+    void add(const QString& extensions, unsigned kind);  // separated by spaces
     QString extension(const QString& path) const;        // in lower case
     unsigned format(const QString& path) const;          // 0 when unknown
     bool isFormat(const QString& path, unsigned kinds) const;
-    QString extensionList(unsigned kinds) const;  // a blank after each
+    QString extensionList(unsigned kinds) const;  // each followed by a space
 
 private:
     QHash<QString, unsigned> m_kinds;

@@ -12,7 +12,7 @@ const char* const programVersion = "1.98";
 
 class GeneralSettings {
 public:
-    // Where a folder or the store itself lies. The numbers are stored.
+    // The location of a folder or of the settings file. The values are stored in the settings.
     enum IniType {
         IniUserFolder = 0,
         IniAppFolder = 1,
@@ -28,7 +28,7 @@ public:
         PolicyNoSettingsBaseFolder = 0x200,
     };
 
-    // Opens the store that the command line and the files on disk ask for.
+    // Opens the settings store; which one depends on the command line and on the files that exist.
     GeneralSettings();
     ~GeneralSettings();  // writes what is pending
     GeneralSettings(const GeneralSettings&) = delete;
@@ -40,7 +40,7 @@ public:
     void load(QSettings& store);
     void save(QSettings& store) const;
 
-    // Compares the version that wrote the store. Only versions of two parts compare.
+    // Compares the version that last wrote the store. Only versions of the form major.minor can be compared.
     bool versionIsGreaterThan(const QByteArray& other) const;
 
     // Folders end with "/".

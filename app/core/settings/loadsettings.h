@@ -1,4 +1,4 @@
-// The user's options for reading pictures, group "Load". Members bear the names of their keys.
+// The user's options for reading pictures, group "Load". Members are named after their keys.
 #pragma once
 
 #include <QString>
@@ -14,22 +14,23 @@ public:
     void load(const char* group, QSettings& store);
     void save(const char* group, QSettings& store) const;
 
-    // Fills the record for a load with a forced format or -1. Colour management applies only to loads for
-    // display. The record then owns texts: release them with freeDefaultParams.
+    // Fills the parameters for a load; `format` forces a reader, or is -1. Colour management applies only if
+    // forDisplay is set. Free the strings in the parameters with freeDefaultParams.
     void setDefaultParams(TVK_LOAD_PARAMS& params, int format, bool forDisplay) const;
-    // The same, and what the file's name tells of samples without a header and of camera raw.
+    // The same, plus the options for headerless and camera raw files that follow from the file name.
     void setDefaultParams(const QString& path, TVK_LOAD_PARAMS& params, int format, bool forDisplay) const;
-    // The part of it for loads for display. The record must not own texts yet.
+    // Sets only the colour management of a load for display. The parameters must not own strings yet.
     void setColourManagement(TVK_LOAD_PARAMS& params) const;
     static void cameraRAWSetParams(const QString& path, int mode, TVK_LOAD_PARAMS& params);
     static void freeDefaultParams(TVK_LOAD_PARAMS& params);  // once for each record
 
-    bool useAlpha, useEmbeddedThumb, useOrgIfSmaller, useHighQuality;  // of thumbnails, up to gamma
-    bool useSharpen;                                                   // false after every load
+    // Thumbnail options, as are those down to gamma.
+    bool useAlpha, useEmbeddedThumb, useOrgIfSmaller, useHighQuality;
+    bool useSharpen;  // false after every load
     int sharpen;
     bool useGamma;  // false after every load
     double gamma;
-    bool noReadError;  // what can be read of a damaged file will do
+    bool noReadError;  // accept the readable part of a damaged file
     bool useEXIFRotation, useEXIFDpi;
     bool estimateJPEGQuality = false;  // follows the save option useOriginalJPEGQuality
     bool useICCProfile, useSystemICC;

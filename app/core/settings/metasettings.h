@@ -1,4 +1,4 @@
-// Hands the stored options on to what reads metadata, which works on threads that may not use the store.
+// Copies the stored options to the metadata code, which runs on threads that must not use the settings store.
 #pragma once
 
 class QSettings;

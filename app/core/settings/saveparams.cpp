@@ -23,7 +23,7 @@ int16_t greyOrColourPdfCode(int choice)
 
 int16_t blackAndWhiteTiffCode(int choice)
 {
-    const int zip = 3;  // the writer's codes have the LZW predictor, for colours only, before it
+    const int zip = 3;  // in the writer's codes it follows LZW with predictor, which is for colour only
     return int16_t(choice >= zip ? choice + 1 : choice);
 }
 
@@ -68,7 +68,7 @@ void fillAvif(const TVKSaveSettings& s, const Picture&, TVK_SAVE_PARAMS& params)
     params.AvifFormat = int16_t(s.AvifFormat);
     params.AvifSpeed = int16_t(s.AvifSpeed);
     params.AvifColorLossless = s.AvifColorLossless;
-    // The encoder refuses a range whose ends are the wrong way round.
+    // The encoder rejects a range whose minimum exceeds its maximum.
     std::tie(params.AvifColorMin, params.AvifColorMax) = std::minmax(s.AvifColorMin, s.AvifColorMax);
     params.AvifAlphaLossless = s.AvifAlphaLossless;
     std::tie(params.AvifAlphaMin, params.AvifAlphaMax) = std::minmax(s.AvifAlphaMin, s.AvifAlphaMax);

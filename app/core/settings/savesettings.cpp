@@ -11,13 +11,13 @@ namespace {
 
 typedef TVKSaveSettings Save;
 
-const char keepOptions[] = "formats_settings";  // stands in scripts like a format
+const char keepOptions[] = "formats_settings";  // stored in scripts as if it were a format
 
 const OptionRange percent = {0, 100};
 const OptionRange kilobytes = {0, 99999999};
 const OptionRange quantiser = {0, 63};
 
-// Scripts hold an option under its format and a name of its own, in the order of the rows.
+// Scripts store each option under its format and its own script name, in the order of this table.
 struct SaveOption : StoredOption<Save> {
     const char* format;
     const char* scriptName;

@@ -1,4 +1,4 @@
-// The user's options for writing pictures, group "Save". Members bear the names of their keys.
+// The user's options for writing pictures, group "Save". Members are named after their keys.
 #pragma once
 
 #include <QList>
@@ -17,12 +17,12 @@ public:
 
     void load(const char* group, QSettings& store);
     void save(const char* group, QSettings& store) const;
-    // Some of the options under names of their own, in the group that the store has open.
+    // Loads and saves a subset of the options under separate keys, in the store's current group.
     void loadForMultiPage(QSettings& store);
     void saveForMultiPage(QSettings& store) const;
 
-    // For one output format, or -1; pixelType is that of the picture, or -1; sourceQuality that of the JPEG
-    // file it comes from, or 0.
+    // Fills the parameters for an output format (or -1). pixelType is the picture's type, or -1;
+    // sourceQuality is the quality of the source JPEG, or 0.
     void setDefaultParams(TVK_SAVE_PARAMS& params, int format, int pixelType, int sourceQuality) const;
     void setDefaultParams(TvkSaveParams& params, int format, int pixelType, int sourceQuality) const;
 
@@ -74,9 +74,9 @@ struct TvkSaveParams : TVK_SAVE_PARAMS {
 
     bool keepDate;          // the output takes the source file's times
     bool rebuildThumbnail;  // a JPEG output gets a new EXIF thumbnail
-    // The pixels are those of the file that the metadata come from. Otherwise its thumbnail does not stay: it
-    // may show what has been cut off or blurred.
+    // The pixels are still those of the source file. If not, its thumbnail is dropped, because it could show
+    // what has been cropped or blurred.
     bool isUnchanged = false;
-    // The user has chosen the colour space: the pixels stay also when their profile is not written.
+    // The user has chosen the colour space: the pixels are not converted, even if the profile is not written.
     bool keepsNumbers = false;
 };

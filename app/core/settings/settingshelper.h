@@ -1,5 +1,5 @@
-// Plain keys, the state of widgets and the geometry of windows under one group of the settings store, which
-// stays open for the helper's life. Helpers may nest when they end in reverse order.
+// Reads and writes plain keys, widget states and window geometry in one settings group, which stays open
+// while the helper lives. Helpers can be nested if they are destroyed in reverse order.
 #pragma once
 
 #include <QSettings>
@@ -28,7 +28,8 @@ public:
     QVariant value(const char* key, const QVariant& fallback = {}) const;
     void setValue(const char* key, const QVariant& value);
 
-    // The first argument takes the value; what is missing or of another kind gives the fallback.
+    // The value is stored in the first argument. A missing key or a value of the wrong type gives the
+    // fallback.
     void readString(QString& text, const char* key) const;  // empty when missing
     void writeString(const QString& text, const char* key);
     void readInt(int& number, const char* key, int fallback) const;
@@ -46,13 +47,13 @@ public:
     void writeSpinValue(const QSpinBox* box, const char* key);
     void readChecked(QAbstractButton* button, const char* key, bool fallback) const;
     void writeChecked(const QAbstractButton* button, const char* key);
-    // True is the second button, which writeChecked stores.
+    // A stored true selects the second button; save that button with writeChecked.
     void readRadioPair(QAbstractButton* first, QAbstractButton* second, const char* key, bool fallback) const;
     void readSliderValue(QAbstractSlider* slider, const char* key, int fallback) const;
     void writeSliderValue(const QAbstractSlider* slider, const char* key);
     void readLineText(QLineEdit* edit, const char* key) const;
     void writeLineText(const QLineEdit* edit, const char* key);
-    void readItems(QComboBox* box, const char* key) const;  // behind the entries that it has
+    void readItems(QComboBox* box, const char* key) const;  // appends to the existing entries
     void readText(QPlainTextEdit* edit, const char* key, const QString& fallback) const;
     void writeText(const QPlainTextEdit* edit, const char* key);
 

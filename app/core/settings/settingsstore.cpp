@@ -12,7 +12,8 @@ namespace {
 
 const char fileName[] = "ravinex.ini";
 
-// The store holds accounts and the names of the user's folders. Writing keeps the mode.
+// The store holds accounts and the names of the user's folders. QSettings keeps the permissions when it
+// writes.
 void makePrivate(const QString& path)
 {
     QFile file(path);
@@ -20,8 +21,8 @@ void makePrivate(const QString& path)
         file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
 }
 
-// A damaged binary value can claim any size, and reading it then fails for want of memory. Such a file is set
-// aside. Null when it cannot be.
+// A corrupt binary value can claim any size, and reading it then runs out of memory. Such a file is moved
+// aside. Returns null if that fails.
 std::unique_ptr<QSettings> openIni(const QString& path)
 {
     auto settings = std::make_unique<QSettings>(path, QSettings::IniFormat);

@@ -11,7 +11,6 @@ struct SettingsStore {
     bool isTest = false;
 };
 
-// The first that applies of: the file after the argument "-ini"; with "-testnew" a store for tests in the
-// program's folder; a file in the program's folder; the store of the viewer from the same maker; the user's
-// own.
+// Opens the first of these that applies: the file named after "-ini"; with "-testnew", a test store in the
+// program's folder; a file in the program's folder; the store of the same maker's viewer; the user's own.
 SettingsStore openSettingsStore(const QStringList& arguments, const QString& programFolder);

@@ -6,7 +6,7 @@ namespace {
 
 bool isWithin(double number, const OptionRange& range)
 {
-    return number >= range.least && number <= range.most;  // false for what is no number
+    return number >= range.least && number <= range.most;  // also false for NaN
 }
 
 template <class Number>

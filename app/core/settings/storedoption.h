@@ -1,8 +1,7 @@
-// A stored option is one row of a table: key, member, default and range. Everything that resets, reads,
-// writes or exports options goes by these rows.
+// A stored option is one row of a table: key, member, default and range. Resetting, reading, writing and
+// exporting options are all driven by these rows.
 //
-// Settings files and scripts come from anywhere: a value of another kind or out of its range gives the
-// default.
+// Settings files and scripts are untrusted: a value of the wrong type or out of range gives the default.
 #pragma once
 
 #include <QByteArray>
@@ -15,7 +14,7 @@
 #include <limits>
 #include <variant>
 
-// Of a number, of both sides of a size, or of a text's length.
+// The allowed range of a number, of both sides of a size, or of a string's length.
 struct OptionRange {
     double least = std::numeric_limits<double>::lowest();
     double most = std::numeric_limits<double>::max();
@@ -34,7 +33,7 @@ struct StoredOption {
     OptionRange range = {};
 };
 
-// False, and the target stays as it is, when the value does not fit.
+// Returns false, and leaves the target unchanged, if the value is invalid.
 bool takeValue(const QVariant& value, const OptionRange& range, bool& target);
 bool takeValue(const QVariant& value, const OptionRange& range, int& target);
 bool takeValue(const QVariant& value, const OptionRange& range, unsigned& target);
@@ -73,7 +72,7 @@ void resetOptions(Record& record, const Table& table)
         setOption(record, option, option.fallback);
 }
 
-// These two work in the group that the store has open.
+// These two work in the store's current group.
 template <class Record, class Table>
 void readOptions(Record& record, const Table& table, const QSettings& store)
 {

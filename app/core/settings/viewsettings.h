@@ -1,4 +1,4 @@
-// The options of the picture viewer, group "Viewer". Members bear the names of their keys.
+// The options of the picture viewer, group "Viewer". Members are named after their keys.
 #pragma once
 
 #include <QByteArray>

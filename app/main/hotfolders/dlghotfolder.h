@@ -10,7 +10,7 @@ namespace Ui {
 class DlgHotFolder;
 }
 
-// True when the user accepts: the list is then stored, and HotFolders::start() makes it count.
+// Returns true if the user accepts. The list is then stored, and takes effect with HotFolders::start().
 bool editHotFolders(QWidget* parent);
 
 class DlgHotFolder : public QDialog {

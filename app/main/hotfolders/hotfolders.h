@@ -1,4 +1,4 @@
-// Watches the stored hot folders and collects the files that appear in them. No call waits for a disk.
+// Watches the configured hot folders and collects the files that appear in them. No call blocks on a disk.
 #pragma once
 
 #include <QObject>
@@ -16,20 +16,21 @@ public:
     explicit HotFolders(QObject* parent = nullptr, HotFolderWaits waits = {});
     ~HotFolders() override;
 
-    // Watches what is stored now, and nothing else. The files that lie there are not new; those that were
-    // found before can still be taken.
+    // Switches to the folders that are configured now. Files already in them do not count as new; files found
+    // earlier can still be taken.
     void start();
 
-    // Each file once, in the order of discovery. May be empty even after processNeeded(): the files have
-    // gone, were outputs, or are still being compared with outputs, after which the signal comes again.
+    // Returns each file once, in the order of discovery. May be empty even after processNeeded(): the files
+    // were removed, were outputs, or are still being compared with outputs (the signal is then emitted
+    // again).
     QStringList takeNewFiles();
 
-    // The program's own outputs are not new, however their paths are spelled.
+    // Keeps the program's own outputs from counting as new, however their paths are spelled.
     void markKnown(const QStringList& outputs);
 
 signals:
-    void processNeeded();                  // new files have come to rest
-    void watching(const QString& folder);  // what appears there from now on is new
+    void processNeeded();                  // new files have stopped changing
+    void watching(const QString& folder);  // files that appear there from now on are new
 
 private:
     const HotFolderWaits m_waits;

@@ -19,7 +19,7 @@ struct Listing {
     QStringList files, subFolders;  // names, without the hidden ones
 };
 
-// Nothing when the drive fails. An empty listing would make every file new when it answers again.
+// Returns nothing if the drive fails. An empty listing would make every file look new when it is back.
 std::optional<Listing> listFolder(const QString& path)
 {
     const QByteArray folder = QFile::encodeName(path);
@@ -49,7 +49,7 @@ QPair<quint64, quint64> idOf(const QString& folder)
     return {facts.st_dev, facts.st_ino};
 }
 
-// Some copiers reserve the whole size first and hold the date; the time of the last change still moves.
+// Some copy tools preallocate the file and keep its mtime fixed; the ctime still changes with every write.
 std::optional<std::array<qint64, 5>> stampOf(const QString& file)
 {
     struct stat facts;
@@ -101,10 +101,10 @@ QSet<QString> HotFolderSnapshot::scan(const QSet<int>& changed)
 
 void HotFolderSnapshot::scanFolder(const QString& path, Folder& folder, QSet<QString>& gone)
 {
-    // First, so that nothing comes unnoticed after the listing.
+    // Watch before listing, so that no file arrives unnoticed in between.
     const int oldWatch = std::exchange(folder.watch, m_notices.watch(path));
     if (path == m_top && oldWatch != folder.watch)
-        m_notices.unwatch(oldWatch);  // it has gone with the folder that was moved away
+        m_notices.unwatch(oldWatch);  // it followed the folder that was moved away
     const std::optional<Listing> listing = listFolder(path);
     if (!listing)
         return;
@@ -145,7 +145,7 @@ void HotFolderSnapshot::scanSubFolders(const QStringList& names, bool areNew, QS
         auto& [path, folder] = *entry;
         if (paths.remove(path)) {
             if (path != m_top && folder.watch != m_notices.watch(path))
-                folder.watch = 0;  // it was removed and made again
+                folder.watch = 0;  // the folder was removed and created again
             ++entry;
             continue;
         }

@@ -1,5 +1,5 @@
-// What is known to lie in a hot folder and its subfolders, and what has come since. Files are told apart by
-// their paths alone. Nearly every call goes to the disk.
+// The known contents of a hot folder and its subfolders, and the files that have arrived since. Files are
+// identified by their paths alone. Nearly every call accesses the disk.
 #pragma once
 
 #include <QPair>
@@ -12,8 +12,8 @@
 #include "app/main/hotfolders/hotfoldersettings.h"
 #include "app/platform/foldernotices.h"
 
-// A folder can be listed twice, or under two names, or be inside of another hot folder. The first to claim it
-// reports its files.
+// A folder can be listed twice, have two names, or lie inside another hot folder. Only the first snapshot to
+// claim it reports its files.
 class FolderClaims {
 public:
     bool claim(const QString& canonicalPath);
@@ -26,23 +26,23 @@ private:
 
 class HotFolderSnapshot {
 public:
-    // Has the folders watched, and takes their present files as known.
+    // Starts watching the folders, and treats the files already in them as known.
     HotFolderSnapshot(const HotFolder& folder, const QStringList& extensions, FolderNotices& notices,
                       FolderClaims& claims);
 
-    // Looks into the folders of these notices. New files become arrivals; the result is the files that went.
+    // Rescans the folders with these watch descriptors. New files become arrivals; returns the removed files.
     QSet<QString> scan(const QSet<int>& changed);
 
-    // These files went, though the next scan may find others under their names. Returns their paths.
+    // Forgets removed files, so that new ones with the same names are noticed. Returns their paths.
     QSet<QString> forget(const QVector<FolderNotices::Entry>& removed);
 
-    // The hot folder is missing or cannot be watched: no notice will tell when that ends.
+    // The hot folder is missing or cannot be watched; no notification will say when that changes.
     bool isUnwatched() const { return !m_folders.at(m_top).watch; }
 
     bool hasArrivals() const { return !m_arrivals.empty(); }
     QStringList takeResting();  // the arrivals that are complete and have not changed since the last look
 
-    // Returns those that lie in the watched folders, with the paths that they have here.
+    // Returns those of the files that lie in the watched folders, with their paths as spelled here.
     QSet<QString> markKnown(const QStringList& files);
 
 private:
@@ -50,7 +50,7 @@ private:
     typedef std::array<qint64, 5> Stamp;  // the size first; changes with every write
 
     struct Folder {
-        QString claim;  // empty when its files are reported by another
+        QString claim;  // empty if another snapshot reports its files
         int watch = 0;
         FolderId id;
         bool isListed = false;  // from then on unknown files are new

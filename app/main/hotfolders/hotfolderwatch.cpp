@@ -76,7 +76,7 @@ void HotFolderWatch::dropPending(const QSet<QString>& paths)
 void HotFolderWatch::run(HotFolderSnapshot& snapshot, HotFolderWaits waits)
 {
     QSet<int> changedFolders;
-    // Of the scan while there are changed folders, else of the arrivals' rest.
+    // Times the next scan while folders have changed, and otherwise the wait for new files to stop changing.
     QDeadlineTimer deadline(waits.rest);
     while (true) {
         QList<QStringList> outputs;
@@ -91,7 +91,8 @@ void HotFolderWatch::run(HotFolderSnapshot& snapshot, HotFolderWaits waits)
             isRetired = m_isRetired;
         }
 
-        // Outputs wait for nothing, but need all notices: they may lie in a folder that their run has made.
+        // Outputs are handled without delay, but need all notifications first: their run may have made their
+        // folder.
         const FolderNotices::Changes notices =
             m_notices.wait(outputs.isEmpty() ? deadline : QDeadlineTimer(0));
         if (!isRetired && !notices.folders.isEmpty()) {

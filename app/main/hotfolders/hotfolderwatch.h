@@ -1,5 +1,5 @@
-// One hot folder, looked after by a thread of its own. Only the program's end waits for that thread, and
-// not for long: a network folder that hangs holds up neither the window nor the other hot folders.
+// Watches one hot folder on its own thread. Only program exit waits for that thread, and with a timeout, so a
+// hanging network folder blocks neither the window nor the other hot folders.
 #pragma once
 
 #include <functional>
@@ -10,7 +10,7 @@
 #include "app/platform/foldernotices.h"
 
 struct HotFolderWaits {  // milliseconds
-    int scan = 1000;     // after the last notice
+    int scan = 1000;     // after the last notification
     int rest = 3000;     // after the last scan, and again while a new file changes
 };
 
@@ -26,7 +26,7 @@ public:
     QStringList takeNewFiles();
     void markKnown(const QStringList& outputs);
 
-    void retire();  // looks for no more files, and ends when those that it found have been taken
+    void retire();  // stops looking, and ends once the files already found have been taken
     void end();
     bool hasEnded();
 
@@ -36,8 +36,8 @@ private:
     void notify(News news);
 
     FolderNotices m_notices;
-    std::mutex m_mutex;   // for the rest; never held over a call to a disk
-    Listener m_listener;  // none after the end
+    std::mutex m_mutex;   // guards the members below; never held during disk access
+    Listener m_listener;  // null after end()
     bool m_isRetired = false;
     QStringList m_pendingFiles;
     QList<QStringList> m_outputs;  // of each run; pending files are held back until they were compared

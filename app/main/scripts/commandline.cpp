@@ -8,7 +8,7 @@
 
 namespace {
 
-// Truth values are a word alone, or nothing.
+// Boolean options are exported as a flag without a value, or omitted.
 const struct {
     const char *format, *option, *word;
 } formatWords[] = {

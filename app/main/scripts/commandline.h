@@ -1,4 +1,4 @@
-// A job as one line for a POSIX shell, which calls the command-line converter Tessivo.
+// Exports a job as a shell command that calls the command-line converter Tessivo.
 #pragma once
 
 #include "app/convert/actions/processbase.h"
@@ -6,12 +6,12 @@
 
 struct ExportedCommand {
     QByteArray line;      // UTF-8, without a line end
-    QStringList leftOut;  // translated: the actions, and the format, that have no words there
+    QStringList leftOut;  // translated names of the actions, and the format, that cannot be exported
 };
 
-// A format without a name keeps those of the sources.
+// A format without a name keeps each source's format.
 ExportedCommand exportCommand(const ActionList& actions, const TVKSaveSettings::FormatOptions& format,
                               const QStringList& files);
 
-// After false a file of that path is as it was.
+// On failure an existing file is left unchanged.
 bool saveCommand(const QString& path, const ExportedCommand& command);

@@ -23,7 +23,7 @@ Translate fixed(const Values& values = {})
     return [=](OpRecord&) { return values; };
 }
 
-// The line's numbers have these keys; the action gets the other values too.
+// Assigns the line's numbers to these keys, and adds the fixed values in `others`.
 Translate numbers(const QByteArray& keys, const Values& others, QVariant (*take)(OpRecord&))
 {
     return [=](OpRecord& line) {
@@ -44,7 +44,7 @@ Translate reals(const char* keys = "value", const Values& others = {})
     return numbers(keys, others, [](OpRecord& line) { return QVariant(line.real()); });
 }
 
-// No value at all when it is too long, which drops the line.
+// Returns an invalid value if the path is too long, which drops the line.
 QVariant takePath(OpRecord& line)
 {
     const QString path = line.text();
@@ -53,7 +53,7 @@ QVariant takePath(OpRecord& line)
 
 // Size and position
 
-// The width says for both whether they are percents, or differences ("#10").
+// The form of the width decides whether both values are percentages or differences ("#10").
 struct Size {
     explicit Size(OpRecord& line)
         : isRelative(line.peek().startsWith('#')),
@@ -125,7 +125,7 @@ Values autoDeskew(OpRecord& line)
 
 enum DepthMethod { toBinary, toPalette, toGrey, to24Bits, to32Bits };
 
-// The largest of the counts that the wish reaches, or else the first.
+// The largest of the counts that does not exceed `wish`, or else the first.
 int offeredCount(int wish, std::initializer_list<int> counts)
 {
     return *(std::upper_bound(counts.begin() + 1, counts.end(), wish) - 1);

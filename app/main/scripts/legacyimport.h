@@ -1,7 +1,7 @@
-// Old text scripts as lists of today's actions.
+// Converts old text scripts to lists of current actions.
 #pragma once
 
 #include "app/main/scripts/scriptfile.h"
 
-// Nothing when no line of the file has a counterpart.
+// Returns nothing if no line of the file has an equivalent action.
 std::optional<Script> importLegacyScript(const QString& path);

@@ -10,7 +10,7 @@ namespace {
 
 const qint64 largestScript = 1 << 20;
 
-// Old scripts name no encoding.
+// Old scripts do not declare their encoding.
 QString decode(QByteArray bytes)
 {
     const QByteArray signature = "\xEF\xBB\xBF";
@@ -29,7 +29,7 @@ double numberAtStart(const QString& token, const QRegularExpression& form)
 
 OpRecord::OpRecord(int lineNumber, const QString& line) : m_lineNumber(lineNumber)
 {
-    // What clings to a closing quote is dropped.
+    // Characters directly after a closing quote are dropped.
     static const QRegularExpression token(R"re("([^"]*)"?\S*|(\S+))re");
     QRegularExpressionMatchIterator tokens = token.globalMatch(line);
     const auto textOf = [](const QRegularExpressionMatch& match) {

@@ -8,8 +8,8 @@
 #include <QStringList>
 #include <vector>
 
-// A line that is neither empty nor a comment. Its parameters are taken one after another; those that it
-// lacks, and numbers that are none, are 0 or empty.
+// A line that is neither empty nor a comment. Its parameters are read in order; missing ones and invalid
+// numbers give 0 or an empty string.
 class OpRecord {
 public:
     OpRecord(int lineNumber, const QString& line);

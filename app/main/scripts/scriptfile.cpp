@@ -16,7 +16,7 @@ const QLatin1String documentVersion("1.0");
 const QLatin1String outputName("Output");
 const QLatin1String optionsName("Options");
 
-// The XML writer takes any name, also one that no reader gets past.
+// QXmlStreamWriter accepts any name, even one that makes the document unreadable.
 bool isXmlName(const QString& name)
 {
     static const QRegularExpression pattern("\\A[A-Za-z_][A-Za-z0-9_.-]*\\z");
@@ -81,7 +81,7 @@ void appendElement(const QXmlStreamReader& xml, NamedParams& list)
     readAttributes(xml, list.last().second);
 }
 
-// Nesting has no meaning, but for what stands inside of the output's element.
+// Nesting is ignored, except inside the output element.
 void readScriptBody(QXmlStreamReader& xml, Script& script)
 {
     bool isInOutput = false;
@@ -138,7 +138,7 @@ std::optional<Script> loadScript(QIODevice& device)
 
 std::optional<Script> loadScript(const QString& path)
 {
-    if (!QFileInfo(path).isFile())  // a pipe would never open
+    if (!QFileInfo(path).isFile())  // opening a pipe would block
         return {};
     QFile file(path);
     const std::optional<Script> script = loadScript(file);

@@ -13,7 +13,7 @@ class QIODevice;
 
 using NamedParams = QList<QPair<QString, ParamList>>;
 
-// All values that were read from a document are texts.
+// All values read from a document are strings.
 struct Script {
     QString name;
     NamedParams actions;  // by script name, whether the program has such an action or not
@@ -25,11 +25,12 @@ struct Script {
     QMap<int, QString> skippedLines;  // the operations without a counterpart, by line
 };
 
-// A device that is not open is opened, and left open. False when writing fails or XML cannot hold a name or
-// a value; a file of that path then stays as it was.
+// A closed device is opened and left open. Returns false if writing fails or XML cannot represent a name or a
+// value; an existing file is then left unchanged.
 bool saveScript(QIODevice& device, const Script& script);
 bool saveScript(const QString& path, const Script& script);
 
-// Nothing for what cannot be read or is no script. Of a damaged script, what stands before the damage.
+// Returns nothing for unreadable input or one that is not a script. Of a damaged script, returns the part
+// before the damage.
 std::optional<Script> loadScript(QIODevice& device);
 std::optional<Script> loadScript(const QString& path);  // old text scripts too

@@ -38,11 +38,11 @@ void actionCategoryMenu(QMenu& menu, const ActionRegistry& actions, int category
     }
 }
 
-// For small screens. In the form, an area would measure the boxes before they have their texts.
+// For small screens. A scroll area in the .ui file would measure the boxes before their texts are set.
 void makeScrollable(QWidget* content)
 {
     auto* const area = new QScrollArea;
-    content->parentWidget()->layout()->addWidget(area);  // first, so that the order of the Tab key stays
+    content->parentWidget()->layout()->addWidget(area);  // added first, to preserve the tab order
     area->setFocusPolicy(Qt::NoFocus);
     area->setFrameShape(QFrame::NoFrame);
     area->setWidgetResizable(true);
@@ -75,7 +75,7 @@ DlgConvert::DlgConvert(QWidget* parent)
     connect(ui->pbClose, &QPushButton::clicked, this, &DlgConvert::rejected);
 }
 
-// The list and the panels tell of their end, and use what the members hold.
+// The list and the panels emit signals while being destroyed and use the members, so they are deleted first.
 DlgConvert::~DlgConvert()
 {
     m_worker.reset();
@@ -99,7 +99,7 @@ void DlgConvert::create(const QString& scriptPath)
     ui->tabWidget->setCurrentIndex(files.isEmpty() ? InputPage : ActionsPage);
     emit titleChangeRequest("Ravinex");
     checkForUpdates();
-    // Files may have come while a script was waited for.
+    // Files may have arrived while a script was being loaded.
     QMetaObject::invokeMethod(this, &DlgConvert::onHotFoldersRequested, Qt::QueuedConnection);
 }
 
@@ -112,7 +112,7 @@ void DlgConvert::setupActions()
     onItemCountChanged();
 }
 
-// After the settings page, whose slots have to come first.
+// Must run after the settings page is set up, so that its slots are called first.
 void DlgConvert::setupPreview()
 {
     Preview* const preview = ui->wPreview;
@@ -131,7 +131,7 @@ void DlgConvert::setupPreview()
     connect(ui->cpBackColor, &MyColorButton::colorChanged, preview, &Preview::onPreviewColorChanged);
     connect(ui->cbExifRotate, &QCheckBox::toggled, preview, &Preview::reload);
     connect(ui->pbLoadSettings, &QPushButton::clicked, preview, &Preview::reload);
-    connect(this, &DlgConvert::runEnded, preview, &Preview::reload);  // it may have replaced the file
+    connect(this, &DlgConvert::runEnded, preview, &Preview::reload);  // the run may have replaced the file
 }
 
 void DlgConvert::onAdd()
@@ -176,7 +176,7 @@ void DlgConvert::setupOutput()
     fillFormatCombo();
 }
 
-// The chosen format stays, if it is still offered.
+// Keeps the selected format if it is still offered.
 void DlgConvert::fillFormatCombo()
 {
     const QString chosen = ui->cbFormat->currentFormatName();

@@ -1,5 +1,5 @@
-// The main window. Its subjects have a file each: dlgconvert.cpp the window as a whole and the actions, then
-// dlgconvertinput, -run, -status, -scripts, -settings and -about.
+// The main window. The implementation is split by topic: dlgconvert.cpp (the window as a whole and the
+// actions), and dlgconvertinput, -run, -status, -scripts, -settings and -about.
 #pragma once
 
 #include <QElapsedTimer>
@@ -36,8 +36,8 @@ public:
 
     void create(const QString& scriptPath);  // once, before the window is shown
     void saveSettings() const;
-    // False during a run. That is stopped, and rejected() comes when it has ended. Asked again, the user may
-    // leave the run behind, which is then still running when the window has closed.
+    // Returns false during a run: the run is stopped, and rejected() is emitted when it has ended. On a
+    // second request the user may abandon the run, which then keeps running after the window has closed.
     bool requestClose();
 
     void argMessage(const QStringList& arguments);
@@ -52,24 +52,24 @@ signals:
     void browseRequested(const QString& folder);
 
 private:
-    // From the first question before a run to the last line of its log: dialogs in between let other requests
-    // in, which then have to wait.
+    // The state of a run, from the first question before it to the last line of its log. Dialogs in between
+    // run the event loop, so other requests can arrive; they have to wait.
     struct Run {
         bool isFromList = false;  // not from a hot folder
         bool waitsForList = false, isStopped = false, closesWindow = false, isLeftBehind = false;
         bool isHandingOver = false;
         int files = 0, errors = 0;
         QStringList outputs;
-        std::shared_ptr<HandOver> handOver;  // when the outputs go to no folder
+        std::shared_ptr<HandOver> handOver;  // for targets other than a folder
         QElapsedTimer time;
     };
 
-    // A box whose state is kept from one start to the next.
+    // A check box whose state is saved in the settings.
     struct OptionBox {
         QCheckBox* box;
         const char* key;
         bool fallback;
-        const char* scriptName = nullptr;  // when scripts hold it too
+        const char* scriptName = nullptr;  // set if scripts store it too
     };
 
     void setupActions();
@@ -165,14 +165,14 @@ private:
 
     const std::unique_ptr<Ui::DlgConvertClass> ui;
     const ActionRegistry m_actions;
-    TVKSaveSettings m_save;  // the window's own; every job gets a copy
+    TVKSaveSettings m_save;  // the window's save options; every job gets a copy
     HotFolders* const m_hotFolders;
     TargetChooser* m_targets = nullptr;
     QString m_scriptFolder, m_inputFolder;
     bool m_isTitleFinished = false;
 
     std::optional<Run> m_run;
-    std::unique_ptr<ConvertThread> m_worker;  // of this run or the last; ends before the actions that it uses
+    std::unique_ptr<ConvertThread> m_worker;  // current or last run; destroyed before the actions it uses
     QStringList m_unshownLog;
     QTimer m_logTimer;
 };

@@ -74,7 +74,7 @@ void DlgConvert::onTwitterLink()
     QDesktopServices::openUrl(QUrl(Address::twitter));
 }
 
-// A check that fails counts too.
+// A failed check also counts as the last check.
 void DlgConvert::checkForUpdates()
 {
     SettingsHelper start("Start");

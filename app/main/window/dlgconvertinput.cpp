@@ -59,7 +59,7 @@ void DlgConvert::argMessage(const QStringList& arguments)
     }
 }
 
-// Not during a run, whose end may clear the list, and not the list's own files when they miss their place.
+// Drops are refused during a run, whose end may clear the list, and if the drag began in this program.
 bool DlgConvert::acceptDrop(QDropEvent* event) const
 {
     event->ignore();
@@ -128,7 +128,7 @@ void DlgConvert::onHotFolders()
         m_hotFolders->start();
 }
 
-// During a run the files stay pending: its end asks again.
+// During a run the files stay pending; this is called again when it ends.
 void DlgConvert::onHotFoldersRequested()
 {
     if (isRunning() || window()->isHidden())

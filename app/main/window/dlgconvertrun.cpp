@@ -1,5 +1,5 @@
-// The main window's runs: from the questions before one to what follows its end. The interface thread waits
-// for none of the steps.
+// The main window's runs, from the initial questions to the clean-up afterwards. The GUI thread never blocks
+// on any of the steps.
 #include <QDesktopServices>
 #include <QFutureWatcher>
 #include <QMessageBox>
@@ -45,7 +45,7 @@ void DlgConvert::onConvert()
         onAddingFinished();
 }
 
-// A run of the list begins when all that was added to it is there.
+// A run of the list starts only when all pending additions have finished.
 void DlgConvert::onAddingFinished()
 {
     if (m_run && std::exchange(m_run->waitsForList, false))
@@ -123,8 +123,8 @@ ConvertJob DlgConvert::makeJob(const QStringList& files) const
     return job;
 }
 
-// Every batch of a hot folder is a run of its own, with the same archive name and the same numbers. What has
-// such a name already is an earlier batch, and may be all that is left of its pictures.
+// Every batch of a hot folder is a separate run, with the same archive name and the same numbers. An existing
+// file of such a name is from an earlier batch, and may be the only copy of its pictures.
 bool DlgConvert::mayReplaceOutputs(const ConvertJob& job) const
 {
     if (m_run->isFromList)
@@ -199,10 +199,10 @@ void DlgConvert::onStop()
 {
     m_run->isStopped = true;
     ui->pbStop->setEnabled(false);
-    // "Close" comes back in the same place, in time for the second half of a double click.
+    // "Close" reappears in the same place, and would catch the second click of a double click.
     ui->pbClose->setEnabled(false);
     QTimer::singleShot(QApplication::doubleClickInterval(), this, [this] { ui->pbClose->setEnabled(true); });
-    // A stopped run still hands over what it has, unless the window is to close.
+    // A stopped run still delivers its finished outputs, unless the window is closing.
     if (m_run->handOver && (m_run->isHandingOver || m_run->closesWindow))
         m_run->handOver->abort();
     if (m_worker)
@@ -222,8 +222,8 @@ bool DlgConvert::requestClose()
     return false;
 }
 
-// A run in a folder that hangs never ends. Leaving it harms no picture: outputs get their names when they are
-// complete. The box has no event loop of its own, because the run may yet end and close the window.
+// A run in a hanging folder never ends. Abandoning it is safe, because outputs get their names only when
+// complete. The box runs no event loop of its own, because the run may still end and close the window.
 void DlgConvert::offerToLeaveRun()
 {
     auto* const box = new QMessageBox(
@@ -278,7 +278,7 @@ void DlgConvert::onThreadFinished()
     log(tr("Finished at: ") + now() + '\n');
     flushLog();
     showRunning(false);
-    ui->pbLog->setMaximum(qMax(1, m_run->files));  // no longer busy, and full only when all was done
+    ui->pbLog->setMaximum(qMax(1, m_run->files));  // leaves busy mode; full only if all files were done
     emit titleChangeRequest("Ravinex - " + tr("[Finished]"));
     m_isTitleFinished = true;
 
@@ -295,7 +295,7 @@ void DlgConvert::onThreadFinished()
     endRun();
 }
 
-// Outputs in a folder have arrived already.
+// Delivers the outputs to their target. Those written to a folder are in place already.
 Delivery DlgConvert::handOver(const ConvertThread::Counts& counts)
 {
     if (m_run->handOver && !m_run->handOver->hasFolder())
@@ -315,7 +315,7 @@ Delivery DlgConvert::handOver(const ConvertThread::Counts& counts)
     return delivery;
 }
 
-// Also of one that was refused.
+// Also called for a run that was refused before it started.
 void DlgConvert::endRun()
 {
     // Outputs in a hot folder would be converted again, without end.

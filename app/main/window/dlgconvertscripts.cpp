@@ -22,7 +22,7 @@ QString fileNameOf(const QString& path)
     return name;
 }
 
-// What is no entry leaves the choice as it is: nonsense must not come out as "Replace".
+// An invalid value leaves the selection unchanged: it must not fall back to "Replace".
 void choose(QComboBox* box, const QVariant& value)
 {
     int index;
@@ -54,7 +54,7 @@ void DlgConvert::setupScripts()
             [this](int index) { ui->tbScriptDel->setEnabled(index >= 0); });
 }
 
-// The entries are pairs of name and path. Those whose files have gone leave the list as soon as that is
+// The entries are pairs of name and path. Entries whose files are missing are removed as soon as that is
 // known.
 void DlgConvert::restoreScriptList(const QStringList& entries, int current)
 {
@@ -73,7 +73,7 @@ void DlgConvert::restoreScriptList(const QStringList& entries, int current)
     ui->cbScript->setCurrentIndex(current);
 }
 
-// One that has gone is worth no warning.
+// A missing script gives no warning.
 void DlgConvert::loadLastScript()
 {
     const QString path = ui->cbScript->currentData().toString();
@@ -95,7 +95,7 @@ void DlgConvert::loadScript(const QString& path)
         listScript(path);
 }
 
-// An entry that cannot be read stays chosen: only so can it be removed.
+// An unreadable entry stays selected, because only the selected entry can be removed.
 void DlgConvert::onScriptChanged(int index)
 {
     const QString path = ui->cbScript->itemData(index).toString();
@@ -103,7 +103,7 @@ void DlgConvert::onScriptChanged(int index)
         listScript(path);
 }
 
-// A file that is no script costs nothing of what the user has set up.
+// If the file is not a script, the user's current set-up is left unchanged.
 std::optional<Script> DlgConvert::applyScript(const QString& path)
 {
     const auto answer = waitForDisk(this, path, [path] { return ::loadScript(path); });
@@ -163,7 +163,7 @@ void DlgConvert::onExport()
                         command.leftOut.join('\n'));
 }
 
-// At the top, as the one in use.
+// Puts the script at the top of the list and selects it.
 void DlgConvert::listScript(const QString& path)
 {
     ui->cbScript->removeItem(ui->cbScript->findData(path));
@@ -211,7 +211,7 @@ void DlgConvert::importActions(const Script& script)
     ui->apActionList->addActions(known);
 }
 
-// What the script does not name stays as it is.
+// Settings that the script does not mention are left unchanged.
 void DlgConvert::importWriteSettings(const Script& script)
 {
     for (const auto& [name, options] : script.formats)
@@ -235,7 +235,7 @@ void DlgConvert::importWriteSettings(const Script& script)
 
     if (const QVariant* const mode = script.options.find("overwrite"))
         choose(ui->cbOverwrite, *mode);
-    // Its names were meant for a photo service. In a folder they may be those of the sources.
+    // The script's names were meant for a photo service. In a folder they could overwrite the sources.
     if (!isTargetOffered && ui->cbOverwrite->currentIndex() == overwriteReplace)
         ui->cbOverwrite->setCurrentIndex(overwriteRename);
     for (const OptionBox& option : optionBoxes()) {

@@ -1,4 +1,4 @@
-// The main window's settings page, and all that it keeps from one start to the next: the group "Convert".
+// The main window's settings page, and the window's saved state (settings group "Convert").
 #include <QBuffer>
 #include <QMessageBox>
 #include <QScreen>
@@ -26,7 +26,7 @@ QStringList defaultTemplates()
 
 }  // namespace
 
-// In the order of scripts.
+// In the order in which scripts store them.
 std::vector<DlgConvert::OptionBox> DlgConvert::optionBoxes() const
 {
     return {
@@ -53,7 +53,7 @@ std::vector<DlgConvert::OptionBox> DlgConvert::optionBoxes() const
     };
 }
 
-// The options of other groups.
+// The options that are stored in other settings groups.
 void DlgConvert::setupSettings()
 {
     const SettingsHelper start("Start");
@@ -111,7 +111,7 @@ void DlgConvert::loadDefaults()
     QByteArray lastActions = group.value("lastActions").toByteArray();
     group.end();  // panels have groups of their own
 
-    // Also under a script, which holds the options of one format only.
+    // Restored even if a script is loaded, because a script holds the options of only one format.
     QBuffer buffer(&lastActions);
     if (const std::optional<Script> last = ::loadScript(buffer)) {
         if (ui->cbSaveActions->isChecked())
@@ -176,7 +176,7 @@ void DlgConvert::onExtraSettingsChanged()
     SettingsHelper("Appearance").writeChecked(ui->cbFormatColor, "useFormatColor");
 }
 
-// The box then shows what has come of it.
+// Adds or removes the file manager's menu entry. The check box then shows the actual state.
 void DlgConvert::onContextConvert(bool isWanted)
 {
     ui->cbConvert->setEnabled(false);
@@ -191,7 +191,7 @@ void DlgConvert::onContextConvert(bool isWanted)
     });
 }
 
-// The dialog edits the program's options, but jobs take the window's.
+// The dialog edits the program-wide save options, but jobs use the window's copy.
 void DlgConvert::onLoadSettings()
 {
     TVKSaveSettings& shared = MySingleton<TVKSettings>::instance().save;

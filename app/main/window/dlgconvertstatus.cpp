@@ -12,7 +12,7 @@
 
 namespace {
 
-// Thousands of lines may come in a second, and the view takes them much faster in one piece.
+// Log lines are batched: thousands may arrive per second, and the view appends them much faster in one piece.
 const int logDelay = 100;  // milliseconds
 
 qint64 changeInPercent(qint64 before, qint64 after)
@@ -45,8 +45,7 @@ void DlgConvert::setupStatus()
     connect(ui->teLog, &QWidget::customContextMenuRequested, this, &DlgConvert::onLogContextMenu);
     m_logTimer.setSingleShot(true);
     connect(&m_logTimer, &QTimer::timeout, this, &DlgConvert::flushLog);
-    // The row keeps its height between runs: a log that shrinks loses sight of its end, and stops following
-    // it.
+    // The row keeps its height while hidden: a log view that shrinks would stop scrolling to its end.
     QSizePolicy policy = ui->label_10->sizePolicy();
     policy.setRetainSizeWhenHidden(true);
     ui->label_10->setSizePolicy(policy);
@@ -63,7 +62,7 @@ void DlgConvert::flushLog()
 {
     if (m_unshownLog.isEmpty())
         return;
-    // By itself the view follows only while its page is shown.
+    // The view scrolls to the end by itself only while its page is visible.
     QScrollBar* const bar = ui->teLog->verticalScrollBar();
     const bool isAtEnd = bar->value() == bar->maximum();
     ui->teLog->appendPlainText(std::exchange(m_unshownLog, {}).join('\n'));
@@ -87,7 +86,7 @@ void DlgConvert::showErrors(int count)
 void DlgConvert::showFilesDone(int count)
 {
     ui->lFiles->setText(tr("%1 of %2 files").arg(count).arg(m_run->files));
-    ui->pbLog->setRange(0, m_run->files);  // the bar shows that it is busy while there are none
+    ui->pbLog->setRange(0, m_run->files);  // a range of 0 shows a busy indicator
     ui->pbLog->setValue(count);
 }
 

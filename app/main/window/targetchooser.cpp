@@ -83,7 +83,7 @@ QString TargetChooser::outputFolder() const
 
 std::optional<TargetChooser::MissingField> TargetChooser::missingField() const
 {
-    // No folder means beside the sources, where outputs may replace them.
+    // An empty folder would mean the sources' folders, where outputs could replace them.
     if (kind() == Folder && ui->rbDstFolder->isChecked() && outputFolder().trimmed().isEmpty())
         return {
             {ui->wDstFolder, tr("Output folder"), tr("The output folder is missing. Please choose one.")}};
@@ -119,7 +119,7 @@ void TargetChooser::load(const SettingsHelper& group)
     group.readLineText(ui->leZIPFile, "ZipFile");
     group.readItems(ui->cbRecipient, "Recipient");
     ui->cbRecipient->setCurrentText(group.value("LastRecipient", ui->cbRecipient->currentText()).toString());
-    // The site that was chosen last, or none: never just the next one.
+    // Select the site that was used last, or none; never fall back to a different one.
     if (const QString site = group.value("FtpSite").toString(); !site.isEmpty())
         ui->cbFtp->setCurrentIndex(ui->cbFtp->findText(site));
     ui->cbPicasaAlbum->setEditText(group.value("PicasaAlbum").toString());
@@ -177,7 +177,7 @@ void TargetChooser::onOutputIndexChanged()
 {
     ui->stackedWidget->setCurrentIndex(kind());
     updateFolderOptions();
-    // Later: the window may not be shown yet, and its settings may still be open.
+    // Deferred: the window may not be shown yet, and its settings group may still be open.
     QMetaObject::invokeMethod(this, &TargetChooser::fetchMissingAlbums, Qt::QueuedConnection);
 }
 
@@ -190,7 +190,7 @@ void TargetChooser::updateFolderOptions()
     ui->cbOverwrite->setEnabled(kind() == Folder);
 }
 
-// The end of the run asks about overwriting.
+// Overwriting is confirmed at the end of the run, not here.
 void TargetChooser::onZIPFile()
 {
     const QString start = SettingsHelper("Convert").value("zipPath").toString();

@@ -19,10 +19,10 @@ class TargetChooser : public QObject {
     Q_OBJECT
 
 public:
-    // The numbers are stored, and are those of the pages.
+    // The values are stored in the settings, and are also the page indices.
     enum Kind { Folder, Email, Zip, Ftp, PhotoAlbum, PhotoSharing };
 
-    // What keeps a run from starting.
+    // A required field that is empty, and so prevents a run.
     struct MissingField {
         QWidget* widget;
         QString title, text;
@@ -31,16 +31,16 @@ public:
     TargetChooser(const Ui::DlgConvertClass& form, QWidget* window);
 
     Kind kind() const;
-    bool choose(int kind);         // false for one that is not offered; a folder is chosen then
-    QString outputFolder() const;  // of the kind Folder; empty for beside the sources
+    bool choose(int kind);         // false if the kind is not offered; Folder is chosen then
+    QString outputFolder() const;  // for the kind Folder; empty means the sources' folders
     std::optional<MissingField> missingField() const;
-    // Null for a folder. A relative name of an archive begins in the folder of the first input.
+    // Null for a folder. A relative archive name is resolved against the folder of the first input.
     std::unique_ptr<OutputTarget> createTarget(const QString& firstInput, bool mayReplace) const;
 
     void load(const SettingsHelper& group);
     void save(SettingsHelper& group) const;
     void exportTo(ParamList& output) const;
-    bool importFrom(const ParamList& output);  // answers as choose
+    bool importFrom(const ParamList& output);  // returns the result of choose
 
 private:
     void onOutputIndexChanged();

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Four-byte rows become three-byte rows in the same memory: no row ends behind the place where it began.
+// Converts four-byte pixels to three-byte pixels in place; the output never overtakes the input.
 template <class ConvertRow>
 void shrinkToRgb(TVK_BITMAP* bitmap, const ConvertRow& convertRow)
 {
@@ -52,7 +52,7 @@ void onWhiteRow(const unsigned char* rgba, unsigned char* rgb, int pixels)
             rgb[3 * x + c] = (unsigned char)(255 - (255 - rgba[4 * x + c]) * rgba[4 * x + 3] / 255);
 }
 
-// CIE L*a*b* of the printing white to sRGB. The colour engine's tables for it miss pure white.
+// CIE L*a*b* (D50 white) to sRGB. Done here, because the lookup tables of Little CMS miss pure white.
 class LabConverter {
 public:
     LabConverter()
@@ -104,7 +104,7 @@ void tvkCmykToRgb(TVK_BITMAP* bitmap, bool inverted, const _tvk_metadatentry* me
             return shrinkToRgb(bitmap, [&](const unsigned char* cmyk, unsigned char* rgb) {
                 transform->convertCmyk(cmyk, rgb, width);
             });
-    // Light is what ink leaves of white: inverted levels are light already.
+    // RGB is the complement of the inks; inverted CMYK is complemented already.
     const unsigned char inversion = inverted ? 0 : 255;
     shrinkToRgb(bitmap, [&](const unsigned char* cmyk, unsigned char* rgb) {
         plainCmykRow(cmyk, rgb, width, inversion);

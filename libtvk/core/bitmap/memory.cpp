@@ -17,12 +17,12 @@ namespace {
 #if defined(__SANITIZE_ADDRESS__)
 const int keptBlocks = 0;
 #else
-const int keptBlocks = 4;  // the picture, its smaller copy, and two that a packing writer needs
+const int keptBlocks = 4;  // the picture, its reduced copy, and two for a compressing writer
 #endif
-const size_t smallestKept = 1 << 20;   // below, malloc itself keeps the memory
-const size_t largestKept = 160 << 20;  // a photo of 50 megapixels; more would be missing elsewhere
+const size_t smallestKept = 1 << 20;   // malloc itself reuses smaller blocks
+const size_t largestKept = 160 << 20;  // a photo of 50 megapixels; keeping more would waste memory
 
-// Mere free leaves blocks of up to 32 MB with the process, where their larger successors cannot use them.
+// free() alone keeps blocks of up to 32 MB in the process, where later and larger requests cannot use them.
 void returnToSystem(unsigned char* block)
 {
     const size_t page = size_t(getpagesize()), before = -reinterpret_cast<uintptr_t>(block) % page;
@@ -32,7 +32,7 @@ void returnToSystem(unsigned char* block)
     free(block);
 }
 
-// The blocks that a thread has released last. They go with the thread.
+// A thread's pool of recently released blocks. It is freed when the thread ends.
 struct KeptBlocks {
     unsigned char* blocks[keptBlocks + 1] = {};
 
@@ -42,8 +42,8 @@ struct KeptBlocks {
             free(std::exchange(block, nullptr));  // pictures of the main thread may be released later still
     }
 
-    // The smallest block that fits, unless it wastes more than two thirds of itself. When there is none, the
-    // largest of those that are too small makes room for its successor.
+    // Takes the smallest block that fits, unless more than two thirds of it would be wasted. If there is
+    // none, the largest of the blocks that are too small is freed, to make room for the new one.
     unsigned char* take(size_t size)
     {
         unsigned char **fitting = nullptr, **tooSmall = nullptr;
@@ -77,7 +77,7 @@ struct KeptBlocks {
 
 thread_local KeptBlocks kept;
 
-// The system hands out fresh memory page by page. With pages of 2 MB that takes a fraction of the time.
+// Fresh memory is faulted in page by page. With huge pages of 2 MB that takes a fraction of the time.
 unsigned char* withLargePages(unsigned char* block, size_t size)
 {
     const size_t page = 2 << 20, before = -reinterpret_cast<uintptr_t>(block) % page;

@@ -1,4 +1,4 @@
-// A bitmap that releases its pixels, colours and metadata when it goes.
+// A bitmap that frees its pixels, palette and metadata in its destructor.
 #pragma once
 
 #include <utility>
@@ -6,7 +6,7 @@
 #include "libtvk/api/bitmap.h"
 #include "libtvk/core/bitmap/memory.h"
 
-// Its address serves as the destination of an operation, as long as it is empty.
+// While it is empty, it can be passed as the destination of an operation.
 struct OwnedBitmap : TVK_BITMAP {
     OwnedBitmap() : TVK_BITMAP() {}
     OwnedBitmap(OwnedBitmap&& other) noexcept : TVK_BITMAP(other.release()) {}
@@ -17,10 +17,11 @@ struct OwnedBitmap : TVK_BITMAP {
     }
     ~OwnedBitmap() { tvkFree(this); }
 
-    // Leaves it empty; what it held is the caller's.
+    // Transfers ownership to the caller and leaves this empty.
     TVK_BITMAP release() { return std::exchange<TVK_BITMAP>(*this, {}); }
 
-    // As the result of an operation: it goes to the destination, or without one replaces the source.
+    // Returns it as an operation's result: it is moved to the destination, or without one replaces the
+    // source.
     short handOver(TVK_BITMAP* from, TVK_BITMAP* to)
     {
         tvkHandOver(from, to, release());

@@ -2,8 +2,8 @@
 
 #include <type_traits>
 
-// Calls work(std::integral_constant<int, bytes>()): a copy of a known number of bytes is one instruction or
-// two.
+// Calls work(std::integral_constant<int, bytes>()), so that copying a pixel compiles to one or two
+// instructions.
 template <class Work>
 void tvkWithPixelSize(int bytes, const Work& work)
 {

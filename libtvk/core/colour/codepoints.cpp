@@ -48,7 +48,7 @@ double lightOfHlg(double signal)
     return std::pow(scene / white, systemGamma);
 }
 
-// Highlights reach far above white: from the knee on they are squeezed into the room that is left.
+// HDR highlights go far above white: above the knee they are compressed into the remaining range.
 cmsToneCurve* createHdrCurve(double (*lightOf)(double))
 {
     const double knee = 0.5, room = 1 - knee;
@@ -61,7 +61,7 @@ cmsToneCurve* createHdrCurve(double (*lightOf)(double))
     return cmsBuildTabulatedToneCurve16(nullptr, cmsUInt32Number(table.size()), table.data());
 }
 
-// Null for sRGB's curve, and for those of television, which viewers show alike.
+// Null for the sRGB curve, and for the video curves, which viewers treat as sRGB.
 cmsToneCurve* createOwnCurve(int transfer)
 {
     switch (transfer) {

@@ -1,7 +1,7 @@
-// Colour spaces that a file names by the numbers of ITU-T H.273, in place of a profile.
+// Colour spaces that a file identifies by ITU-T H.273 code points instead of a profile.
 #pragma once
 
 #include <string>
 
-// The profile that says the same. Empty for what is shown as sRGB, which includes unknown numbers.
+// An equivalent ICC profile. Empty for what is shown as sRGB, which includes unknown code points.
 std::string profileOfCodePoints(int primaries, int transfer);

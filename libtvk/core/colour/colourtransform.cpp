@@ -54,7 +54,7 @@ bool areClose(const Levels& these, const Levels& those)
 struct Remembered {
     std::string from, to;
     Rendering rendering;
-    std::shared_ptr<const ColourTransform> transform;  // failures too
+    std::shared_ptr<const ColourTransform> transform;  // failures are cached too
 
     bool isFor(std::string_view input, std::string_view output, const Rendering& wanted) const
     {
@@ -69,8 +69,8 @@ std::shared_ptr<const ColourTransform> ColourTransform::between(std::string_view
                                                                 const Rendering& rendering)
 {
     static std::mutex mutex;
-    static std::list<Remembered> remembered;  // the last used first
-    // Held while one is built: the other threads of a run mostly wait for the same one.
+    static std::list<Remembered> remembered;  // most recently used first
+    // Held while a transform is built: the other threads of a run usually need the same one.
     const std::lock_guard<std::mutex> lock(mutex);
     const auto known = std::find_if(remembered.begin(), remembered.end(), [&](const Remembered& entry) {
         return entry.isFor(from, to, rendering);
@@ -93,7 +93,7 @@ bool ColourTransform::build(std::string_view from, std::string_view to, const Re
     const Handle input = openProfile(from), output = openProfile(to);
     if (!input || !output)
         return false;
-    // The engine refuses a profile that is not for the kind of pixels it is told.
+    // Little CMS rejects a profile that does not match the given pixel format.
     switch (iccModelOf(from)) {
         case IccModel::Grey:
             return buildForGrey(input.get(), output.get(), rendering);
@@ -137,7 +137,7 @@ bool ColourTransform::buildForRgb(void* from, void* to, const Rendering& renderi
     cmsDoTransform(exact.get(), probes.data(), expected.data(), cmsUInt32Number(count));
     m_changesNothing = areClose(probes, expected);
 
-    // The short way is taken when it leads to the engine's colours.
+    // The fast matrix transform is used only if it gives the same colours as Little CMS.
     m_matrix = MatrixTransform::create(from, to);
     if (m_matrix)
         m_matrix->convert(probes.data(), count, {});

@@ -1,4 +1,4 @@
-// The way from the colours of one profile to those of another. It is built once and serves all threads.
+// A colour transform between two ICC profiles. It is built once and shared by all threads.
 #pragma once
 
 #include <array>
@@ -9,7 +9,7 @@
 #include "libtvk/core/colour/matrixtransform.h"
 
 struct Rendering {
-    int intent = 1;  // as ICC numbers them: relative colorimetric
+    int intent = 1;  // ICC rendering intent: relative colorimetric
     bool blackPoint = true;
     bool invertedInks = false;  // 0 is full ink
 };
@@ -20,10 +20,10 @@ public:
     static std::shared_ptr<const ColourTransform> between(std::string_view from, std::string_view to,
                                                           const Rendering& rendering = {});
 
-    // No level moves by more than two profiles of the same colour space differ.
+    // True if no level changes by more than the usual difference between two profiles of one colour space.
     bool changesNothing() const { return m_changesNothing; }
 
-    // Each for its kind of input.
+    // Use the function that matches the source profile's colour model.
     const std::array<unsigned char, 3>& convertGrey(int level) const { return m_greys[level]; }
     void convertRgb(unsigned char* row, int pixels, const RgbLayout& layout) const;
     void convertCmyk(const unsigned char* cmyk, unsigned char* rgb, int pixels) const;
@@ -34,7 +34,7 @@ private:
     bool buildForRgb(void* from, void* to, const Rendering& rendering);
 
     std::shared_ptr<void> m_engine;
-    std::unique_ptr<MatrixTransform> m_matrix;  // in the engine's place
+    std::unique_ptr<MatrixTransform> m_matrix;  // if set, used instead of Little CMS
     std::array<unsigned char, 3> m_greys[256] = {};
     bool m_changesNothing = false;
 };

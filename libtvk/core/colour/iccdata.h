@@ -1,4 +1,4 @@
-// Colour profiles as the bytes of their files.
+// ICC profiles as raw bytes.
 #pragma once
 
 #include <string>
@@ -10,11 +10,11 @@ enum class IccModel { Other, Grey, Rgb, Cmyk };
 
 IccModel iccModelOf(std::string_view profile);  // by its header alone
 
-// Closes a profile of the colour engine, which may be null. Its date becomes a fixed one, so that equal
+// Serialises and closes a Little CMS profile, which may be null. Its date is set to a constant, so that equal
 // pictures give equal files.
 std::string closeToBytes(void* profile);
 
 std::string_view srgbProfile();
 std::string_view embeddedProfile(const _tvk_metadatentry* list);  // empty without one
-// A built-in name or a path; no name is sRGB. Empty when the file cannot be read.
+// `name` is a built-in name or a path; no name means sRGB. Empty if the file cannot be read.
 std::string namedProfile(const char* name);

@@ -62,7 +62,7 @@ std::unique_ptr<MatrixTransform> MatrixTransform::create(void* from, void* to)
                 transform->m_shares[c][level][primary] = float(share);
             }
         }
-    // A level reaches up to the light half way to the next one.
+    // Each level covers the linear values up to halfway to the next level.
     int light = 0;
     for (int level = 0; level < 256; ++level) {
         const float end = cmsEvalToneCurveFloat(output.curves[1], (float(level) + 0.5f) / 255) * white;

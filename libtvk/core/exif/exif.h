@@ -4,8 +4,8 @@
 // "Exif" and two zero bytes, from the given node on; a list's head and a single node both do. They return 1
 // on success, else 0, and never trust an offset or a count of the block: a damaged one is left as it is.
 //
-// Only EXIFRebuildThumbnail replaces an entry's data. The other changes happen inside its Size bytes, which
-// may belong to something else, like a marker that libjpeg keeps.
+// Only EXIFRebuildThumbnail reallocates an entry's data. All other changes are made in place, because the
+// bytes may be owned by something else, such as a marker kept by libjpeg.
 #pragma once
 
 #include <ctime>
@@ -26,13 +26,13 @@ enum ExifParts {
 
 enum ExifTableOrder { ExifTableBigEndian = 0, ExifTableLittleEndian = 1 };
 
-// Of the first block that has one.
+// The orientation of the first block that has one.
 int EXIFGetOrientation(const _tvk_metadatentry* list, int* value);
 int EXIFSetOrientation(_tvk_metadatentry* list, int value);
 int EXIFGetDPI(const _tvk_metadatentry* list, int* x, int* y);
 int EXIFSetDPI(_tvk_metadatentry* list, int x, int y);
 int EXIFSetImageSize(_tvk_metadatentry* list, int width, int height);
-// sRGB or "uncalibrated". What else describes the former colour space goes.
+// Sets sRGB or "uncalibrated", and removes the other tags that describe the former colour space.
 void EXIFSetColourSpace(_tvk_metadatentry* list, bool isSrgb);
 
 // Returns the ExifDates that are present. Years count from 1900, months from 0.
@@ -44,8 +44,8 @@ int EXIFGetGPS(const _tvk_metadatentry* list, double* latitude,
                double* longitude);  // south and west negative
 int EXIFGetISO(const _tvk_metadatentry* list, unsigned* value);
 int EXIFGetMaker(const _tvk_metadatentry* list, char** text);  // to be released with free
-// What a person reads for a tag, in UTF-8, to be released with free; null when absent. Groups: tvkExifGroup
-// bits.
+// A tag's value as display text in UTF-8, to be released with free; null if absent. groupMask holds
+// tvkExifGroup bits.
 char* EXIFSearch(const _tvk_metadatentry* list, int groupMask, int tag);
 void EXIFLangCheck();
 
@@ -53,7 +53,7 @@ int EXIFGetThumbSize(const _tvk_metadatentry* list, int* width, int* height);
 // Makes an EXIF entry when there is none; keeps the old thumbnail when the block would not fit into a JPEG
 // marker.
 void EXIFRebuildThumbnail(_tvk_metadatentry** list, const void* jpeg, int size);
-// With a mode also the maker note and the interoperability data.
+// A non-zero mode also removes the maker note and the interoperability data.
 void EXIFRemoveThumbnail(_tvk_metadatentry* entry, int mode);
 // Removes the ExifParts from all blocks.
 void EXIFRemove(_tvk_metadatentry* list, int parts);

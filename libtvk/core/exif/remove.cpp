@@ -40,10 +40,11 @@ public:
 
     void run()
     {
-        // The last ones first: a directory goes when nothing is left in it, and then also what leads to it.
+        // In reverse order: a directory that becomes empty is removed, and then so is the entry that points
+        // to it.
         for (size_t i = m_block.directories().size(); i-- > 0;) {
             const ExifDirectory& directory = m_block.directories()[i];
-            // The directories behind the first one describe reduced pictures, so they go as a whole.
+            // The directories after the first describe thumbnails, so they are removed as a whole.
             if ((directory.group == ExifReduced && m_parts & ExifPartThumbnail) || !shorten(directory))
                 m_gone.push_back(directory.place);
         }
@@ -56,7 +57,7 @@ private:
         return std::find(m_gone.begin(), m_gone.end(), place) != m_gone.end();
     }
 
-    // Answers how many entries are left.
+    // Returns the number of entries left.
     uint32_t shorten(const ExifDirectory& directory)
     {
         uint32_t next = 0;

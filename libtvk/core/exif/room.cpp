@@ -11,7 +11,7 @@ struct Extent {
     uint32_t place, size;
 };
 
-// All that the directories of a block account for, and where the offsets stand that lead there.
+// The bytes that a block's directories refer to, and the positions of the offsets that point to them.
 struct Layout {
     explicit Layout(const ExifBlock& block);
 
@@ -86,7 +86,7 @@ void eachRun(const std::vector<unsigned char>& uses, Test test, Function functio
     }
 }
 
-// Keeps what no directory accounts for, unless it is padding. Returns from where on parts can move.
+// Keeps unreferenced bytes, unless they are padding. Returns the position from which data may be moved.
 uint32_t keepUnknown(std::vector<unsigned char>& uses, const ExifBlock& block)
 {
     uint32_t firstMovable = 0;
@@ -109,8 +109,8 @@ struct Gap {
     uint32_t place, size, sum;
 };
 
-// Overwrites what was cut off. It goes together with the padding beside it, but always an even number of
-// bytes: the parts behind must stay word-aligned.
+// Zeroes the removed data. Each gap includes the adjacent padding, but always has an even length, because the
+// data after it must stay word-aligned.
 std::vector<Gap> findGaps(const std::vector<unsigned char>& uses, const ExifBlock& block,
                           uint32_t firstMovable)
 {

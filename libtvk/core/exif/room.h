@@ -1,22 +1,22 @@
-// The room inside an EXIF block.
+// Compacting an EXIF block after parts have been removed.
 #pragma once
 
 #include <vector>
 
 #include "libtvk/core/exif/walk.h"
 
-// Gives back the room of what a change cuts off from the directories:
+// Reclaims the space of data that a change leaves unreferenced:
 //
 //     ExifRoom room(block);
 //     ... take entries out of the directories, or offsets that lead to directories ...
 //     room.close(entry);
 //
-// What was cut off is overwritten with zeros, so that nobody finds it in the file. Then the parts behind it
-// move up, and the entry becomes shorter.
+// That data is overwritten with zeros, so that it cannot be recovered from the file. Then the data after it
+// moves up, and the entry becomes shorter.
 //
-// Makers count the offsets inside a maker note from the block's start, in ways that only they know. So a
-// maker note keeps its place, together with all that stands before it; only the parts behind it move. The
-// same holds for bytes that no directory accounts for, since something unknown may lead to them.
+// Offsets inside a maker note count from the start of the block, in proprietary ways. So a maker note stays
+// in place, with everything before it; only the data after it moves. The same holds for unreferenced bytes,
+// since something unknown may point to them.
 class ExifRoom {
 public:
     explicit ExifRoom(const ExifBlock& block);

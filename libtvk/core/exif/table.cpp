@@ -8,7 +8,7 @@
 
 namespace {
 
-// Offsets into a file mean nothing in a table. A directory that is built gets its own.
+// File offsets are meaningless in a table. New ones are computed when a directory is built.
 bool isOffset(int tag)
 {
     static const int tags[] = {ExifStripOffsets,    ExifStripByteCounts, ExifTileOffsets,
@@ -155,7 +155,7 @@ _tvk_exiftable* EXIFExtract(const _tvk_metadatentry* list, int byteOrder)
     for (const ExifField& field : block.fields()) {
         if (!field.whole || field.group == ExifReduced || isOffset(field.tag))
             continue;
-        // A small block whose values all lie in the same place could fill the memory.
+        // A small block whose values all point to the same bytes could exhaust the memory.
         size += field.size;
         if (size > 2 * uint64_t(block.size()) || !addField(table, block, field)) {
             EXIFFree(table);

@@ -1,4 +1,4 @@
-// EXIF values as a person reads them.
+// EXIF values as display text.
 #include <cfloat>
 #include <charconv>
 #include <climits>

@@ -1,4 +1,4 @@
-// The small JPEG picture of an EXIF block.
+// The JPEG thumbnail of an EXIF block.
 #include <algorithm>
 #include <utility>
 
@@ -80,7 +80,7 @@ bool addThumbnail(_tvk_metadatentry* entry, const unsigned char* jpeg, int size)
     built.insert(built.end(), jpeg, jpeg + size);
     if (built.size() > mostInJpeg || !tvkMetadataSet(entry, built.data(), int(built.size())))
         return false;
-    // An offset that led beyond the end may now lead into the thumbnail.
+    // An offset that pointed past the end may now point into the thumbnail.
     return wholeValues(ExifBlock(entry)) == wholeValues(block) + thumbnailEntries;
 }
 

@@ -1,4 +1,4 @@
-// Single values of an EXIF block, read and changed where they stand.
+// Reading and changing single values of an EXIF block in place.
 #include <cmath>
 
 #include "libtvk/core/exif/walk.h"
@@ -8,7 +8,7 @@ namespace {
 
 const int centimetres = 3;  // of the resolution unit; 2 are inches
 
-// 0 when there is none that makes sense. The records that take it have 16 bits.
+// 0 if there is no sensible value. The fields that receive it have 16 bits.
 int dotsPerInch(const ExifBlock& block, int tag)
 {
     const ExifField* const field = block.find(tvkExifIfd0, tag);

@@ -61,7 +61,7 @@ ExifBlock::ExifBlock(const _tvk_metadatentry* entry)
         readDirectory(i);
 }
 
-// A directory that shares bytes with a known one is left out, and so every chain comes to an end.
+// A directory that overlaps a known one is skipped, which guarantees that every chain ends.
 void ExifBlock::addDirectory(uint32_t link, int group)
 {
     ExifDirectory added = {group, m_order.get(at(link), 4), 0, 0};
@@ -80,7 +80,7 @@ void ExifBlock::addDirectory(uint32_t link, int group)
     m_directories.push_back(added);
 }
 
-// A damaged offset leads anywhere, and a damaged count too far.
+// A corrupt offset can point anywhere, and a corrupt count can be too large.
 bool ExifBlock::looksLikeDirectory(const ExifDirectory& directory) const
 {
     if (!directory.count)
@@ -100,12 +100,12 @@ void ExifBlock::readDirectory(size_t index)
         if (const int group = m_fields.back().pointedGroup())
             addDirectory(entry + 8, group);
     }
-    // Behind the other directories the offset means nothing.
+    // After the other directories, the next-directory offset has no meaning.
     if ((directory.group == tvkExifIfd0 || directory.group == ExifReduced) && hasNext(directory))
         addDirectory(directory.end(), ExifReduced);
 }
 
-// Where a value begins instead, the writer has left the offset out.
+// If a value starts where the offset should be, the writer has omitted the offset.
 bool ExifBlock::hasNext(const ExifDirectory& directory) const
 {
     const uint32_t place = directory.end();

@@ -9,7 +9,7 @@
 
 #include "libtvk/core/exif/exif.h"
 
-// Directories beside those of tvkExifGroup, and like them bits of a mask.
+// Directory groups in addition to tvkExifGroup; like those, they are bits of a mask.
 enum ExifInnerGroup {
     ExifReduced = 4,  // all that follow the first one: they describe reduced pictures
     ExifInterop = 8,
@@ -99,21 +99,21 @@ struct ExifField {
     uint32_t size;   // bytes of the value that lie in the block
     bool whole;      // all of them do
 
-    int pointedGroup() const;  // of the directory that its value is the offset of, or 0
+    int pointedGroup() const;  // the group of the directory that this field points to, or 0
 };
 
 struct ExifDirectory {
     int group;
     uint32_t place;
     uint32_t count;
-    size_t first;  // of its fields
+    size_t first;  // index of its first field
 
     uint32_t end() const { return place + 2 + 12 * count; }
 };
 
 class ExifBlock {
 public:
-    // Without directories when the entry is no EXIF block, or one whose start is damaged.
+    // Has no directories if the entry is not an EXIF block or its header is damaged.
     explicit ExifBlock(const _tvk_metadatentry* entry);
 
     ExifOrder order() const { return m_order; }
@@ -121,18 +121,18 @@ public:
     unsigned char* at(uint32_t place) const { return m_tiff + place; }
     const std::vector<ExifDirectory>& directories() const { return m_directories; }
     const std::vector<ExifField>& fields() const { return m_fields; }
-    // Where the offsets stand that lead to the directories.
+    // The positions of the offsets that point to the directories.
     const std::vector<uint32_t>& links() const { return m_links; }
     // Whether the offset of the next directory follows this one.
     bool hasNext(const ExifDirectory& directory) const;
 
-    // The first whole value; null when absent.
+    // The first field with this tag whose value is complete; null if absent.
     const ExifField* find(int groups, int tag) const;
     const ExifField* find(const ExifDirectory& directory, int tag) const;
     // The directory that holds a JPEG thumbnail by ExifThumbnailOffset and ExifThumbnailLength, both LONG.
     const ExifDirectory* thumbnail() const;
 
-    double number(const ExifField& field, uint32_t index = 0) const;  // not-a-number when it is none
+    double number(const ExifField& field, uint32_t index = 0) const;  // NaN if it is not a number
     std::string text(const ExifField& field) const;                   // up to its first zero byte
     // Writes the first value; a SHORT becomes a LONG when it is too small.
     bool setNumber(const ExifField& field, uint32_t value) const;

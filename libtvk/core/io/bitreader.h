@@ -19,7 +19,7 @@ template <BitOrder order>
 class BitReader {
 public:
     BitReader(const void* data, size_t size) : m_data(static_cast<const uint8_t*>(data)), m_size(size) {}
-    // The bytes that are left in `in`, which does not move.
+    // Reads the remaining bytes of `in`, without advancing it.
     explicit BitReader(const ByteReader& in) : BitReader(in.data(), in.left()) {}
     explicit BitReader(ByteReader&&) = delete;
 
@@ -46,7 +46,7 @@ public:
     }
     void skipToByte() { skip(m_count & 7); }
 
-    // These count bits.
+    // Positions and sizes are in bits.
     int64_t position() const { return int64_t(m_next) * 8 - m_count; }
     int64_t left() const { return int64_t(m_size) * 8 - position(); }  // negative when cut
     void seek(uint64_t position)

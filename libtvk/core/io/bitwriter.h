@@ -4,7 +4,7 @@
 
 #include "libtvk/core/io/bytewriter.h"
 
-// Codes of any length, the first bit of each byte being its highest.
+// Writes codes of any length, most significant bit first.
 class BitWriter {
 public:
     // count: up to 32; the other bits are 0.

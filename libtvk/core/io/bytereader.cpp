@@ -7,7 +7,7 @@
 
 ByteReader::ByteReader(_tvk_iostream_* stream) : ByteReader(stream, size_t(tvkMemoryLimit)) {}
 
-// The memory is that of the bytes that are there, never of a size that the file claims.
+// Allocates only for the bytes that really exist, never for a size that the file claims.
 ByteReader::ByteReader(_tvk_iostream_* stream, size_t size)
 {
     const int64_t there = std::clamp<int64_t>(stream->Size - ftello(stream->File), 0, tvkMemoryLimit);

@@ -6,7 +6,7 @@
 
 struct _tvk_iostream_;
 
-// Four letters of a file as the reader below gives them: in.be32() == be32Of("FORM").
+// A four-character code as a number, as ByteReader returns it: in.be32() == be32Of("FORM").
 constexpr uint32_t be32Of(const char (&letters)[5])
 {
     return uint32_t((unsigned char)letters[0]) << 24 | uint32_t((unsigned char)letters[1]) << 16 |
@@ -18,8 +18,8 @@ constexpr uint32_t le32Of(const char (&letters)[5])
     return be32Of(reversed);
 }
 
-// A block of a file, or its rest, in memory. Behind the end everything reads as 0 and cut() stays true, so a
-// whole header needs one test.
+// Bounds-checked reading of a block of a file, or of its rest, from memory. Past the end every read returns 0
+// and cut() stays true, so a whole header needs only one check.
 class ByteReader {
 public:
     explicit ByteReader(_tvk_iostream_* stream);      // from the stream's position to the end of the file
@@ -36,7 +36,7 @@ public:
     size_t left() const { return size_t(m_end - m_at); }
     size_t position() const { return size_t(m_at - m_begin); }
     size_t size() const { return size_t(m_end - m_begin); }
-    const uint8_t* data() const { return m_at; }  // the left() bytes to come
+    const uint8_t* data() const { return m_at; }  // the left() unread bytes
 
     uint8_t u8() { return m_at < m_end ? *m_at++ : missing(); }
     uint16_t le16()
@@ -59,7 +59,7 @@ public:
         const uint8_t* p = take(4);
         return p ? uint32_t(p[0]) << 24 | uint32_t(p[1] << 16 | p[2] << 8 | p[3]) : 0;
     }
-    // The next bytes themselves, or null when they are not all there.
+    // Consumes `size` bytes and returns a pointer to them, or null if fewer are left.
     const uint8_t* take(size_t size)
     {
         if (size > left()) {
@@ -72,7 +72,7 @@ public:
     void copy(void* to, size_t size)
     {
         const size_t there = size < left() ? size : left();
-        if (there > 0)  // an empty block may lie nowhere
+        if (there > 0)  // an empty block may have a null pointer
             memcpy(to, m_at, there);
         m_at += there;
         if (there < size) {
@@ -86,21 +86,20 @@ public:
         m_cut = position > size();
         m_at = m_cut ? m_end : m_begin + position;
     }
-    // For a field at a known place: head.at(20).be16(). Unlike seek it does not forget that something was
-    // cut.
+    // For a field at a known offset: head.at(20).be16(). Unlike seek, it does not reset cut().
     ByteReader& at(size_t position)
     {
         m_at = m_begin;
         skip(position);
         return *this;
     }
-    // Whether these bytes come next; only then they are passed. They may hold zeros.
+    // Consumes these bytes if they come next, and returns whether they did. They may contain zeros.
     template <size_t size>
     bool accept(const char (&bytes)[size])
     {
         return size - 1 <= left() && !memcmp(m_at, bytes, size - 1) && take(size - 1);
     }
-    // For data that make no sense: the same as if they ended here.
+    // For invalid data: behaves as if the input ended here.
     void giveUp() { missing(); }
 
 private:

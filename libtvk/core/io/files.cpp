@@ -28,7 +28,7 @@ void tvkGetTemporaryFilenameA(char* name, int size)
     const std::lock_guard<std::mutex> lock(guard);
     if (folder.empty() || access(folder.c_str(), W_OK))
         folder = makeFolder();
-    // Without a folder the name leads nowhere, and the caller's attempt to create the file fails.
+    // Without a folder the path is invalid, so the caller's attempt to create the file fails.
     snprintf(name, size_t(size), "%s/%u", folder.empty() ? "/nonexistent" : folder.c_str(), ++lastNumber);
 }
 

@@ -1,4 +1,4 @@
 #pragma once
 
-// At the library's end. A folder that still holds files stays, until the next end.
+// Called at shutdown. A folder that still holds files is left until the next shutdown.
 void tvkRemoveTemporaryFolder();

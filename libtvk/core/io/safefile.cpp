@@ -34,7 +34,7 @@ fs::path withoutLinks(fs::path path)
     return path;
 }
 
-// Moving a file over another one asks only for the folder's permission.
+// rename() checks only the folder's permissions, so those of the file are checked here.
 bool mayReplace(const fs::path& path)
 {
     struct stat facts;
@@ -66,7 +66,7 @@ void copyPermissions(const char* from, const char* to)
     if (stat(from, &facts))
         return;
     mode_t mode = facts.st_mode & 0777;
-    // When the file cannot stay with its group, the new one must not get that group's rights.
+    // If the group cannot be preserved, the new group must not inherit the old one's permissions.
     if (chown(to, facts.st_uid, facts.st_gid) && chown(to, uid_t(-1), facts.st_gid))
         mode = (mode & 0707) | (mode & 07) << 3;
     chmod(to, mode);
@@ -88,7 +88,7 @@ short moveToFreeName(const char* from, const char* to)
     if (!renameat2(AT_FDCWD, from, AT_FDCWD, to, RENAME_NOREPLACE))
         return tvkOk;
     if (errno == EINVAL || errno == ENOSYS) {
-        // Some network file systems: there an empty file reserves the name for a moment.
+        // Fallback for some network file systems: an empty file reserves the name for a moment.
         const int reserved = open(to, O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0600);
         if (reserved >= 0) {
             close(reserved);
@@ -115,7 +115,8 @@ short moveIntoPlace(const char* from, const char* to, SafeFile::IfExists ifExist
     return rename(from, to) ? tvkCannotCreate : tvkOk;
 }
 
-// Of a program that was killed: the others lock theirs. The age is for disks that share no locks.
+// Whether the folder was left by a killed process: running ones lock theirs. The age is checked too, for file
+// systems that do not share locks.
 bool isAbandoned(const fs::path& folder)
 {
     const time_t hour = 3600;
@@ -143,7 +144,7 @@ void removeAbandoned(const fs::path& parent)
     }
 }
 
-// The picture itself comes last: when it is there, so is everything that belongs to it.
+// The picture itself is listed last, so that its side files are in place when it appears.
 std::vector<fs::path> filesIn(const fs::path& folder, const std::string& picture)
 {
     std::vector<fs::path> names;
@@ -154,7 +155,7 @@ std::vector<fs::path> filesIn(const fs::path& folder, const std::string& picture
     return names;
 }
 
-// The side files that the output's files could have, and have not.
+// The side files that the output could have but does not have.
 std::vector<fs::path> missingSideFiles(const std::vector<fs::path>& names,
                                        const std::vector<std::string>& extensions)
 {
@@ -221,7 +222,7 @@ short SafeFile::commit(IfExists ifExists, bool toDisk)
     const auto exists = [&](const fs::path& name) { return !access((to / name).c_str(), F_OK); };
     const bool isTaken = ifExists == Keep && (std::any_of(names.begin(), names.end(), exists) ||
                                               std::any_of(stale.begin(), stale.end(), exists));
-    // A protected file must not be met when others of the set have been replaced already.
+    // Checked first: finding a write-protected file midway would leave the set partly replaced.
     const bool isProtected =
         ifExists == Replace && names.size() > 1 &&
         !std::all_of(names.begin(), names.end(), [&](const fs::path& name) { return mayReplace(to / name); });

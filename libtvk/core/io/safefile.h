@@ -1,20 +1,20 @@
-// Output files that never harm what was there before. A writer works on a file of the final name in a private
-// folder beside the target, and only a complete output takes its place, in one step. Whatever happens earlier
-// (a failure, a full disk, a crash) leaves the old file whole. What a killed program leaves behind goes with
-// the next output there, an hour later at the earliest.
+// Atomic output files. A writer creates the file under its final name in a private folder beside the target,
+// and only a complete output is moved into place. A failure, a full disk or a crash before that leaves the
+// old file intact. The leftovers of a killed process are removed by a later output to the same folder, after
+// an hour at the earliest.
 #pragma once
 
 #include <string>
 #include <vector>
 
-// Another file has taken the name: the runs' result for outputs that are skipped for it.
+// Result code: another file already has the name. Runs report skipped outputs with it.
 const short outputExists = -513;
 
 class SafeFile {
 public:
     enum IfExists {
         Replace,
-        Keep,  // the file that has the name stays, and commit answers outputExists
+        Keep,  // an existing file is kept, and commit returns outputExists
     };
 
     SafeFile() = default;
@@ -22,43 +22,44 @@ public:
     SafeFile(const SafeFile&) = delete;
     SafeFile& operator=(const SafeFile&) = delete;
 
-    // Starts an output. What the last one left without a commit is gone. False when the target is no ordinary
-    // file, is protected, or its folder takes no files; a writer then answers tvkCannotCreate.
+    // Starts an output, discarding an uncommitted previous one. Returns false if the target is not a regular
+    // file, is write-protected, or its folder is not writable; a writer then returns tvkCannotCreate.
     bool begin(const std::string& target);
 
-    // Where to write, and what to give its dates before the commit. Empty when nothing can be written.
+    // The temporary path to write to and to set file times on. Empty if nothing can be written.
     std::string path() const;
 
-    // The names of all that the writer has made so far. The target's need not be among them.
+    // The names of all files that the writer has created so far; the target's may not be among them.
     std::vector<std::string> names() const;
 
-    // A file beside the output with this extension instead would be read as a part of it. Unless the output
-    // brings its own, a commit that may replace removes that file, and any other finds the name taken.
+    // Declares that a file with the output's name and this extension would be read as a part of the output.
+    // Unless the writer creates one, a replacing commit removes that file, and any other commit treats the
+    // name as taken.
     void claimSideFile(const std::string& extension) { m_sideExtensions.push_back(extension); }
 
-    // Gives the output up: a commit then has nothing to move.
+    // Discards the output; a later commit has nothing to move.
     void discard();
 
-    // Moves the output into place, with the files that its writer put beside it. A replaced file's
-    // permissions stay, and links to it lead to the new one. Ask for toDisk when the picture's source is
-    // going to be deleted: the output then outlasts a power cut. So does always one that replaces a file.
-    // Any result but tvkOk means that the target is as it was. After outputExists the output can still be
-    // renamed and committed again.
+    // Moves the output into place, together with its side files. A replaced file's permissions are kept, and
+    // links to it lead to the new one. Pass toDisk if the source is going to be deleted: the output is then
+    // synced and survives a power cut. An output that replaces a file is always synced.
+    // Any result other than tvkOk means that the target is unchanged. After outputExists the output can still
+    // be renamed and committed again.
     short commit(IfExists ifExists = Replace, bool toDisk = false);
 
-    // For a caller that moves the target away before the commit: the output gets the target's permissions
-    // and is on the disk. False when it could not be written there.
+    // For a caller that moves the target away before the commit: copies the target's permissions to the
+    // output and syncs it. Returns false if that write fails.
     bool prepareToReplace();
 
-    // Gives the output another name in the same folder; the files beside it follow. False when it cannot have
-    // it.
+    // Gives the output, and its side files, another name in the same folder. Returns false if that is not
+    // possible.
     bool rename(const std::string& target);
 
 private:
     bool makeFolder(const std::string& besideFile);
 
     std::string m_folder;  // the private one, empty for none
-    int m_lock = -1;       // on it
+    int m_lock = -1;       // file descriptor that locks that folder
     std::string m_name;    // of the target, without links
     std::vector<std::string> m_sideExtensions;
     bool m_isPending = false;

@@ -28,7 +28,7 @@ int64_t sizeOf(FILE* file)
     return size;
 }
 
-// Devices and pipes never end, or wait for somebody to write.
+// Reading a device or a pipe may block or never end.
 bool isRegularFile(FILE* file)
 {
     struct stat facts;
@@ -63,7 +63,7 @@ _tvk_iostream_* tvkStreamOpen(const tvkStreamName* name, int mode)
     FILE* const file = name->File ? name->File : name->Path ? openPath(name->Path, mode) : nullptr;
     if (!file)
         return nullptr;
-    // With the usual 4 KB, handing the bytes to the system takes longer than coding a simple format.
+    // With the default buffer of 4 KB, the system calls take longer than encoding a simple format.
     const size_t bufferSize = mode == tvkStreamWrite && !name->File ? 1 << 16 : 0;
     char* const path = MyStrdup(name->Path ? name->Path : "");
     _tvk_iostream_* const stream = static_cast<_tvk_iostream_*>(malloc(sizeof *stream + bufferSize));

@@ -1,4 +1,4 @@
-// Files as the format modules see them: opening and closing, lone numbers, texts, temporary names.
+// File access for format modules: opening and closing, single numbers, text, temporary names.
 #pragma once
 
 #include <cstdarg>
@@ -30,7 +30,7 @@ short tvkStreamClose(_tvk_iostream_* stream);
 struct StreamCloser {
     void operator()(_tvk_iostream_* stream) const { tvkStreamClose(stream); }
 };
-// Closes itself when something goes wrong; else tvkStreamClose(stream.release()) says how the writing went.
+// Closes the stream on error paths. On success call tvkStreamClose(stream.release()) to get write errors.
 typedef std::unique_ptr<_tvk_iostream_, StreamCloser> OwnedStream;
 // Null when the file cannot be created.
 OwnedStream tvkCreateFile(const char* path);

@@ -1,14 +1,14 @@
-// Metadata as containers hold it that know the kind of each block: EXIF is a bare TIFF structure there.
+// Metadata blocks as typed containers store them: without JPEG's prefixes, so EXIF is a bare TIFF structure.
 #pragma once
 
 #include "libtvk/core/module.h"
 
-// Some programs leave the name "Exif" in front of the structure, as JPEG files need it.
+// Some programs keep JPEG's "Exif" prefix in front of the structure.
 void tvkAddTiffAsExif(_ld_fileio* context, const void* data, size_t size);
 
-// Photoshop's image resources without the name that JPEG files put in front of them.
+// Photoshop image resources without the prefix that they have in JPEG files.
 void tvkAddImageResources(_ld_fileio* context, const void* data, size_t size);
-// IPTC records without the Photoshop resource that JPEG files hold them in.
+// IPTC records without the Photoshop resource that wraps them in JPEG files.
 void tvkAddBareIptc(_ld_fileio* context, const void* data, size_t size);
 
 struct tvkBlock {
@@ -16,5 +16,5 @@ struct tvkBlock {
     size_t size;  // 0 when there is nothing to write
 };
 
-// The first block of the type, when the save parameters keep it; EXIF without its name.
+// The first block of the type, if the save parameters keep it; EXIF without its prefix.
 tvkBlock tvkBlockToWrite(const _sv_fileio& context, int type);

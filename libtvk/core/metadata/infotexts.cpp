@@ -51,11 +51,11 @@ void appendData(_tvk_metadatentry* entry, const void* data, int size)
     joined[entry->Size] = 0;
 }
 
-// Hands add() the text that lies in the stream and moves behind it.
+// Reads a text from the stream, passes it to add(), and leaves the stream after it.
 template <class Add>
 void takeText(_tvk_iostream_* stream, int length, bool wanted, const Add& add)
 {
-    length = std::max(length, 0);  // lengths come from files: never go back
+    length = std::max(length, 0);  // lengths are untrusted: never seek backwards
     if (!wanted) {
         tvkStreamSeekFromCurrent(stream, length);
         return;

@@ -1,4 +1,4 @@
-// The list of metadata blocks that travels with a picture.
+// The list of metadata blocks attached to a picture.
 #include <cstdlib>
 #include <cstring>
 

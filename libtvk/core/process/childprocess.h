@@ -5,14 +5,14 @@
 
 #include "libtvk/core/process/process.h"
 
-// A program of the plug-in folder that does the work of a codec which damaged files can crash. It finds
-// the file open as tvkPictureHandle, and what it writes is read here.
+// Runs a helper program from the plug-in folder, for a codec that damaged files can crash. The helper gets
+// the file as descriptor tvkPictureHandle, and its output is read here.
 class ChildProcess {
 public:
     ChildProcess(const char* program, const std::vector<std::string>& arguments, FILE* picture);
 
-    // The next bytes that it has written. False when it has ended before, when it takes longer than five
-    // minutes in all, or when mustStop() says so.
+    // Reads the next bytes of its output. False if it exits first, if it takes longer than five minutes in
+    // total, or if mustStop() returns true.
     bool read(void* data, size_t size, const std::function<bool()>& mustStop);
 
 private:

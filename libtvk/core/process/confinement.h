@@ -1,5 +1,5 @@
-// What another program may do with files. It reads pictures that anybody may have made, and its own guards
-// have failed before: so the kernel keeps it from the user's files (Landlock, from Linux 5.13 on).
+// A file-system sandbox for external programs (Landlock, from Linux 5.13 on). They parse untrusted pictures,
+// and their own safeguards have failed before, so the kernel keeps them away from the user's files.
 #pragma once
 
 #include <cstdint>
@@ -7,19 +7,19 @@
 
 class Confinement {
 public:
-    // To begin with, it may read what programs need to run: the system's folders, and fonts.
+    // Initially allows reading only what programs need to run: the system folders and fonts.
     Confinement();
     ~Confinement();
     Confinement(const Confinement&) = delete;
     Confinement& operator=(const Confinement&) = delete;
 
-    // A file, or a folder with all below it. What does not exist is passed over.
+    // A file, or a folder with everything below it. Paths that do not exist are ignored.
     void allowReading(const std::string& path) const;
     void allowReading(int openFile) const;
     void allowWriting(const std::string& path) const;
 
-    // For the new process, which never gets out again. Nothing but system calls. A kernel that cannot confine
-    // it is no failure.
+    // Called in the child process; irreversible. Makes only system calls. A kernel without Landlock does not
+    // count as a failure.
     bool enter() const;
 
 private:
@@ -30,5 +30,5 @@ private:
     int m_rules = -1;
 };
 
-// Whether this kernel can.
+// Whether this kernel supports Landlock.
 bool tvkCanConfine();

@@ -44,7 +44,7 @@ std::string findFolder()
     return access(beside.c_str(), X_OK) && !access(installed.c_str(), X_OK) ? installed : beside;
 }
 
-// What Debian calls a library.
+// The names of the libraries on Debian.
 const struct {
     const char *name, *systemName;
 } systemLibraries[] = {
@@ -68,7 +68,7 @@ std::string pluginPath(const char* name, bool addSuffix)
     return std::string(tvkPluginsGetPathname()) + name + (addSuffix ? ".so" : "");
 }
 
-// In the folders that every program's libraries come from.
+// Looks in the dynamic loader's search path.
 bool isInstalled(const char* file)
 {
     void* const program = dlopen(nullptr, RTLD_LAZY);
@@ -90,8 +90,7 @@ bool isInstalled(const char* file)
 void tvkSetExeArg(const char* programPath)
 {
     const std::lock_guard<std::mutex> lock(guard);
-    // A relative path would lead to the folder that the user happens to be in: libraries from there must not
-    // run.
+    // A relative path would depend on the current folder, from which no library may be loaded.
     programFolder = *programPath == '/' ? folderOf(programPath) : std::string();
 }
 

@@ -57,8 +57,8 @@ void allowRequest(const ProcessRequest& request, const Confinement& confinement)
     confinement.allowWriting(request.folder);
 }
 
-// Everything that the new process needs. Until it becomes the program it shares this one's memory, so it
-// makes nothing but system calls.
+// Everything that the child process needs. Until exec it shares this process's memory, so it may only make
+// system calls.
 struct Launch {
     const ProcessRequest& request;
     const Confinement& confinement;
@@ -74,7 +74,7 @@ void limit(decltype(RLIMIT_CORE) what, rlim_t most)
     setrlimit(what, &both);  // a lower limit stays
 }
 
-// A malicious picture fills neither the disk nor the memory.
+// Resource limits, so that a malicious picture can fill neither the disk nor the memory.
 void restrain(const ProcessRequest& request)
 {
     limit(RLIMIT_CORE, 0);

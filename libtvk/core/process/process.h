@@ -1,4 +1,4 @@
-// The one way to start another program.
+// Starting external programs; all code in the library goes through this.
 #pragma once
 
 #include <sys/types.h>
@@ -8,26 +8,26 @@
 #include <string>
 #include <vector>
 
-// Where the program finds the picture open.
+// The file descriptor under which the program gets the picture.
 const int tvkPictureHandle = 3;
 
-// What one picture may take.
+// The time limit for one picture.
 const int tvkLongestSeconds = 300;
 
 struct ProcessRequest {
     std::string path;
     std::vector<std::string> arguments;
-    std::vector<std::string> variables;  // NAME=VALUE, in place of those of this program
-    std::string folder;                  // that it runs in and may write to; empty for none
+    std::vector<std::string> variables;  // NAME=VALUE, overriding the inherited environment
+    std::string folder;                  // its working folder, which is writable; empty for none
     FILE* picture = nullptr;
     std::vector<std::string> readable;  // further files and folders
-    int output = -1;                    // takes its standard output, which else is lost
+    int output = -1;                    // descriptor for its standard output; by default discarded
     int seconds = 0;                    // of processor time; 0 for any
     int64_t memory = 0;                 // 0 for any
 };
 
-// Of the user's files it reaches only those of the request. It ends with the object, and with all that it has
-// started itself; also when this program is killed.
+// A sandboxed child process, which can reach only the user's files named in the request. It is killed, with
+// all its children, when the object is destroyed or this program dies.
 class Process {
 public:
     explicit Process(const ProcessRequest& request);
@@ -35,12 +35,12 @@ public:
     Process(const Process&) = delete;
     Process& operator=(const Process&) = delete;
 
-    // Waits for so long at most.
+    // Waits for at most this long.
     bool hasEnded(int milliseconds) const;
-    // Its exit status; -1 when it has crashed, was still at work or could not be started.
+    // Returns its exit status; -1 if it crashed, was still running or could not be started.
     int end();
 
 private:
     pid_t m_number = 0;
-    int m_watch = -1;  // becomes readable at its end
+    int m_watch = -1;  // becomes readable when it exits
 };

@@ -28,8 +28,7 @@ bool isProgram(const std::string& path)
     return !stat(path.c_str(), &facts) && S_ISREG(facts.st_mode) && !access(path.c_str(), X_OK);
 }
 
-// Empty when there is none. Relative entries lead to the folder that the user happens to be in: programs from
-// there must not run.
+// Empty if not found. Relative PATH entries are skipped: no program may be run from the current folder.
 std::string findInPath(const char* name)
 {
     const char* const search = getenv("PATH");
@@ -43,7 +42,7 @@ std::string findInPath(const char* name)
     return {};
 }
 
-// As other programs understand it, wherever they run. It begins with "/", so none takes it for an option.
+// A path that is valid from any working folder. It begins with "/", so it cannot be taken for an option.
 std::string absolutePath(const char* path)
 {
     char folder[PATH_MAX];
@@ -106,7 +105,7 @@ Program::Program(const char* name)
 
 std::string Program::letRead(_tvk_iostream_* picture)
 {
-    static const char self[] = "/proc/self/";  // another process has other files there
+    static const char self[] = "/proc/self/";  // would name other files in another process
     m_request.picture = picture->File;
     if (!strncmp(picture->Path, self, strlen(self)))
         return "/proc/self/fd/" + std::to_string(tvkPictureHandle);

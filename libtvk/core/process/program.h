@@ -1,4 +1,4 @@
-// Other programs, which read or write some formats for this library.
+// External programs that read or write some formats for this library.
 #pragma once
 
 #include <functional>
@@ -8,7 +8,7 @@
 #include "libtvk/core/io/stream.h"
 #include "libtvk/core/process/process.h"
 
-// What is exchanged with a program. All files in the folder go with the object.
+// A temporary folder for the files exchanged with a program. The destructor deletes them.
 class ExchangeFolder {
 public:
     ExchangeFolder();
@@ -33,7 +33,7 @@ public:
 
     bool exists() const { return !m_request.path.empty(); }
 
-    // Of the user's files it can read only these. The result is the picture's path for the arguments.
+    // Grants read access; the program can read no other user files. Returns the path to pass as an argument.
     std::string letRead(_tvk_iostream_* picture);
     void letRead(const std::string& path) { m_request.readable.push_back(path); }
     // Arguments that come before those of every run.
@@ -43,10 +43,10 @@ public:
         m_request.variables.push_back(name + '=' + value);
     }
 
-    // Starts it in the folder, the only place that it can write to, and waits. tvkOk when it says that all
-    // went well, tvkCorrupt when it says otherwise, tvkStopped when mustStop ended it, and tvkCodecFailed
-    // when it has crashed or taken too long; what it has written may still be of use. Without a time limit
-    // (seconds 0) it may take as much memory as it likes.
+    // Runs the program in the folder, the only place where it can write, and waits. Returns tvkOk if it
+    // reports success, tvkCorrupt if it reports failure, tvkStopped if mustStop ended it, and tvkCodecFailed
+    // if it crashed or timed out; its output may still be usable. Without a time limit (seconds 0) there is
+    // no memory limit either.
     short run(const std::vector<std::string>& arguments, const ExchangeFolder& folder,
               const std::function<bool()>& mustStop, int seconds = tvkLongestSeconds) const;
 

@@ -1,4 +1,4 @@
-// Outside libraries that are looked up when they are first needed.
+// External libraries that are loaded on first use.
 #pragma once
 
 #include <dlfcn.h>
@@ -43,7 +43,8 @@ private:
 
 #define TVK_FUNCTION(name) decltype(&::name) name = find(#name);
 
-// What a function of the library releases: RuntimeOwned<opj_image_t> image(made, library.opj_image_destroy).
+// An object that one of the library's functions frees: RuntimeOwned<opj_image_t> image(made,
+// library.opj_image_destroy).
 template <class Thing, class Argument = Thing>
 using RuntimeOwned = std::unique_ptr<Thing, void (*)(Argument*)>;
 
@@ -63,7 +64,7 @@ public:
             m_functions = std::make_unique<Functions>(m_handle);
         return m_functions->complete() ? m_functions.get() : nullptr;
     }
-    // For the end of the picture library, when no module is at work.
+    // Called at shutdown, when no module is running.
     void close()
     {
         const std::lock_guard<std::mutex> lock(m_guard);

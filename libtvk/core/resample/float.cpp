@@ -12,8 +12,8 @@ typedef int32_t EightInts __attribute__((vector_size(32)));
 
 namespace {
 
-// What counts of a colour beyond its alpha: enough to keep the colours of areas that are wholly transparent,
-// too little to show anywhere else.
+// A small weight added to alpha: enough to keep the colours of fully transparent areas, and too small to show
+// anywhere else.
 const float trace = 1.f / 1024;
 
 // Plain sums, of `count` components.

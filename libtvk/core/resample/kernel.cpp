@@ -99,7 +99,7 @@ Shape shapeOf(short filter)
     return {0, nullptr};
 }
 
-// The weights of one new position, from the first old one that counts on.
+// The weights of one output position, starting at the first input position that contributes.
 class Positions {
 public:
     Positions(int from, int to, short filter)
@@ -116,7 +116,7 @@ public:
     int first = 0;
     std::vector<double> values;
 
-    // Whether the picture's ends cut nothing off.
+    // Whether the filter window lies entirely inside the picture.
     bool isWhole(int position) const
     {
         const double centre = centreOf(position);
@@ -225,7 +225,7 @@ private:
 template <class Weight>
 ResampleKernel<Weight> makeKernel(int from, int to, short filter, int tapsStep, int group)
 {
-    // After so many new positions, the old ones lie at the same distances again.
+    // The pattern of weights repeats after `period` output positions.
     const int common = std::gcd(from, to), period = to / common;
     Positions positions(from, to, filter);
     Weights<Weight> weights;

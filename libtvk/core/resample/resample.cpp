@@ -47,7 +47,7 @@ bool fitsBytes(const TVK_BITMAP& from, int width, int height)
            from.Height / height < mostFixedReduction && (!(from.Type & tvkAlphaTypes) || isOpaque(from));
 }
 
-// The pixel at the same place.
+// Nearest-neighbour sampling.
 class NearestResampler {
 public:
     NearestResampler(const TVK_BITMAP& source, int width, int height)
@@ -130,8 +130,8 @@ short resample(const TVK_BITMAP& from, TVK_BITMAP* result, int width, int height
     }
 }
 
-// Palette indexes, bits and a transparent grey level have no average, and a few grey levels would give
-// a coarse one.
+// Palette indexes, bits and a transparent grey level cannot be averaged, and few grey levels only coarsely.
+// Such pictures are converted first.
 short codeToAverage(const TVK_BITMAP& from, short filter)
 {
     if (isNearest(filter) || from.BitsPerComponent > 8)
@@ -145,7 +145,7 @@ short codeToAverage(const TVK_BITMAP& from, short filter)
     return from.Type == tvkTypeBit || from.ColorUsed < 256 ? tvkToGrey : 0;
 }
 
-// Result may own something also after a failure.
+// `result` may own memory even after a failure.
 short resize(TVK_BITMAP* from, TVK_BITMAP* result, int width, int height, short filter,
              const Progress& progress)
 {

@@ -1,5 +1,5 @@
-// Resampling in two passes: the columns of the source give one row of the old width, and that row is filtered
-// to the new width at once, so that no picture between the two is held.
+// Separable resampling. The vertical pass gives one row of the old width, which the horizontal pass filters
+// to the new width at once, so no intermediate picture is stored.
 #pragma once
 
 #include <algorithm>
@@ -59,8 +59,8 @@ struct ResamplePasses {
 extern const ResamplePasses resamplePortable;
 const ResamplePasses* resampleAvx2();  // null when the processor does not have it
 
-// Makes the rows of a smaller or larger copy, in any order. Each thread has its own number from 0 to
-// threads - 1. Throws std::bad_alloc when it is made, and nothing later.
+// Produces the rows of a resized copy, in any order. Each thread passes its own number, from 0 to threads -
+// 1. Only the constructor throws (std::bad_alloc).
 class ByteResampler {
 public:
     ByteResampler(const TVK_BITMAP& from, int width, int height, short filter, int threads,
@@ -86,8 +86,8 @@ struct FloatPasses {
     void (*row)(const float* sums, const ResampleKernel<float>& kernel, int channels, int most, uint8_t* row);
 };
 
-// As ByteResampler, but slower: for components of up to 16 bits, for colours that count as much as their
-// alpha, and for windows so long that they need finer weights than 14 bits.
+// Like ByteResampler, but slower: for components of up to 16 bits, for alpha-weighted colours, and for
+// windows so long that 14-bit weights are too coarse.
 class FloatResampler {
 public:
     FloatResampler(const TVK_BITMAP& from, int width, int height, short filter, int threads);

@@ -4,7 +4,7 @@
 
 namespace {
 
-// A bit of the load's own copy of the flags, which callers never set.
+// An internal bit in the load's own copy of the flags; callers never set it.
 const uint32_t refusesBombs = 0x80000000;
 
 }  // namespace

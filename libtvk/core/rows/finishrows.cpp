@@ -29,7 +29,7 @@ bool isColour(const unsigned char* map, int index, int level)
     return map[index] == level && map[256 + index] == level && map[512 + index] == level;
 }
 
-// One bit becomes one byte a pixel, for pictures whose two colours are not black and white.
+// Expands to one byte per pixel, for one-bit pictures whose two colours are not black and white.
 bool widenBits(TVK_BITMAP* bitmap)
 {
     TVK_BITMAP wide;
@@ -148,7 +148,7 @@ short tvkFinishPixels(_ld_fileio* context, const _ld_info& info, int paletteKind
     return finishIndexes(bitmap, 1 << depth, map);
 }
 
-// The two mirror bits count after the turn.
+// The two mirror flags apply after the transposition.
 short tvkTurnColumns(TVK_BITMAP* bitmap, int origin)
 {
     const bool right = origin & OriginRight, bottom = origin & OriginBottom;

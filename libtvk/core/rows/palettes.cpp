@@ -6,7 +6,7 @@ namespace {
 
 const int atariKinds = PaletteAtariSt | PaletteAtariSte | PaletteAtariTt;
 
-// Where the values of a colour stand among the stored ones.
+// The positions of a colour's components in the stored palette.
 struct PalettePlaces {
     int channels = 3;
     int order[4] = {0, 1, 2, 3};
@@ -29,8 +29,8 @@ struct PalettePlaces {
     }
 };
 
-// Colours of home computers are big-endian words with 3 or 4 bits a channel. The STE has the lowest bit of
-// its four on top, where the older ST has none.
+// Atari colours are big-endian words with 3 or 4 bits per channel. The STE stores its extra, least
+// significant bit in the top bit of the nibble, which the older ST does not use.
 int atariLevel(int kind, int nibble)
 {
     if (kind & PaletteAtariSt)
@@ -91,7 +91,7 @@ void tvkWritePalette(int kind, int bits, const unsigned char* map, int count, un
     for (int i = 0; i < count; ++i)
         for (int c = 0; c < places.channels; ++c) {
             const bool opaque = c == 3 && !map[tvkColorMapHasAlpha];
-            // In words 255 becomes 65535.
+            // With 16-bit values, 255 becomes 65535.
             memset(palette + ptrdiff_t(places.of(i, c)) * valueBytes, opaque ? 255 : map[256 * c + i],
                    size_t(valueBytes));
         }

@@ -1,4 +1,4 @@
-// The way of a picture's rows from a reader into the bitmap.
+// The read pipeline: moves a picture's rows from a reader into the bitmap.
 #include <algorithm>
 #include <memory>
 
@@ -30,10 +30,11 @@ struct RowReceiver {
     bool inParts = false;  // a row arrives in several calls, as planes or tiles
     bool bottomUp = false, mirrored = false;
     bool inPlace = false;    // the reader has put the rows of the next call into the bitmap itself
-    std::vector<bool> seen;  // rows of the bitmap that have come
+    std::vector<bool> seen;  // bitmap rows that have been delivered
     std::vector<unsigned char> scratch;  // one converted row that cannot go straight into the bitmap
 
-    // Reduction: blocks of so many pixels each way become one. One row of sums is open at a time.
+    // Downscaling while reading: blocks of reduceBy x reduceBy pixels are averaged, one row of sums at a
+    // time.
     int reduceBy = 1;
     int openRow = -1, rowsInSum = 0;
     std::vector<uint32_t> sums;
@@ -45,7 +46,7 @@ namespace {
 
 const int spareBytes = 1024;  // for codecs that write a little past a row
 const int largestSide = 399999;
-const int largestReduction = 256;  // what the sums hold
+const int largestReduction = 256;  // more would overflow the sums
 
 int resolution(int dpi, int other)
 {
@@ -95,11 +96,11 @@ int findReduction(const _ld_fileio* context, const RowReceiver& rows)
     const TVK_LOAD_PARAMS& wanted = context->Params;
     if (!(wanted.Flags & tvkLoadReduced) || wanted.WantedWidth <= 0 || wanted.WantedHeight <= 0)
         return 1;
-    // A mean without weights needs to know first whether the alpha counts.
+    // Averaging would need to know in advance whether the alpha channel is used.
     if (rows.info.Flags & (FlagNoReduce | FlagAlphaIfUsed) || rows.inParts ||
         rows.info.Origin & OriginColumns)
         return 1;
-    if (rows.layout.Type != tvkTypeRgb && rows.layout.Type != tvkTypeRgba)  // indexes have no mean
+    if (rows.layout.Type != tvkTypeRgb && rows.layout.Type != tvkTypeRgba)  // indexes cannot be averaged
         return 1;
     return std::clamp(std::min(rows.info.Width / wanted.WantedWidth, rows.info.Height / wanted.WantedHeight),
                       1, largestReduction);
@@ -178,7 +179,7 @@ void addToSums(RowReceiver* rows, const unsigned char* row, int y)
         closeSums(rows);
 }
 
-// One stored row, or a part of it from firstColumn on, to its place.
+// Converts one stored row, or a part of it starting at firstColumn, and puts it into the bitmap.
 void placeRow(RowReceiver* rows, int plane, int fileRow, const unsigned char* stored, int firstColumn,
               int pixels)
 {

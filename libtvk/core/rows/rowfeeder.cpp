@@ -19,7 +19,7 @@ RowFeeder::~RowFeeder()
     ExitReadBlock(m_context, m_paletteKind, m_paletteBits, m_palette);
 }
 
-// A full row waits for what comes next, which may be its end mark. Nothing comes behind the last one.
+// A full row is held back until more data come, because its end-of-row code may follow. The last row is not.
 void RowFeeder::putAcross(const unsigned char* data, size_t size)
 {
     while (size > 0 && m_rowsLeft > 0) {

@@ -2,9 +2,9 @@
 
 #include "libtvk/api/result.h"
 
-// Fills the row buffer of a load that InitializeReadBlock has accepted and hands over each row. Its
-// destructor hands over what an unfinished row holds and closes the rows, also after an error. Separate
-// planes follow each other, each with all its rows.
+// Collects decoded bytes into rows and passes each row to the pipeline; for use after InitializeReadBlock has
+// succeeded. The destructor passes on an unfinished row and calls ExitReadBlock, also after an error.
+// Separate planes follow each other, each with all its rows.
 class RowFeeder {
 public:
     RowFeeder(_ld_fileio* context, const _ld_info& info);
@@ -22,13 +22,14 @@ public:
     // The file holds its rows in this order instead of from the first to the last.
     void setOrder(std::vector<int> rows) { m_order = std::move(rows); }
 
-    // No more rows are wanted: all have come, or the caller has stopped the load.
+    // No more rows are wanted: all have been delivered, or the caller has stopped the load.
     bool done() const { return m_rowsLeft == 0; }
-    // Bytes that the present row has, and that are missing in it.
+    // The bytes that the current row already has, and that it still lacks.
     int used() const { return m_used; }
     int room() const { return m_rowBytes - m_used; }
 
-    // These run on into the next row. Where rows end by themselves, put no more than room() and call endRow.
+    // These continue into the next row. For formats with end-of-row codes, put at most room() bytes and call
+    // endRow.
     void put(const void* data, size_t size)
     {
         if (size >= size_t(room()))
@@ -46,12 +47,12 @@ public:
     }
     void repeat(const void* pixel, size_t size, size_t count);
 
-    // Hands over the present row; what was not put into it is 0.
+    // Delivers the current row, padded with zeros.
     void endRow();
-    // The file says that nothing more comes: the rest of the picture is 0.
+    // For an end-of-picture code: the rest of the picture is filled with zeros.
     void endPicture();
 
-    // What the pipeline answered, or tvkReadError when rows are missing.
+    // The pipeline's result, or tvkReadError if rows are missing.
     short result() const { return m_stop ? m_stop : m_rowsLeft ? short(tvkReadError) : short(tvkOk); }
 
 private:

@@ -26,7 +26,7 @@ void copyBytes(const RowLayout& layout, const _ld_info&, int, Stored stored, uns
     memcpy(row, stored, size_t(pixels) * layout.PixelBytes);
 }
 
-// Damaged files hold indexes behind the last colour.
+// Damaged files can hold indexes beyond the last colour.
 void maskBytes(const RowLayout&, const _ld_info& info, int, Stored stored, unsigned char* row, int pixels)
 {
     const unsigned char mask = (unsigned char)((1 << info.BitsPerPlane) - 1);
@@ -77,7 +77,7 @@ void joinBitPlanes(const RowLayout& layout, const _ld_info& info, int, Stored st
     }
 }
 
-// One plane of an index that comes as rows of its own.
+// Merges one bit plane of a palette index, for planes that are delivered as separate rows.
 void mergeIndexPlane(const RowLayout& layout, const _ld_info& info, int plane, Stored stored,
                      unsigned char* row, int pixels)
 {

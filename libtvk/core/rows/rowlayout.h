@@ -1,4 +1,4 @@
-// Turns rows as they lie in a file into rows of a bitmap.
+// Converts rows from the layout of a file to that of a bitmap.
 #pragma once
 
 #include "libtvk/core/module.h"
@@ -8,18 +8,18 @@ struct RowLayout {
     int PixelBytes = 0;  // of the bitmap, 0 for one bit
     int Order[4] = {0, 1, 2, 3};  // place of each stored channel in the bitmap's pixel
     bool Merges = false;          // one stored row holds only a part of each pixel
-    // plane counts only when rows merge.
+    // `plane` is used only if Merges is set.
     void (*Convert)(const RowLayout& layout, const _ld_info& info, int plane, const unsigned char* stored,
                     unsigned char* row, int pixels) = nullptr;
 };
 
 // The place of each stored channel among red, green, blue and alpha.
 const int* tvkChannelOrder(uint32_t flags, int channels, bool planes);
-// False for depths that no loop knows.
+// Returns false for unsupported depths.
 bool tvkFindRowLayout(const _ld_info& info, RowLayout* layout);
-// Stored rows are the bitmap's rows.
+// Whether stored rows need no conversion.
 bool tvkIsCopy(const RowLayout& layout);
-// Bytes that so many pixels of all planes take in the file.
+// The stored size of this many pixels, over all planes.
 int64_t tvkStoredBytes(const _ld_info& info, int64_t pixels);
 
 void tvkMirrorRow(unsigned char* row, int pixels, int pixelBytes);
@@ -28,7 +28,7 @@ void tvkSwapThree(const unsigned char* from, unsigned char* to, int pixels);
 // Four bytes a pixel; places[i] is where byte i goes.
 void tvkMoveFour(const unsigned char* from, unsigned char* to, int pixels, const int places[4]);
 
-// Between a byte of eight pixels, the first in its highest bit, and the lowest bits of eight bytes.
+// Convert between a byte of eight pixels (most significant bit first) and the lowest bits of eight bytes.
 inline uint64_t tvkSpreadBits(unsigned char byte)
 {
     return byte * 0x8040201008040201u >> 7 & 0x0101010101010101u;

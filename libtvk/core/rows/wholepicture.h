@@ -3,14 +3,14 @@
 #include "libtvk/core/bitmap/memory.h"
 #include "libtvk/core/module.h"
 
-// For a reader that unpacks all rows at once in a form of its own, equally long, and then hands them over
-// from the first on: size bytes at the end of the bitmap's memory, where no row is overwritten before its
-// turn. Null when the bitmap is filled in another order. Call it before the first row.
+// Scratch space for a reader that decompresses all rows at once, in its own fixed-length layout, and then
+// delivers them in order. Returns `size` bytes at the end of the bitmap's memory, where no row is overwritten
+// before it is converted; null if the bitmap is filled in another order. Call it before the first row.
 unsigned char* tvkRoomForStoredRows(_ld_fileio* context, int64_t size);
 
-// For codecs that decode a picture at once: the place for all its rows. That is the bitmap itself when it
-// takes them as they are, which saves the memory and a copy. Only for loads that InitializeReadBlock has
-// accepted; its destructor closes the rows.
+// The buffer for codecs that decode a whole picture at once. It is the bitmap itself if the rows need no
+// conversion, which saves memory and a copy. For use after InitializeReadBlock has succeeded; the destructor
+// calls ExitReadBlock.
 class WholePicture {
 public:
     WholePicture(_ld_fileio* context, const _ld_info& info);
@@ -19,10 +19,10 @@ public:
     WholePicture& operator=(const WholePicture&) = delete;
 
     unsigned char* rows() const { return m_rows; }  // null when out of memory
-    size_t step() const { return m_step; }          // from one row to the next
+    size_t step() const { return m_step; }          // the stride in bytes
     size_t size() const { return m_step * size_t(m_info.Height - 1) + m_rowBytes; }
 
-    // Hands over the rows from the first one on, as many as the codec could decode.
+    // Delivers the first `count` rows: as many as the codec could decode.
     short deliver(int count);
 
 private:

@@ -1,4 +1,4 @@
-// The way of a bitmap's rows to a writer.
+// The write pipeline: moves a bitmap's rows to a writer.
 #include <algorithm>
 #include <memory>
 
@@ -45,7 +45,7 @@ void findPlaces(RowSource* source)
     }
     source->channels = depthOf(source->info) == 32 ? 4 : 3;
     if (bitmap->Type == tvkTypeCmyk) {
-        // CMYK pictures hold ink; files with inverted levels hold light.
+        // In CMYK bitmaps 255 is full ink; in inverted files it is no ink.
         source->inversion = flags & FlagInvertedCmyk ? 255 : 0;
         source->mixesInks = !(flags & (FlagCmyk | FlagInvertedCmyk));
         return;

@@ -7,7 +7,7 @@ QWidget* createEdgePanel();
 
 namespace {
 
-// By the number of the panel's entry.
+// Indexed by the panel's entry.
 const struct {
     decltype(&tvkEdgeDetectLight) operation;
     const char* name;  // on command lines

@@ -5,7 +5,7 @@
 int wholePixels(double value)
 {
     const double most = 1e9;
-    return int(floor(fmax(fmin(value, most), -most) + 0.5));  // these two take what is no number too
+    return int(floor(fmax(fmin(value, most), -most) + 0.5));  // fmin and fmax also handle NaN
 }
 
 int lengthInPixels(double value, int unit, int dpi)

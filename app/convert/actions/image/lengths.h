@@ -1,11 +1,11 @@
-// Sizes as people give them.
+// Conversion of the user's units of length to pixels.
 #pragma once
 
 enum LengthUnit { unitPixels, unitPercent, unitInches, unitCentimetres, unitMillimetres };
 
-// Whole pixels, rounded; the units are unitInches and those behind it. Pictures without a resolution count as
-// 72 dots per inch.
+// Rounds to whole pixels; the unit is unitInches or one of those after it. Pictures without a resolution
+// count as 72 dpi.
 int lengthInPixels(double value, int unit, int dpi);
 
-// Rounded, and within what a picture can have: the values come from scripts too.
+// Rounds and clamps to the possible sizes of a picture, since scripts can hold any value.
 int wholePixels(double value);

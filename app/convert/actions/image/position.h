@@ -6,7 +6,7 @@
 
 // Column and row, each from 0 to 2.
 QPoint positionCell(int position);
-// The top left corner of a thing that lies there.
+// The top left corner of an object placed at that position.
 QPoint positionIn(const QSize& picture, const QSize& thing, int position);
-// On command lines.
+// Its name on command lines.
 const char* positionName(int position);

@@ -6,9 +6,9 @@
 
 struct TVK_BITMAP;
 
-// A grey picture becomes true colour; others stay. False without memory.
+// Converts a grey picture to true colour, and leaves others unchanged. False when out of memory.
 bool letTakeColour(TVK_BITMAP* bitmap);
 
 typedef std::array<uint8_t, 768> ChannelTables;  // red, green, blue
-// A grey picture stays one only when the tables are equal.
+// A grey picture stays grey only if the three tables are equal.
 bool applyChannelTables(TVK_BITMAP* bitmap, const ChannelTables& tables);

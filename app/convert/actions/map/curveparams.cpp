@@ -7,7 +7,7 @@ QByteArray keyOf(int number)
     return "curve_" + QByteArray::number(number);
 }
 
-// What is no number is 0, and that includes "nan" and "inf".
+// Anything that is not a finite number gives 0.
 double coordinate(const QString& text)
 {
     const double value = text.toDouble();

@@ -8,6 +8,6 @@
 
 typedef std::array<ChannelLevels, 4> LevelSets;  // all channels, red, green, blue
 
-// What is missing is neutral.
+// Missing values are neutral.
 LevelSets readLevels(const ParamList& params);
 void writeLevels(const LevelSets& sets, ParamList& params);

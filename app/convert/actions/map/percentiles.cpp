@@ -1,4 +1,4 @@
-// Stretches or moves the levels that are left without the darkest and the lightest percents of a picture.
+// Stretches or shifts the histogram, ignoring a percentage of the darkest and of the lightest pixels.
 #include <QCoreApplication>
 #include <algorithm>
 

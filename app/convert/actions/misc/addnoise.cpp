@@ -7,7 +7,7 @@ QWidget* createNoisePanel();
 
 namespace {
 
-// By the number of the panel's entry.
+// Indexed by the panel's entry.
 const struct {
     decltype(&tvkAddGaussianNoise) operation;
     const char* name;  // on command lines

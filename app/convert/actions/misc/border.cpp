@@ -51,7 +51,7 @@ QColor readColour(const ParamList& params, const QByteArray& key, const QColor& 
     return params.get(key, colour) && colour.isValid() ? colour : otherwise;
 }
 
-// Directions count through three rows of three, from the top left.
+// Directions are numbered row by row in a 3 x 3 grid, from the top left.
 QPoint shadowOffset(const ParamList& params)
 {
     const int direction = readPixels(params, "shadow_direction", -1);

@@ -15,7 +15,7 @@ short xRay(TVK_BITMAP* from, TVK_BITMAP* to)
     return tvkNegate(to ? to : from, nullptr, nullptr);
 }
 
-// Scripts hold their numbers.
+// Scripts store the indexes of these presets.
 const struct {
     const char* name;
     short (*apply)(TVK_BITMAP* from, TVK_BITMAP* to);

@@ -1,4 +1,4 @@
-// Makes pictures of the dots of colour print.
+// Renders pictures as the halftone dots of colour printing.
 #include "app/convert/actions/genericactions.h"
 #include "libtvk/api/pattern.h"
 

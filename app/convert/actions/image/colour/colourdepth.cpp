@@ -12,7 +12,7 @@ namespace {
 
 enum Method { toBits = 0, toPalette, toGrey, toRgb, toRgba };
 
-// The codes follow each other as the counts do, and behind them comes that for 256.
+// The conversion codes are consecutive, in the order of the counts; the code for 256 follows them.
 short codeOfCount(tvkConversion first, std::initializer_list<int> counts, int count)
 {
     return short(first + (std::find(counts.begin(), counts.end(), count) - counts.begin()));
@@ -34,7 +34,7 @@ short conversion(const ParamList& params)
     }
 }
 
-// Else the colours that transparency hid would show.
+// Otherwise the colours hidden under transparent pixels would show.
 bool layOnBackground(TVK_BITMAP* bitmap, const ParamList& params)
 {
     if (!tvkIsTransparent(*bitmap))

@@ -1,4 +1,4 @@
-// Puts one colour in the place of another.
+// Replaces one colour with another.
 #include "app/convert/actions/processbase.h"
 #include "app/convert/actions/shellword.h"
 #include "libtvk/api/pixeltype.h"

@@ -1,4 +1,4 @@
-// Adds room at two sides of a picture, until it has given proportions.
+// Pads a picture on two sides to a given aspect ratio.
 #include <algorithm>
 #include <climits>
 

@@ -35,7 +35,7 @@ public:
                               params["tolerance"].toInt(), sides ? sides->toUInt() : unsigned(tvkAllSides));
     }
 
-    // Corners and sides have no form on the command line.
+    // The command line has no options for corners and sides.
     QByteArray commandLine(const ParamList& params) const override
     {
         if (takesCorner(params))

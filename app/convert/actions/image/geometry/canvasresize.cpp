@@ -1,4 +1,4 @@
-// Gives pictures more room or cuts them, without resampling.
+// Enlarges or crops the canvas, without resampling.
 #include <utility>
 
 #include "app/convert/actions/image/cornercolour.h"
@@ -92,7 +92,7 @@ public:
         info.Height = size.height;
     }
 
-    // Squares and lengths have no form on the command line.
+    // The command line has no options for squares and physical lengths.
     QByteArray commandLine(const ParamList& params) const override
     {
         const int unit = params["unit"].toInt();

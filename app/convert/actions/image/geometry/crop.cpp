@@ -24,7 +24,7 @@ public:
         return !tvkCrop(bitmap, nullptr, rect);
     }
 
-    // Margins have no form on the command line.
+    // The command line has no options for margins.
     QByteArray commandLine(const ParamList& params) const override
     {
         if (!isRectangle(params))

@@ -1,4 +1,4 @@
-// Gives pictures a resolution.
+// Sets the resolution of pictures.
 #include "app/convert/actions/processbase.h"
 #include "libtvk/api/geometry.h"
 #include "libtvk/core/exif/exif.h"
@@ -7,7 +7,7 @@ QWidget* createDpiPanel();
 
 namespace {
 
-// The size that prints as large as before.
+// The size in pixels that keeps the print size.
 int resampled(int size, int oldDpi, int newDpi)
 {
     const int screenDpi = 72;

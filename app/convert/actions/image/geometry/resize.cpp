@@ -18,7 +18,7 @@ struct Size {
     int width, height;
 };
 
-// By the number of the panel's entry.
+// Indexed by the panel's entry.
 const struct {
     tvkResampleFilter filter;
     const char* name;  // on command lines
@@ -35,7 +35,7 @@ const auto& filterOf(const ParamList& params)
     return filters[choice < std::size(filters) ? choice : 0];
 }
 
-// The side that goes with another one. Thin pictures keep at least a pixel.
+// A side derived from the other one. Thin pictures keep at least one pixel.
 int side(float value)
 {
     return std::max(wholePixels(double(value)), 1);
@@ -170,7 +170,8 @@ public:
     }
 
 private:
-    // Empty where the converter has no words: a box in their place would give pictures of another size.
+    // Empty if the command line cannot express the size: a bounding box instead would give a different
+    // result.
     static QByteArray sizeText(const ParamList& params)
     {
         const int unit = params["unit"].toInt(), mode = params["mode"].toInt();

@@ -1,4 +1,4 @@
-// Turns pictures by an angle, or as their EXIF data ask.
+// Rotates pictures by an angle, or by their EXIF orientation.
 #include <cmath>
 
 #include "app/convert/actions/processbase.h"
@@ -15,14 +15,14 @@ struct Size {
     int width, height;
 };
 
-// The largest centred part, in the picture's own proportions, that holds no background after the turn.
+// The largest centred rectangle of the picture's aspect ratio that shows no background after the rotation.
 Size cropSize(int width, int height, double angle)
 {
     const double rounding = 1e-6;
     double degrees = fmod(fabs(angle), 360);
     if (degrees > 180)
         degrees = 360 - degrees;
-    if (degrees > 135)  // lies the same way as before
+    if (degrees > 135)  // the orientation is the same as before
         degrees = 180 - degrees;
     const bool isOnItsSide = degrees >= 90;
     const double radians = (isOnItsSide ? degrees - 90 : degrees) * M_PI / 180;

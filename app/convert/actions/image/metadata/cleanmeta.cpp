@@ -36,7 +36,7 @@ public:
             tvkMemoryFree(std::exchange(bitmap->Comment, nullptr));
         if (kinds & (tvkRemoveExif | tvkRemoveThumbnail))
             context.outcome.hasRemovedThumbnail = true;
-        // Without their profile the numbers of a wide-gamut photo would look faded.
+        // Without its profile, a wide-gamut photo would look faded.
         bool hasKeptLook = true;
         if (kinds & tvkRemoveIcc && !context.outcome.hasConvertedProfile && !tvkIsSrgb(bitmap)) {
             hasKeptLook = !tvkConvertToSrgb(bitmap, nullptr);

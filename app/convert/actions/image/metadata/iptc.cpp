@@ -33,7 +33,7 @@ QMap<int, QString> templatesOf(const ParamList& params)
     return templates;
 }
 
-// Empty when every field gets into the file, in one of the two forms at least.
+// A warning about the fields that saving will drop; empty if each is written as IPTC-IIM or as XMP.
 QString lossInSave(const ProcessContext::Output& output, int mode, const QList<int>& datasets)
 {
     const auto holds = [&](tvkMetadataType type) {

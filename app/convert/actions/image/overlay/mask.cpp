@@ -1,4 +1,4 @@
-// Fades pictures to a colour or to nothing, where another picture is dark.
+// Fades pictures to a colour or to transparency where a mask is dark.
 #include <QCoreApplication>
 
 #include "app/convert/actions/picturecache.h"

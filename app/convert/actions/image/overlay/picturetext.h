@@ -3,6 +3,6 @@
 #include "app/convert/actions/processcontext.h"
 #include "libtvk/api/bitmap.h"
 
-// What a text template says for the picture that an action is working on.
+// Expands a text template for the picture that an action is working on.
 QString pictureText(const QString& tmpl, const QString& source, const TVK_BITMAP* bitmap,
                     const ProcessContext& context);

@@ -1,4 +1,4 @@
-// Writes a text on pictures. It is a template, and may tell their names, dates and metadata.
+// Draws a text on pictures. The text is a template, which can insert their names, dates and metadata.
 #include <QCoreApplication>
 #include <algorithm>
 
@@ -16,7 +16,7 @@ enum Unit { points = 0, percentOfHeight, percentOfWidth, percentOfShorterSide };
 enum Align { alignLeft = 0, alignCentre, alignRight };
 
 const double pixelsPerPoint = 96. / 72;  // on every screen
-const int largestFont = 16384;           // pixels; the font engine's numbers end not far above
+const int largestFont = 16384;           // pixels; the font engine overflows not far above
 const int mostBlur = 100;
 const char* const fallbackFamily = "DejaVu Sans";
 
@@ -27,7 +27,7 @@ QVariant given(const ParamList& params, const char* key, const QVariant& otherwi
     return value ? *value : otherwise;
 }
 
-// The side of the picture that lengths are percents of; 0 when they are points and pixels.
+// The side of the picture that percentages refer to; 0 if lengths are in points and pixels.
 int measuredSide(const ParamList& params, const TVK_BITMAP& picture)
 {
     switch (given(params, "fontUnit").toInt()) {
@@ -52,7 +52,7 @@ QFont readFont(const ParamList& params, int pixels)
     font.setItalic(given(params, "isItalic").toBool());
     font.setUnderline(given(params, "isUnderline").toBool());
     font.setStrikeOut(given(params, "isStrike").toBool());
-    // What suits this screen has no business in a file.
+    // Subpixel anti-aliasing is specific to one screen, and must not end up in a file.
     font.setStyleStrategy(QFont::NoSubpixelAntialias);
     font.setHintingPreference(QFont::PreferVerticalHinting);
     return font;

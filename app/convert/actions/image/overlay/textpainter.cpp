@@ -11,10 +11,9 @@
 
 namespace {
 
-const int padding = 4;  // what the box is larger than its text
+const int padding = 4;  // how much larger the box is than its text
 
-// Each of `count` steps of `width` bytes moves a part of the way from the step before it towards its own
-// value.
+// One pass of the exponential blur: each of `count` steps of `width` bytes is blended with the one before.
 void smear(uchar* bytes, ptrdiff_t step, int count, int width, int sixteenths, int* sums)
 {
     for (int i = 0; i < width; ++i)
@@ -158,7 +157,7 @@ private:
                            [&](QPainter& painter) { painter.drawImage(area.topLeft(), shadow); });
     }
 
-    // Where drawText puts them.
+    // The glyph outlines, at the positions that drawText uses.
     QPainterPath letterShapes() const
     {
         const QFontMetricsF metrics(m_settings.font);

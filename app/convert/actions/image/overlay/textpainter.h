@@ -7,7 +7,7 @@
 
 #include "libtvk/api/bitmap.h"
 
-// All lengths are pixels. What has an invalid colour is not drawn.
+// All lengths are in pixels. A part with an invalid colour is not drawn.
 struct TextSettings {
     QFont font;
     Qt::Alignment alignment;

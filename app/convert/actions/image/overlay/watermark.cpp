@@ -1,4 +1,4 @@
-// Lays a picture from a file on the pictures.
+// Overlays pictures with a watermark from a file.
 #include <QCoreApplication>
 #include <QDir>
 #include <algorithm>
@@ -92,7 +92,7 @@ public:
         return true;
     }
 
-    // Repeating, stretching, the offset and the choice of alpha have no form on the command line.
+    // The command line has no options for tiling, stretching, the offset and the use of alpha.
     QByteArray commandLine(const ParamList& params) const override
     {
         QByteArray text = "-wmopacity " + QByteArray::number(params["opacity"].toInt()) + " -wmflag " +
