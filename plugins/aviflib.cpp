@@ -35,7 +35,7 @@ struct Load {
     {
         if (pixels.pixels || failed)
             return !failed;
-        // The caller has made room for what the file announces, and its coded picture may be another.
+        // The caller has allocated for what the file declares, but the coded picture may differ from that.
         const auto shape = [this] {
             return std::tuple(decoder->image->width, decoder->image->height, decoder->alphaPresent);
         };
@@ -64,7 +64,7 @@ Save* saveOf(void* handle)
     return static_cast<Save*>(handle);
 }
 
-// Only colours that are stored as they are come back as they were.
+// Lossless coding needs full-resolution chroma and the identity matrix.
 void chooseColours(avifImage* image, int format, bool lossless)
 {
     static const avifPixelFormat formats[] = {AVIF_PIXEL_FORMAT_YUV444, AVIF_PIXEL_FORMAT_YUV422,
@@ -82,7 +82,7 @@ void* AVIloadInit(const char* path)
     avifDecoder* const decoder = load->decoder.get();
     if (!decoder)
         return nullptr;
-    decoder->strictFlags = AVIF_STRICT_DISABLED;  // many programs leave out boxes that nothing depends on
+    decoder->strictFlags = AVIF_STRICT_DISABLED;  // many programs omit boxes that decoding does not need
     if (avifDecoderSetIOFile(decoder, path) != AVIF_RESULT_OK || avifDecoderParse(decoder) != AVIF_RESULT_OK)
         return nullptr;
     return load.release();

@@ -1,5 +1,5 @@
-// AVIF for the picture library, which looks for this as "AVIFlib.so" in the plug-in folder. Rows hold red,
-// green and blue of 8 bits, and alpha when the picture has it.
+// The AVIF plug-in, which the picture library loads as "AVIFlib.so" from the plug-in folder. Rows are 8-bit
+// RGB, or RGBA if the picture has alpha.
 #pragma once
 
 #include <cstddef>
@@ -7,7 +7,7 @@
 
 extern "C" {
 
-// Null when the file is no AVIF picture. Nothing is decoded before the first row is asked for.
+// Returns null if the file is not AVIF. Nothing is decoded until the first row is requested.
 void* AVIloadInit(const char* path);
 void AVIFloadGetInfo(void* handle, int* width, int* height, int* depth, int* alpha);
 int AVIFloadGetLine(void* handle, unsigned char* buffer, int row);  // 0 when there is no such row
@@ -22,8 +22,8 @@ void AVIFsaveSetInfo(void* handle, int width, int height, int depth, int alpha);
 // EXIF as a bare TIFF structure.
 void AVIFsaveSetBlock(void* handle, int kind, const unsigned char* data, size_t size);
 void AVIFsaveSetLine(void* handle, const unsigned char* buffer, int row);
-// The least and the most that colours and alpha may lose, from 0 to 63, count when they are not lossless. 0
-// when the file could not be written.
+// The Min and Max arguments are quantiser limits from 0 to 63, ignored when lossless. Returns 0 if the file
+// could not be written.
 int AVIFsave(void* handle, FILE* file, int codec, int format, int speed, int colourLossless, int colourMin,
              int colourMax, int alphaLossless, int alphaMin, int alphaMax);
 void AVIFsaveExit(void* handle);

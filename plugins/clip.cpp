@@ -1,4 +1,4 @@
-// A .lip file is an SQLite database. A .clip file is a row of chunks, one of which is such a database.
+// A .lip file is an SQLite database. A .clip file is a sequence of chunks, one of which is such a database.
 #include "plugins/clip.h"
 
 #include <sqlite3.h>
@@ -18,14 +18,15 @@ uint64_t be64At(const uint8_t* bytes)
     return value;
 }
 
-// Anybody may have made the database: its schema is not trusted, and the query gets few steps.
+// The database is untrusted input: its schema is not trusted, and the query has a step limit.
 bool writePreview(uint8_t* bytes, size_t size, const char* png)
 {
     const size_t headerSize = 100, versionsPlace = 18;
     const int mostSteps = 1000000;
     if (size < headerSize)
         return false;
-    bytes[versionsPlace] = bytes[versionsPlace + 1] = 1;  // a database in memory can have no write-ahead log
+    // An in-memory database cannot use a write-ahead log.
+    bytes[versionsPlace] = bytes[versionsPlace + 1] = 1;
 
     sqlite3* opened = nullptr;
     const int failure = sqlite3_open_v2(":memory:", &opened, SQLITE_OPEN_READWRITE, nullptr);

@@ -1,5 +1,5 @@
-// Clip Studio files for the picture library, which looks for this as "clip.so" in the plug-in folder. Both
-// functions write the picture that the file keeps of its canvas as a PNG file, and answer 0 when they cannot.
+// The Clip Studio plug-in, which the picture library loads as "clip.so" from the plug-in folder. Both
+// functions write the file's stored canvas preview to a PNG file, and return 0 on failure.
 #pragma once
 
 extern "C" {

@@ -1,6 +1,6 @@
-// gsrun LIBRARY [ARGUMENT...] runs Ghostscript's interpreter library as its own program would; without
-// arguments it only tells whether the library loads. In the picture library's process the interpreter could
-// be neither confined nor stopped.
+// gsrun LIBRARY [ARGUMENT...] runs Ghostscript's interpreter library as its own executable would; without
+// arguments it only tests whether the library loads. It is a separate process because inside the picture
+// library the interpreter could be neither sandboxed nor stopped.
 #include <dlfcn.h>
 
 #include <cstdio>

@@ -28,7 +28,7 @@ auto orNothing(const Work& work) -> decltype(work())
     }
 }
 
-// Shares libjxl's tasks among threads, of which the caller is the first.
+// Distributes libjxl's tasks over threads. The calling thread is thread 0.
 struct Runner {
     int threads = 1;
     int (*mustStop)(void*) = nullptr;
@@ -51,7 +51,7 @@ struct Runner {
             }
         };
         std::vector<std::thread> helpers;
-        orNothing([&] {  // fewer threads do the same work
+        orNothing([&] {  // if a thread cannot be started, the others do its work
             for (size_t thread = 1; thread < count; ++thread)
                 helpers.emplace_back(work, thread);
             return true;
@@ -110,7 +110,7 @@ bool isSrgb(const JxlColorEncoding& colours)
            (colours.color_space == JXL_COLOR_SPACE_GRAY || colours.primaries == JXL_PRIMARIES_SRGB);
 }
 
-// Linear and high-range curves do not fit into 8 bits.
+// Linear and HDR transfer functions need more than 8 bits.
 bool suitsEightBits(const JxlColorEncoding& colours)
 {
     return colours.transfer_function == JXL_TRANSFER_FUNCTION_SRGB ||
@@ -170,10 +170,10 @@ bool readHeader(Reader* reader)
     return chooseColours(reader);
 }
 
-// Reads the box that the decoder stands at, and answers with the event behind it.
+// Reads the decoder's current box, and returns the next event.
 JxlDecoderStatus readBox(JxlDecoder* decoder, Bytes* box)
 {
-    const size_t firstSize = 1 << 16, largest = 1 << 28;  // packed boxes can unfold to any size
+    const size_t firstSize = 1 << 16, largest = 1 << 28;  // compressed boxes can expand to any size
     JxlDecoderStatus status = JXL_DEC_BOX_NEED_MORE_OUTPUT;
     size_t used = 0;
     while (status == JXL_DEC_BOX_NEED_MORE_OUTPUT && box->size() < largest) {
@@ -186,7 +186,7 @@ JxlDecoderStatus readBox(JxlDecoder* decoder, Bytes* box)
     return status;
 }
 
-// They may lie behind the picture, so they have a pass of their own.
+// Metadata boxes may follow the picture, so they are read in a separate pass.
 void readBoxes(Reader* reader)
 {
     const JxlDecoderPtr decoder = JxlDecoderMake(nullptr);
@@ -200,7 +200,7 @@ void readBoxes(Reader* reader)
         Bytes* const box = !memcmp(type, "Exif", 4) ? &exif : !memcmp(type, "xml ", 4) ? &xmp : nullptr;
         status = box && box->empty() ? readBox(decoder.get(), box) : JxlDecoderProcessInput(decoder.get());
     }
-    // The box begins with the number of bytes between that number and the TIFF structure.
+    // The box starts with a 32-bit count of the bytes to skip before the TIFF structure.
     const uint64_t skipped =
         exif.size() < 4 ? exif.size()
                         : uint64_t(4) + (exif[0] * 0x1000000u | exif[1] << 16 | exif[2] << 8 | exif[3]);
@@ -251,7 +251,7 @@ bool describe(JxlEncoder* encoder, const Writer& writer, bool isLossless)
     info.num_extra_channels = writer.components == 4;
     info.alpha_bits = 8 * info.num_extra_channels;
     info.orientation = JxlOrientation(writer.orientation);
-    info.uses_original_profile = isLossless;  // without it the file is lossy whatever else is asked for
+    info.uses_original_profile = isLossless;  // otherwise the file is always lossy
     if (failed(JxlEncoderSetBasicInfo(encoder, &info)))
         return false;
     if (const auto& profile = writer.blocks[JPEGXLblockIcc]; profile.size)
@@ -266,7 +266,7 @@ bool addBoxes(JxlEncoder* encoder, const Writer& writer)
     const auto &exif = writer.blocks[JPEGXLblockExif], &xmp = writer.blocks[JPEGXLblockXmp];
     if (!exif.size && !xmp.size)
         return true;
-    Bytes exifBox(4);  // nothing lies before the TIFF structure
+    Bytes exifBox(4);  // the offset of the TIFF structure: 0
     exifBox.insert(exifBox.end(), exif.data, exif.data + exif.size);
     return !failed(JxlEncoderUseBoxes(encoder)) &&
            !(exif.size &&
@@ -291,7 +291,7 @@ bool addFrame(JxlEncoder* encoder, const Writer& writer, int quality, int effort
 bool save(Writer* writer, const char* path, int quality, int effort)
 {
     const bool isLossless = quality >= JPEGXLlossless;
-    if (!isLossless)  // that coder, which is quick, aborts the program when its runner gives up
+    if (!isLossless)  // the lossy encoder is quick, and would abort the program if the runner stopped
         writer->runner.mustStop = nullptr;
     const JxlEncoderPtr encoder = JxlEncoderMake(nullptr);
     if (!encoder || !writer->pixels ||

@@ -1,5 +1,5 @@
-// JPEG XL for the picture library, which looks for this as "libJPEGXL.so" in the plug-in folder. Rows hold
-// 8-bit samples: grey, R,G,B or R,G,B,A.
+// The JPEG XL plug-in, which the picture library loads as "libJPEGXL.so" from the plug-in folder. Rows hold
+// 8-bit samples: grey, RGB or RGBA.
 #pragma once
 
 #include <cstddef>
@@ -11,14 +11,15 @@ enum JPEGXLtrait {
     JPEGXLholdsMore = 1,  // further frames or channels
     JPEGXLcmyk = 2,       // cannot be decoded
 };
-const int JPEGXLlossless = 100;  // as a quality
+const int JPEGXLlossless = 100;  // the quality that means lossless
 
-// Null when the file is no JPEG XL picture. Nothing is decoded before the first row is asked for. The picture
-// comes upright.
+// Returns null if the file is not JPEG XL. Nothing is decoded until the first row is requested. The
+// orientation is already applied to the rows.
 void* JPEGXLloadInit(const char* path);
 int JPEGXLloadGetInfo(void* handle, int* width, int* height, int* components, int* bitsPerSample);
 int JPEGXLloadGetTraits(void* handle);
-// The size, 0 when there is none. The bytes live as long as the handle. sRGB pictures have no profile.
+// Returns the block's size, or 0 if there is none. The data live as long as the handle. sRGB pictures have no
+// profile.
 size_t JPEGXLloadGetBlock(void* handle, int kind, const unsigned char** data);
 void JPEGXLloadSetThreads(void* handle, int threads);
 int JPEGXLloadGetLine(void* handle, unsigned char* buffer, int row);  // 0 when there is no such row
@@ -26,10 +27,10 @@ void JPEGXLloadExit(void* handle);
 
 void* JPEGXLsaveInit(void);
 void JPEGXLsaveSetInfo(void* handle, int width, int height, int components, int bitsPerSample);
-// The bytes must stay until the file is saved.
+// The data are not copied and must stay valid until the file is saved.
 void JPEGXLsaveSetBlock(void* handle, int kind, const unsigned char* data, size_t size);
 void JPEGXLsaveSetOrientation(void* handle, int exifOrientation);
-// mustStop is asked now and then, on the thread that saves.
+// mustStop is polled on the saving thread, during lossless encoding only.
 void JPEGXLsaveSetThreads(void* handle, int threads, int (*mustStop)(void*), void* data);
 void JPEGXLsaveSetLine(void* handle, const unsigned char* buffer, int row);
 int JPEGXLsave(void* handle, const char* path, int quality, int effort);  // 0 when the file was not written

@@ -1,5 +1,5 @@
-// Decodes JPEG XR for the picture library, in a process of its own: damaged files crash jxrlib in many
-// places. It knows some sixty kinds of pixels and converts most of them to 8 bits a channel.
+// Decodes JPEG XR for the picture library. It is a separate process because damaged files crash jxrlib in
+// many places. jxrlib knows some sixty pixel formats and converts most of them to 8 bits per channel.
 #include "plugins/jxrdecode.h"
 
 #include <sys/stat.h>
@@ -13,7 +13,7 @@
 
 #include "libtvk/core/process/process.h"
 
-// This comes last: it defines macros under common names.
+// Included last, because it defines macros with common names.
 #define __ANSI__
 #include <JXRGlue.h>
 #undef min
@@ -48,16 +48,16 @@ Decoder open(const char* path)
     return decoder->Initialize(decoder, stream) == WMP_errSuccess ? std::move(opened) : nullptr;
 }
 
-// What jxrlib is asked for, and the pixels that come.
+// The pixel format requested from jxrlib, and the resulting layout.
 struct Delivery {
     PKPixelFormatGUID format;
     JxrPicture::Pixels pixels;
-    bool hasFiller = false;  // a fourth byte without a meaning
+    bool hasFiller = false;  // each pixel has a fourth, unused byte
 };
 
 Delivery chooseDelivery(const PKPixelFormatGUID& stored, const PKPixelInfo& kind)
 {
-    // For the first three there is no conversion.
+    // jxrlib has no conversion for the first three.
     if (isSame(stored, GUID_PKPixelFormatBlackWhite))
         return {stored, JxrPicture::Bits};
     if (isSame(stored, GUID_PKPixelFormat32bppPBGRA))
@@ -139,7 +139,7 @@ std::string readTexts(PKImageDecode* decoder)
     return all;
 }
 
-// Earlier versions of this program stored dots for each 0.0254th part of an inch.
+// Earlier versions of this program stored the dpi multiplied by 0.0254.
 int resolution(float dpi)
 {
     const float lowest = 24, metresInInch = 0.0254f;
@@ -152,7 +152,7 @@ bool isComplete(const PKImageDecode& decoder)
     struct stat file;
     const WmpDEMisc& places = decoder.WMP.wmiDEMisc;
     const off_t pictureEnd = off_t(places.uImageOffset) + places.uImageByteCount;
-    // jxrlib writes where the alpha channel ends in place of its size.
+    // jxrlib's encoder stores the end offset of the alpha channel instead of its size.
     const bool isEnd = places.uAlphaByteCount > places.uAlphaOffset;
     const off_t alphaEnd = off_t(isEnd ? 0 : places.uAlphaOffset) + places.uAlphaByteCount;
     return !fstat(tvkPictureHandle, &file) && std::max(pictureEnd, alphaEnd) <= file.st_size;
@@ -179,7 +179,7 @@ bool write(const void* data, size_t size)
     return fwrite(data, 1, size, stdout) == size;
 }
 
-// Pixels are converted where they lie: the rows must have room for either form.
+// Pixels are converted in place, so the rows must have room for both formats.
 bool writeRows(PKFormatConverter* converter, const JxrPicture& picture, size_t storedBits, bool hasFiller)
 {
     const size_t step =
@@ -235,5 +235,5 @@ int main(int count, char** arguments)
     const std::string path = "/proc/self/fd/" + std::to_string(tvkPictureHandle);
     const bool decoded = decode(path.c_str(), U32(atoi(arguments[1])));
     fflush(stdout);
-    _exit(decoded ? 0 : 1);  // what jxrlib would still do is of no use
+    _exit(decoded ? 0 : 1);  // skips jxrlib's remaining clean-up
 }

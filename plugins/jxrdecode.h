@@ -1,5 +1,5 @@
-// What the program "jxrdecode" writes to its output: this record, the texts, then the rows without gaps. It
-// finds the JPEG XR file open as tvkPictureHandle; its argument is the page.
+// The output of the program "jxrdecode": this record, the texts, then the rows without padding. The program
+// inherits the open JPEG XR file as descriptor tvkPictureHandle; its argument is the page number.
 #pragma once
 
 #include <cstddef>
@@ -7,12 +7,12 @@
 struct JxrPicture {
     enum Pixels : unsigned { Bits, Grey, Rgb, Rgba, PremultipliedBgra };
 
-    bool readable;  // else no rows follow
-    bool complete;  // else the file ends before the picture does, and jxrlib makes up the rest
-    bool finer;     // the file has inks, or samples of more than 8 bits
+    bool readable;  // if false, no rows follow
+    bool complete;  // if false, the file is truncated and jxrlib invents the rest
+    bool finer;     // the file is CMYK, or has samples of more than 8 bits
     int width, height, xdpi, ydpi, pages;
     Pixels pixels;
-    size_t textSize;  // of pairs of key and text, each closed by a zero
+    size_t textSize;  // bytes of the key and value pairs; each string ends with a zero
 
     int pixelBits() const
     {

@@ -1,5 +1,5 @@
-// Preloaded into confined programs that call tmpfile(), which insists on /tmp: their file stays in their own
-// folder instead.
+// Preloaded into sandboxed programs that call tmpfile(), which always uses /tmp. This version creates the
+// file in their working folder instead.
 #include <unistd.h>
 
 #include <cstdio>

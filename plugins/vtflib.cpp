@@ -1,5 +1,5 @@
-// Versions 7.0 to 7.5. Behind the header lie a small picture and then the mipmaps, the smallest first, each
-// with all its frames, faces and slices.
+// Versions 7.0 to 7.5. The header is followed by a thumbnail and then the mipmaps, smallest first, each with
+// all its frames, faces and slices.
 #include "plugins/vtflib.h"
 
 #include <squish.h>
@@ -12,12 +12,12 @@
 namespace {
 
 struct Channel {
-    int shift, bits;  // in the pixel as a little-endian number; no bits: absent
+    int shift, bits;  // within the pixel read as a little-endian number; 0 bits means absent
 };
 
 const struct Format {
     int code, bytes;  // of a pixel, or of a block of 4 x 4
-    int blocks;       // libsquish's name of their coding, or 0
+    int blocks;       // libsquish's flag for the block compression, or 0
     Channel channels[4];
 } formats[] = {
     {0, 4, 0, {{0, 8}, {8, 8}, {16, 8}, {24, 8}}},
@@ -51,7 +51,7 @@ const Format* findFormat(int code)
     return nullptr;
 }
 
-// As a double, which no header can overflow and which is exact for every size that a file can have.
+// A double cannot be overflowed by header values, and is exact for every possible file size.
 double pictureBytes(const Format& format, unsigned width, unsigned height)
 {
     const unsigned side = format.blocks ? 4 : 1;
@@ -80,7 +80,7 @@ struct Image {
 
 thread_local Image* bound;
 
-// Negative when the file does not tell.
+// Negative if the file has no mipmap resource.
 double placeOfMipmaps(const Image& image, unsigned minorVersion)
 {
     if (minorVersion < 3) {

@@ -1,11 +1,11 @@
-// Valve textures for the picture library, which looks for this as "VTFLib.so" in the plug-in folder. The
+// The Valve texture plug-in, which the picture library loads as "VTFLib.so" from the plug-in folder. The
 // functions work on the image that the calling thread has bound.
 #pragma once
 
 extern "C" {
 
 enum VtfFlag { VtfOneBitAlpha = 0x1000, VtfEightBitAlpha = 0x2000, VtfCubeMap = 0x4000 };
-enum VtfFormat { VtfRgba = 0, VtfRgb = 2 };  // those that can be converted to
+enum VtfFormat { VtfRgba = 0, VtfRgb = 2 };  // the target formats of vlImageConvert
 
 bool vlInitialize(void);
 void vlShutdown(void);
@@ -21,9 +21,9 @@ unsigned vlImageGetFlags(void);
 unsigned vlImageGetWidth(void);
 unsigned vlImageGetHeight(void);
 int vlImageGetFormat(void);
-// Frames, faces and slices together. Other builds of the library may lack this one.
+// The total over frames, faces and slices. Other builds of the library may lack this function.
 unsigned vlImageGetPictureCount(void);
-// Only the first picture in its full size is kept: null for all others, and when the file ends before.
+// Only the first picture at full size is available. Null for all others, and if the file is truncated.
 const unsigned char* vlImageGetData(unsigned frame, unsigned face, unsigned slice, unsigned mipmap);
 bool vlImageConvert(const unsigned char* from, unsigned char* to, unsigned width, unsigned height,
                     int fromFormat, int toFormat);

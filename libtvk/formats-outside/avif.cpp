@@ -1,5 +1,5 @@
-// AVIF through the plug-in AVIFlib. Files are read through libheif first, which knows their metadata; this
-// reader serves where it is missing.
+// AVIF through the plug-in AVIFlib. Files are offered to libheif first, which also reads their metadata; this
+// reader is the fallback.
 #include "plugins/aviflib.h"
 
 #include "libtvk/core/metadata/containerblocks.h"

@@ -1,4 +1,4 @@
-// Clip Studio Paint through the plug-in clip: the picture that the file keeps of its canvas, not its layers.
+// Clip Studio Paint through the plug-in clip. Reads the stored preview of the canvas, not the layers.
 #include "libtvk/formats-outside/shared/host.h"
 #include "plugins/clip.h"
 

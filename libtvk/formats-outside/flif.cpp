@@ -31,7 +31,7 @@ struct Functions : RuntimeFunctions {
 
 RuntimeLibrary<Functions> codec("libflif");
 
-// Seven bits a byte, the highest first; the top bit says that more follow.
+// A variable-length number: seven bits per byte, most significant first; the top bit means that more follow.
 uint64_t readNumber(ByteReader& in)
 {
     uint64_t value = 0;
@@ -43,7 +43,7 @@ uint64_t readNumber(ByteReader& in)
     return value;
 }
 
-// Before the library makes room for them.
+// Reads the size so that it can be checked before the library allocates the pixels.
 bool readSize(_tvk_iostream_* stream, uint64_t* width, uint64_t* height)
 {
     ByteReader in(stream, 32);

@@ -1,4 +1,4 @@
-// JPEG files from an outside program that takes a minute for a megapixel to make them small.
+// Writes small JPEG files through an external program, which needs about a minute per megapixel.
 #include "libtvk/formats-outside/guetzli.h"
 
 #include <algorithm>
@@ -21,11 +21,11 @@ bool copyFrom(_tvk_iostream_* source, _tvk_iostream_* stream)
 
 short writeGuetzli(_tvk_iostream_* stream, _sv_fileio* context)
 {
-    const int lowestQuality = 84;  // the program refuses any below
+    const int lowestQuality = 84;  // the program rejects lower values
     const ExchangeFolder folder;
     const std::string source = folder.file("picture.png"), result = folder.file("picture.jpg");
     context->SourceType = context->Bitmap->Type == tvkTypeCmyk ? int(tvkTypeRgb) : context->SourceType;
-    context->TransparentIndex = -1;  // it would become black
+    context->TransparentIndex = -1;  // transparent pixels would become black
     if (const short refusal = SavePng(source.c_str(), context))
         return refusal;
 

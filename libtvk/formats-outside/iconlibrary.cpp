@@ -1,5 +1,5 @@
-// Icons in the resources of Windows modules: PE files of 32 and 64 bits, and the NE files before them.
-// Nothing is loaded or run. Groups name the images by number.
+// Icons in the resources of Windows modules: 32-bit and 64-bit PE files, and the older NE files. The module
+// is only parsed, never loaded or run. Icon groups refer to their images by number.
 #include <algorithm>
 #include <map>
 
@@ -25,7 +25,7 @@ public:
             readNe(header);
     }
 
-    // In the order of their groups, up to the first that is missing.
+    // The images in the order of their groups, up to the first missing one.
     std::vector<IconImage> icons() const
     {
         std::vector<IconImage> found;
@@ -54,7 +54,7 @@ private:
         return ByteReader(m_data + place, m_size - place);
     }
 
-    // Lengths in NE files are rounded up, also beyond the end of the file.
+    // Lengths in NE files are rounded up and may reach beyond the end of the file.
     void add(uint32_t type, uint32_t number, uint64_t place, uint64_t size)
     {
         const ByteReader in = from(place);
@@ -88,7 +88,7 @@ private:
         return m_size;
     }
 
-    // The entries of a directory: a name or number, and a place counted from the root.
+    // Visits the entries of a resource directory: a name or number, and an offset relative to the root.
     template <class Visit>
     void eachEntry(uint64_t directory, const Visit& visit)
     {
@@ -120,7 +120,7 @@ private:
         });
     }
 
-    // Each resource in its first language.
+    // Takes only the first language of each resource.
     void readPeType(uint64_t root, uint32_t type, uint32_t names)
     {
         eachEntry(root + names, [&](uint32_t number, uint32_t languages) {

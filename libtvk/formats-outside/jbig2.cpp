@@ -1,5 +1,5 @@
-// JBIG2 through jbig2dec. It writes all pages into one file and makes up what a cut file lacks, so the
-// segments are walked here first.
+// JBIG2 through jbig2dec. The program writes all pages into one file and fills in what a truncated file
+// lacks, so the segments are parsed here first.
 #include <algorithm>
 
 #include "libtvk/core/bitmap/memory.h"
@@ -41,7 +41,7 @@ Segment readSegmentHeader(ByteReader& in)
     return {flags & 63, in.be32()};
 }
 
-// A region of unknown length ends with a mark and its count of rows.
+// A region of unknown length ends with a marker and its row count.
 void skipOpenRegion(ByteReader& in)
 {
     in.skip(17);
@@ -70,7 +70,7 @@ Document readDocument(ByteReader& in)
     const int flags = in.at(8).u8();
     const uint32_t announced = flags & lacksCount ? 0 : in.be32();
     Document document;
-    std::vector<Segment> waiting;  // in the other kind of file all headers come first
+    std::vector<Segment> waiting;  // in random-access files all headers come first
     while (in.left() > 0) {
         const Segment segment = readSegmentHeader(in);
         if (in.cut() || segment.type == EndOfFile)
@@ -86,7 +86,7 @@ Document readDocument(ByteReader& in)
     return document;
 }
 
-// Leaves the stream at the rows of that portable bitmap among those that follow each other.
+// Seeks to the rows of page `number` in a file of concatenated PBM pictures.
 bool findPage(_tvk_iostream_* pages, int number, _ld_info* info)
 {
     for (;; --number) {

@@ -1,4 +1,4 @@
-// JPEG-LS through CharLS. The samples lie pixel by pixel, or one component after the other.
+// JPEG-LS through CharLS. Samples are either interleaved or planar.
 #include <charls/charls.h>
 
 #include "libtvk/core/bitmap/memory.h"
@@ -19,7 +19,7 @@ struct Functions : RuntimeFunctions {
 
 RuntimeLibrary<Functions> codec("charls");
 
-// Where coded data end without a marker, CharLS counts zeros for ten seconds.
+// Appended to the file: if the data end without a marker, CharLS spends ten seconds reading zeros.
 const int endMarker = 0xFFD9;
 
 const charls::jpegls_errc success = charls::jpegls_errc::success;
@@ -119,7 +119,7 @@ short LoadJpegLs(_tvk_iostream_* stream, _ld_fileio* context)
                : short(tvkNotRecognised);
 }
 
-// Without the library the row stays, and loading such a file tells that nobody can read it.
+// The format stays in the table without the library; its files are then reported as unreadable.
 extern const FormatRows jpegLsFormats = {
     formatRow("jls", "Jpeg-LS", "jls").reads(LoadJpegLs).onExit(ExitJpegLs),
 };

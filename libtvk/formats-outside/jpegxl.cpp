@@ -51,7 +51,7 @@ short readPicture(const Functions& library, void* file, _ld_fileio* context)
     const int traits = library.JPEGXLloadGetTraits(file);
     if (traits & JPEGXLcmyk)
         return tvkDecline(context, "JPEG XL: CMYK is not supported !");
-    // The picture comes upright, and what the EXIF data say does not count in this format.
+    // The decoder returns the picture upright; the EXIF orientation does not apply in this format.
     context->PictureFlags |= tvkPictureOrientationDone;
     if (traits & JPEGXLholdsMore)
         context->PictureFlags |= tvkPictureHoldsMore;
@@ -93,7 +93,7 @@ void writeBlocks(const Functions& library, void* file, const _sv_fileio& context
         if (bytes.size && (block.type != tvkMetaIcc || hasUsableProfile(context)))
             library.JPEGXLsaveSetBlock(file, block.kind, bytes.data, bytes.size);
     }
-    // Viewers of these files turn the picture by this, whatever the EXIF data say.
+    // Viewers apply this orientation and ignore the one in the EXIF data.
     if (int orientation; EXIFGetOrientation(context.Metadata, &orientation))
         library.JPEGXLsaveSetOrientation(file, orientation);
 }

@@ -1,6 +1,6 @@
-// OpenEXR through its library's C functions, which open the file themselves and make up memory for whatever
-// size it announces: the header is read here first. The picture is the display window; the file's pixels
-// cover the data window, which may be smaller, larger or elsewhere.
+// OpenEXR through the library's C functions. These open the file themselves and allocate memory for whatever
+// size it declares, so the header is checked here first. The picture is the display window; the file's pixels
+// cover the data window, which may differ from it in size and position.
 #include <ImfCRgbaFile.h>
 
 #include <algorithm>
@@ -26,7 +26,7 @@ struct Functions : RuntimeFunctions {
 RuntimeLibrary<Functions> openExr("IlmImf");
 
 struct Window {
-    int64_t left = 0, top = 0, right = -1, bottom = -1;  // the last two still inside
+    int64_t left = 0, top = 0, right = -1, bottom = -1;  // right and bottom are inclusive
 
     int64_t width() const { return right - left + 1; }
     int64_t height() const { return bottom - top + 1; }
@@ -35,12 +35,12 @@ struct Window {
 struct Header {
     Window display, data;
     Window tile = {0, 0, 0, 0};
-    bool hasParts = false;  // of which the first is read
+    bool hasParts = false;  // a multi-part file; only the first part is read
     int previewWidth = 0, previewHeight = 0;
     const uint8_t* preview = nullptr;  // red, green, blue and alpha
 };
 
-// Null when no zero ends the text.
+// Null if the text has no terminating zero.
 const char* readText(ByteReader& in)
 {
     const char* const text = reinterpret_cast<const char*>(in.data());
@@ -67,8 +67,8 @@ void readPreview(ByteReader& in, Header* header)
     header->preview = in.data();
 }
 
-// The library goes by an attribute's type, not by its size. Where they differ, it would find other attributes
-// behind it than we have checked, with sizes of gigabytes.
+// The library reads an attribute by its type and ignores its stated size. If the two disagree, it would go on
+// to parse other attributes than those checked here, possibly with sizes of gigabytes.
 bool hasSizeOfItsType(std::string_view type, ByteReader value)
 {
     static const std::pair<std::string_view, size_t> sizes[] = {{"box2f", 16},
@@ -111,7 +111,7 @@ bool hasSizeOfItsType(std::string_view type, ByteReader value)
     return type != "floatvector" || value.left() % 4 == 0;
 }
 
-// Each has a name, a type and a size, up to an empty name.
+// Each attribute has a name, a type and a size. An empty name ends the list.
 bool readAttributes(ByteReader& in, Header* header)
 {
     for (const char* name; (name = readText(in)) && *name;) {
@@ -152,7 +152,7 @@ bool readHeader(ByteReader& in, Header* header)
     return true;
 }
 
-// Also a single row takes memory for each of its pixels, many times over.
+// The sides are limited too, since even a single row needs several buffers of its width.
 bool fitsMemory(const Window& window)
 {
     const int64_t largestSide = 399999, pixelBytes = 8;
@@ -161,7 +161,7 @@ bool fitsMemory(const Window& window)
            window.width() * window.height() <= tvkMemoryLimit / pixelBytes;
 }
 
-// If the library saw another window than ours, its rows would run over our memory.
+// If the library's data window differed from the one parsed here, it would overrun the row buffer.
 bool sharesDataWindow(const Functions& library, const ImfInputFile* file, const Window& data)
 {
     int left, top, right, bottom;
@@ -250,8 +250,7 @@ public:
         memset(row, 0, m_rowBytes);
         if (y < m_data.top || y > m_data.bottom)
             return true;
-        // The library counts columns from the display's origin; with a step of 0 every row lies in the same
-        // place.
+        // The library indexes columns by absolute x. A row stride of 0 puts every row into the same buffer.
         if (!m_library.ImfInputSetFrameBuffer(m_file, m_halves.data() - m_data.left, 1, 0) ||
             !m_library.ImfInputReadPixels(m_file, int(y), int(y)))
             return false;

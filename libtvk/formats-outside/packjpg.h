@@ -3,6 +3,6 @@
 
 extern "C" {
 
-// Turns a packed file into the JPEG file that it was. The message has room for 256 characters.
+// Restores the original JPEG file from a packed one. `message` must have room for 256 characters.
 bool convert_packJPG(const char* source, const char* target, char* message);
 }

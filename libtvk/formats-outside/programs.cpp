@@ -1,4 +1,4 @@
-// Formats that an outside program turns into one that this library reads.
+// Formats that an external program converts to one that this library reads.
 #include <memory>
 
 #include "libtvk/formats-outside/guetzli.h"
@@ -20,7 +20,7 @@ short readJpeg(_tvk_iostream_* stream, _ld_fileio* context, const char* formatNa
     return LoadJpegDataEx(stream, context, formatName, 0, -1, -1, 8, false, false, true);
 }
 
-// Runs the program, which leaves the picture in the folder under the name of resultName.
+// Runs the program, which must write the picture to `resultName` in the folder, and loads that file.
 short convert(const Program& program, const std::vector<std::string>& arguments, const ExchangeFolder& folder,
               const char* resultName, ResultReader read, const char* formatName, _ld_fileio* context)
 {
@@ -92,7 +92,7 @@ int InitPackJPG()
     return Program("packJPG").exists();
 }
 
-// The program writes beside the file that it reads.
+// The program writes its output next to its input, so it gets a copy.
 short LoadPackJPG(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const ExchangeFolder folder;

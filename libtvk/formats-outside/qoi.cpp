@@ -1,5 +1,5 @@
-// The Quite OK Image format: each pixel is a step from the one before, a run of it, or one of 64 seen
-// earlier.
+// The Quite OK Image format: each pixel is a literal, a difference from the previous pixel, a run of it, or
+// one of 64 recently seen pixels.
 #include <array>
 
 #include "libtvk/formats-special/shared/raster.h"
@@ -10,7 +10,7 @@ const int headerSize = 14, endMarkSize = 8;
 
 class QoiDecoder {
 public:
-    // Decodes one chunk, and answers how often the pixel comes.
+    // Decodes one chunk, and returns how many times the pixel occurs.
     int next(ByteReader& in)
     {
         enum { Index, SmallStep, LumaStep, Run, Rgb = 0xFE, Rgba = 0xFF };

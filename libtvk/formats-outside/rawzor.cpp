@@ -1,4 +1,4 @@
-// Rawzor packs camera raw files. They are unpacked to a temporary file, which the reader of such files takes.
+// Rawzor compresses camera raw files. They are unpacked to a temporary file and passed to the raw reader.
 #include "libtvk/formats-outside/rawzor.h"
 
 #include "libtvk/core/bitmap/memory.h"
@@ -68,7 +68,8 @@ short LoadRawzor(_tvk_iostream_* stream, _ld_fileio* context)
         const short result = loadUnpacked(*library, packed, true, context);
         if (context->PictureFlags & tvkPicturePreview || context->Stopped)
             return result;
-        // No preview would do, and the sensor data were not there.
+        // There was no suitable preview, and the sensor data were not unpacked: start again with the whole
+        // file.
         tvkFreeMetadata(&context->Metadata);
         context->PictureFlags = 0;
         *context->ErrorText = 0;

@@ -3,9 +3,9 @@
 
 extern "C" {
 
-// Tells the size of the camera raw file that was packed.
+// Gets the unpacked size of the camera raw file.
 int m_rwz_check(const void* data, int size, int* rawSize);
 int m_rwz_decompress(const void* data, int size, void* raw, int rawSize);
-// Only as much of it as its preview needs.
+// Unpacks only as much of the raw file as its preview needs.
 int m_rwz_get_meta_and_thumbnail(const void* data, int size, void* raw, int rawSize);
 }

@@ -1,5 +1,5 @@
-// Libraries of other makers that the picture library uses when they lie in the plug-in folder. A "bitmap" is
-// a device-independent one: header, colour table and rows.
+// Interfaces of third-party libraries that the picture library uses if they are in the plug-in folder.
+// "Bitmap" means a device-independent bitmap: header, colour table and rows.
 #pragma once
 
 #include <cstdint>
@@ -13,16 +13,16 @@ extern "C" {
 const int cadMessageSize = 1024;
 
 void SetBMSize(int size);
-void DrawCADtoDIB(void);                             // not called: it tells the versions that can be used
+void DrawCADtoDIB(void);                             // never called: its presence marks a supported version
 tvkHandle ReadCAD(const char* path, char* message);  // a bitmap, or null
 tvkHandle ReadDXF(const char* path, int* value);     // and ReadDWG, ReadHPGL, ReadCGM, ReadSVG
 
 // ---- paintnetlib.so ----
 
-// All layers in one, as rows of B,G,R,A from the top.
+// Returns the flattened layers as BGRA rows, top row first.
 void LoadPaintNetFile(const char* path, int* width, int* height, tvkHandle* rows);
 
-// ---- dc120.so; all answer 0 for success ----
+// ---- dc120.so; all functions return 0 on success ----
 
 struct DCDriver {
     uint32_t Size;
@@ -46,7 +46,7 @@ int DCOpenCamera(DCCamera* camera);
 int DCGetNativeCameraType(DCCamera* camera, const DCBuffer* file, int* type);
 int DCGetNativePictInfo(DCCamera* camera, const DCBuffer* file, int reserved, DCPictInfo* info,
                         int reserved2);
-// Rows of B,G,R from the bottom, without padding.
+// BGR rows, bottom row first, without padding.
 int DCProcNativePicture(DCCamera* camera, DCPictInfo* info, const DCBuffer* file, DCBuffer* rows,
                         int* status);
 int DCCloseCamera(DCCamera* camera);
@@ -57,19 +57,19 @@ int DCCloseDriver(void* handle);
 struct CpaRecord {
     char Own[32];
 };
-const int cpaByteSamples = 2;  // a kind of sample
+const int cpaByteSamples = 2;  // a value of sampleKind
 
 // The rows are a list of pointers to 16-bit samples, or with several planes a list of such lists.
 void LoadCPA(const char* path, CpaRecord* first, CpaRecord* second, int* value, int* width, int* height,
              int* sampleKind, void** rows, int* planes, int* error);
 void ReleaseMemory(int width, int height, int sampleKind, void* rows, int planes);
 
-// ---- pcdlib32.so; all answer 0 for success ----
+// ---- pcdlib32.so; all functions return 0 on success ----
 
 const int pcdBitmapFormat = 11, pcdUpright = 1 << 4;
 
 int PCDopen(const char* path, void** handle);
-int PCDsetResolution(void* handle, int step);  // 1: 192 x 128, and twice that with each step
+int PCDsetResolution(void* handle, int step);  // 1 is 192 x 128; each step doubles both sides
 int PCDsetFormat(void* handle, int format);
 int PCDgetRotation(void* handle, int* rotation);
 int PCDloadImage(void* handle, const void* area, tvkHandle* bitmap);

@@ -1,5 +1,5 @@
-// The LuraWave and LuraDocument codecs, which the picture library uses when they lie in the plug-in folder.
-// All functions answer 0 for success. The numbers of properties are the codecs' own.
+// Interfaces of the LuraWave and LuraDocument codecs, which the picture library uses if they are in the
+// plug-in folder. All functions return 0 on success. The property numbers are defined by the codecs.
 #pragma once
 
 #include <cstddef>
@@ -7,7 +7,7 @@
 
 extern "C" {
 
-// At a place of the file. They answer with the number of bytes, or 0.
+// Read and write at a file offset. They return the number of bytes transferred, or 0.
 typedef size_t (*LuraRead)(void* bytes, size_t offset, size_t length, void* file);
 typedef size_t (*LuraWrite)(const void* bytes, size_t offset, size_t length, void* file);
 typedef void* (*LuraAllocate)(size_t size);
@@ -20,7 +20,7 @@ enum LwfPixelKind { LwfGreyPixels = 0, LwfColourPixels = 16, LwfDeepGreyPixels =
 
 struct LwfMemory {
     struct Area {
-        size_t Size;  // the codec asks, the caller provides
+        size_t Size;  // set by the codec; the caller then provides Bytes
         void* Bytes;
     } Header, Work[5];
 };
@@ -52,7 +52,7 @@ struct LwfDecoRequest {
 struct LwfCompRequest {
     LwfPicture Picture;
     int ColourSpace;
-    size_t TargetSize;  // 0 for any
+    size_t TargetSize;  // 0 for no limit
     int Quality, Flag;
 };
 
@@ -83,7 +83,8 @@ enum LdfWriteProperty {
     LdfPutResolution = 25
 };
 const int ldfAllLayers = 7;
-typedef size_t (*LdfSink)(const unsigned char* row, size_t length, void* data);  // the length, or 0 to stop
+// Returns the length, or 0 to stop.
+typedef size_t (*LdfSink)(const unsigned char* row, size_t length, void* data);
 
 int ILD_Decompress_StartProcess(void** handle, LuraAllocate allocate, LuraFree release, void* data);
 int ILD_Decompress_SetCallback(void* handle, int which, void* value);
@@ -113,7 +114,7 @@ enum Jp2Property {
     Jp2Rows = 50,  // a Jp2Sink or a Jp2Source
     Jp2RowsData = 51,
 };
-// These three answer 0 to go on. Samples of more than 8 bits are 16-bit numbers.
+// These three return 0 to continue. Samples of more than 8 bits are 16-bit numbers.
 typedef int (*Jp2Write)(const void* bytes, size_t offset, size_t length, void* file);
 typedef int (*Jp2Sink)(const void* samples, int component, int row, int column, int count, void* data);
 typedef int (*Jp2Source)(unsigned char* samples, int component, int row, void* data);
@@ -132,7 +133,7 @@ int JP2_Compress_End(void* handle);
 
 enum JpmProperty { JpmWidth = 10, JpmHeight, JpmColours, JpmBits, JpmPages = 70 };
 enum JpmColourType { JpmBit = 20, JpmGrey = 30, JpmRgb = 40 };
-// Both answer 0 to go on.
+// Both return 0 to continue.
 typedef int (*JpmSink)(const unsigned char* row, size_t length, void* data);
 typedef int (*JpmSource)(unsigned char* row, size_t length, void* data);
 

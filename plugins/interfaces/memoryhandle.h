@@ -1,5 +1,5 @@
-// Memory that a plug-in hands over to the picture library, which releases it: a block of malloc with its size
-// in front.
+// Memory that a plug-in returns to the picture library, which frees it: a malloc block that starts with its
+// size.
 #pragma once
 
 #include <cstddef>
@@ -10,7 +10,7 @@ struct alignas(std::max_align_t) tvkHandleHead {
 };
 typedef tvkHandleHead* tvkHandle;
 
-// Cleared; null without memory.
+// Returns zeroed memory, or null if there is not enough.
 inline tvkHandle tvkHandleAlloc(size_t size)
 {
     const tvkHandle handle = static_cast<tvkHandle>(calloc(1, sizeof(tvkHandleHead) + size));

@@ -40,7 +40,7 @@ const heif_reader fileReader = {
     waitForSize,
 };
 
-// What the picture is called; null when this is not for libheif, or of a kind that needs its own way.
+// The format's name for the file's brand; null for other brands, which go through loadFromSystem.
 const char* formatName(const ByteReader& head)
 {
     if (memcmp(head.data() + 4, "ftyp", 4))
@@ -67,7 +67,7 @@ Context createContext(const HeifFunctions& heif)
     Context context(heif.heif_context_alloc(), heif.heif_context_free);
     if (!context)
         return context;
-    // The limit holds for a square: four bytes a pixel.
+    // libheif takes the limit as the side of a square. A pixel needs four bytes.
     heif.heif_context_set_maximum_image_size_limit(context.get(), int(std::sqrt(double(tvkMemoryLimit) / 4)));
     if (tvkGetOmpMaxThread() == 1)
         heif.heif_context_set_max_decoding_threads(context.get(), 0);
@@ -104,7 +104,7 @@ void undoWeights(const HeifFunctions& heif, heif_image* image)
         tvkUnpremultiply(row, 3, width, hidden);
 }
 
-// Null when it cannot be decoded to the size that the file announces.
+// Null if decoding fails or gives another size than the file declares.
 Image decode(const HeifFunctions& heif, const heif_image_handle* handle, bool alpha)
 {
     heif_image* decoded = nullptr;
@@ -122,7 +122,7 @@ Image decode(const HeifFunctions& heif, const heif_image_handle* handle, bool al
     return image;
 }
 
-// Many telephones and cameras only name their colour space.
+// Many phones and cameras give their colour space as code points (nclx) rather than as an ICC profile.
 void addNamedProfile(const HeifFunctions& heif, const heif_image_handle* handle, _ld_fileio* context)
 {
     heif_color_profile_nclx* names = nullptr;
@@ -145,7 +145,7 @@ void addProfile(const HeifFunctions& heif, const heif_image_handle* handle, _ld_
         AddMetadata(context, tvkMetaIcc, profile.data(), int(size));
 }
 
-// The block begins with the number of bytes between this number and the TIFF structure.
+// The block starts with a 32-bit count of the bytes to skip before the TIFF structure.
 void addExif(const std::vector<unsigned char>& block, _ld_fileio* context)
 {
     ByteReader in(block.data(), block.size());
@@ -162,7 +162,7 @@ void addBlock(const char* type, const std::vector<unsigned char>& block, _ld_fil
     if (!strcmp(type, "Exif"))
         addExif(block, context);
     else if (!strcmp(type, "mime") && (begins("<x:xmpmeta") || begins("<?xpacket")))
-        // Without the zero that closes it here: other files must not have it.
+        // Drop the terminating zero, which must not be copied into other formats.
         AddMetadata(context, tvkMetaXmp, block.data(), int(block.size() - (block.back() == 0)));
 }
 
@@ -198,7 +198,7 @@ void describe(const HeifFunctions& heif, const heif_image_handle* handle, const 
     info->BitsPerPlane = heif.heif_image_handle_has_alpha_channel(handle) ? 32 : 24;
 }
 
-// Deep samples, or a gain map or depth map beside the picture.
+// True for samples of more than 8 bits, or an auxiliary picture such as a gain map or depth map.
 bool isFiner(const HeifFunctions& heif, const heif_image_handle* handle)
 {
     return heif.heif_image_handle_get_luma_bits_per_pixel(handle) > 8 ||
@@ -206,7 +206,7 @@ bool isFiner(const HeifFunctions& heif, const heif_image_handle* handle)
                                                                  LIBHEIF_AUX_IMAGE_FILTER_OMIT_ALPHA) > 0;
 }
 
-// In place of the whole picture, whose facts the file information keeps.
+// Switches to the embedded thumbnail. The file information still describes the full picture.
 bool replaceByThumbnail(const HeifFunctions& heif, const TVK_LOAD_PARAMS& params, Handle* handle,
                         _ld_info* info)
 {
@@ -234,7 +234,7 @@ short deliver(const HeifFunctions& heif, const heif_image_handle* handle, _ld_in
     RowFeeder rows(context, *info);
     const Image image = decode(heif, handle, info->BitsPerPlane == 32);
     if (!image)
-        return tvkNotRecognised;  // AVIF files have a second reader
+        return tvkNotRecognised;  // lets the fallback reader try AVIF files
     int step;
     const uint8_t* row = heif.heif_image_get_plane_readonly(image.get(), heif_channel_interleaved, &step);
     for (; row && !rows.done(); row += step)
@@ -337,7 +337,7 @@ short LoadHeif(_tvk_iostream_* stream, _ld_fileio* context)
         return LoadHeifWithLib(*heif, stream, name, context);
     }
     if (isSequence(head))
-        context->PictureFlags |= tvkPictureHoldsMore;  // only its cover is read
+        context->PictureFlags |= tvkPictureHoldsMore;  // only its still cover picture is read
     return loadFromSystem(stream->Path, memcmp(head.data() + 8, "avis", 4) ? "HEIF" : "AVIF", context);
 }
 

@@ -66,7 +66,7 @@ inline bool failed(const heif_error& error)
 }
 
 int HEIC_IsSupported();
-// The picture of a file as red, green, blue and alpha, which the caller releases with free. 0 or
+// Decodes a file's primary picture to RGBA pixels, which the caller releases with free(). Returns 0 or
 // tvkNotRecognised.
 short HEIC_load(const char* path, int* width, int* height, unsigned char** pixels);
 

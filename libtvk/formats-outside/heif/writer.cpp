@@ -53,8 +53,8 @@ short fillImage(const HeifFunctions& heif, _sv_fileio* context, const Image& ima
     return tvkOk;
 }
 
-// The image needs the description too: without it the encoder turns the colours into others, and the last bit
-// is lost.
+// The profile must also be set on the image: otherwise the encoder converts the colours and loses the lowest
+// bit.
 Colours describeColours(const HeifFunctions& heif, int quality, const Image& image)
 {
     Colours colours(heif.heif_nclx_color_profile_alloc(), heif.heif_nclx_color_profile_free);
@@ -78,7 +78,7 @@ void configure(const HeifFunctions& heif, int quality, const Encoder& encoder)
         heif.heif_encoder_set_lossy_quality(encoder.get(), quality);
     }
     heif.heif_encoder_set_logging_level(encoder.get(), 1);
-    // Half the time of libheif's choice, for files that are a thousandth larger.
+    // Twice as fast as libheif's default preset, for files that are 0.1% larger.
     heif.heif_encoder_set_parameter(encoder.get(), "preset", "medium");
 }
 
@@ -126,7 +126,7 @@ short encode(const HeifFunctions& heif, const _sv_fileio& source, const Context&
     options->save_alpha_channel = 1;
     options->save_two_colr_boxes_when_ICC_and_nclx_available = 0;
     options->output_nclx_profile = colours.get();
-    // Viewers of these files turn the picture by this, whatever the EXIF data say.
+    // Viewers apply this orientation and ignore the one in the EXIF data.
     int orientation;
     if (EXIFGetOrientation(source.Metadata, &orientation) && orientation >= heif_orientation_normal &&
         orientation <= heif_orientation_rotate_270_cw)

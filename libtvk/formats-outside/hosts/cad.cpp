@@ -1,5 +1,5 @@
-// Drawings that an import library of the plug-in folder turns into a bitmap: one library for all formats, or
-// one for each. Plots are drawn by hp2xx where there is neither.
+// Drawings rasterised by an import library in the plug-in folder: either one library for all formats, or one
+// per format. Without either, HPGL plots are drawn by hp2xx.
 #include <unistd.h>
 
 #include <algorithm>
@@ -69,7 +69,8 @@ void skipLine(ByteReader& in)
     }
 }
 
-// Behind the escape: a command to the plotter such as ".I81;;17:", or to a printer such as "%-1B" or "E".
+// Skips what follows an escape character: a plotter command such as ".I81;;17:", or a printer command such as
+// "%-1B" or "E".
 void skipEscapeSequence(ByteReader& in)
 {
     const int kind = in.u8();
@@ -83,7 +84,7 @@ void skipEscapeSequence(ByteReader& in)
     }
 }
 
-// The program takes any file for a plot, and some of the row's extensions are those of all print jobs.
+// hp2xx accepts any file as a plot, and some of the format's extensions are used for all kinds of print jobs.
 bool beginsWithInstruction(ByteReader& in)
 {
     const int escape = 27;
@@ -112,8 +113,8 @@ bool isBlank(const TVK_BITMAP& picture)
     return true;
 }
 
-// The plot without the lines of the printer's job language. The program never ends, or draws nothing, unless
-// their last one names the plot's language.
+// Removes the PJL (printer job language) lines. hp2xx hangs or draws nothing unless the last of them names
+// the plot's language.
 std::string withoutJobControl(ByteReader& in)
 {
     std::string plot;
@@ -137,7 +138,7 @@ short loadPlot(_tvk_iostream_* stream, _ld_fileio* context)
     ByteReader file(stream);
     const std::string plot = withoutJobControl(file);
     const ExchangeFolder folder;
-    // Under a name without blanks, at which the loader would split it.
+    // Preloaded through a symbolic link, since LD_PRELOAD would split a path that contains blanks.
     const std::string preload = std::string(tvkPluginsGetPathname()) + "localtmp.so";
     if (!folder.write("plot", plot.data(), plot.size()) ||
         symlink(preload.c_str(), folder.file("localtmp.so").c_str()))
@@ -175,7 +176,7 @@ short loadDrawing(const CadFormat& format, _tvk_iostream_* stream, _ld_fileio* c
     return LoadWithCadLibrary(format, stream, context);
 }
 
-// Nobody can tell whether all of a drawing was drawn.
+// The flags are always set, since there is no way to tell whether a drawing was rendered completely.
 template <const CadFormat& format>
 _tvk_format cadRow(const char* name, const char* description, const char* extensions)
 {

@@ -3,7 +3,7 @@
 #include "libtvk/core/io/bytereader.h"
 #include "plugins/interfaces/memoryhandle.h"
 
-// Memory that a plug-in has handed over.
+// Owns memory that a plug-in has returned.
 struct OwnedHandle {
     OwnedHandle(tvkHandle given = nullptr) : handle(given) {}
     ~OwnedHandle() { tvkHandleFree(handle); }

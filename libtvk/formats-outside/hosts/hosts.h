@@ -1,10 +1,10 @@
-// What the plug-in folder adds to the format table besides the rows of modules.
+// What the plug-in folder adds to the format table, apart from the rows of the format modules.
 #pragma once
 
 #include "libtvk/core/module.h"
 
-// A row for each Susie filter and each plug-in that writes.
+// Adds a row for each Susie filter and each writer plug-in.
 void tvkAddPluginRows(FormatRows& table);
-// Outside libraries and programs that read some of our own formats better. Each is tried before or behind the
-// row's own reader.
+// Hooks in external libraries and programs that read some of the built-in formats better. Each is tried
+// before or after the built-in reader.
 void tvkAddOutsideReaders(FormatRows& table);

@@ -1,4 +1,5 @@
-// Photo CD, DDS, Kodak DC120 and Prism files through what the user has put into the plug-in folder.
+// Reads Photo CD, DDS, Kodak DC120 and Prism files through libraries and programs that the user has put into
+// the plug-in folder.
 #include <algorithm>
 
 #include "libtvk/api/library.h"
@@ -87,7 +88,7 @@ short DdsConvertWithTexconv(_ld_fileio* context)
     const short result =
         tvkLoadPngIn(folder, (name.substr(0, name.rfind('.')) + ".png").c_str(), context, "DDS");
     if (result == tvkOk)
-        context->PictureFlags |= tvkPictureHoldsMore;  // it converts the first of any number of surfaces
+        context->PictureFlags |= tvkPictureHoldsMore;  // only the first surface is converted
     return result;
 }
 
@@ -210,7 +211,8 @@ short LoadCpaWithLib(const tvkLoadFunction& own, _tvk_iostream_* stream, _ld_fil
     return result;
 }
 
-// The outside reader gets files without the row's signature too; our own still does not.
+// Wraps the row's reader. The external reader also gets files without the row's signature; the built-in one
+// still does not.
 void putBefore(_tvk_format& row, short (*outside)(const tvkLoadFunction&, _tvk_iostream_*, _ld_fileio*))
 {
     const tvkLoadFunction own = [plain = row](_tvk_iostream_* stream, _ld_fileio* context) {

@@ -1,5 +1,5 @@
-// Formats that come with a plug-in: Susie filters read, user plug-ins write. Each is loaded to ask for its
-// name, and again for every file.
+// Formats provided by plug-ins: Susie filters read, user plug-ins write. Each plug-in is loaded once to query
+// its name, and again for every file.
 #include <dirent.h>
 #include <unistd.h>
 
@@ -24,7 +24,7 @@ struct PluginRecord {
     std::string file, name, extensions;
 };
 
-// Rows point into it and count from 1. It grows only while the table is built.
+// Rows point to these strings, and their PluginIndex is one-based. Grows only while the table is built.
 std::deque<PluginRecord> plugins;
 
 _tvk_format addPlugin(const PluginRecord& plugin)
@@ -73,7 +73,7 @@ short LoadSusiePicture(_tvk_iostream_* stream, _ld_fileio* context)
     const Plugin<SusieFunctions> filter(fileOf(context->PluginIndex), false);
     if (!filter)
         return tvkNotRecognised;
-    const OwnedStream own = [&] {  // the filter may move about in it
+    const OwnedStream own = [&] {  // a separate handle, since the filter may seek in it
         tvkStreamName name;
         tvkStreamNameSet(&name, stream->Path);
         return OwnedStream(tvkStreamOpen(&name, tvkStreamRead));
@@ -99,7 +99,7 @@ short LoadSusiePicture(_tvk_iostream_* stream, _ld_fileio* context)
     return picture.decode(filter, stream->Path, announced) ? picture.load(context, &info) : short(tvkCorrupt);
 }
 
-// From "*.a;*.b".
+// Appends the extensions of a pattern such as "*.a;*.b" to a comma-separated list.
 void addExtensions(const std::string& pattern, std::string* list)
 {
     const int most = 16;
@@ -121,7 +121,7 @@ void LoadSusiePluginInfo(const std::string& file, FormatRows& table)
     };
     if (!ask || text(0) != "00IN")
         return;
-    const int mostTexts = 512;  // some filters give the same answer to every number
+    const int mostTexts = 512;  // some filters return the same text for every number
     PluginRecord plugin = {file, text(1), ""};
     std::string pattern;
     for (int number = 2; number < mostTexts && !(pattern = text(number)).empty(); number += 2)
@@ -199,7 +199,7 @@ void addSavingPlugin(const std::string& file, FormatRows& table)
 
 void tvkAddPluginRows(FormatRows& table)
 {
-    std::set<std::string> files;  // in the same order at every start
+    std::set<std::string> files;  // sorted, for the same order at every start
     if (DIR* const folder = opendir(tvkPluginsGetPathname())) {
         const AtEnd release([&] { closedir(folder); });
         while (const dirent* const entry = readdir(folder))

@@ -9,10 +9,10 @@ namespace {
 
 typedef RuntimeOwned<opj_image_t> Image;
 
-// A coded byte takes as long as so many pixels take elsewhere.
+// For choosing the thread count: decoding one byte costs about as much as processing this many pixels.
 const int workPerByte = 20;
 
-// OPJ_CODEC_UNKNOWN when it is no JPEG 2000 file.
+// Returns OPJ_CODEC_UNKNOWN if this is not a JPEG 2000 file.
 OPJ_CODEC_FORMAT kindOf(const ByteReader& head)
 {
     static const unsigned char box[12] = {0, 0, 0, 12, 'j', 'P', ' ', ' ', 13, 10, 135, 10},
@@ -45,7 +45,7 @@ int64_t findCodestream(_tvk_iostream_* stream, OPJ_CODEC_FORMAT kind)
     return position;
 }
 
-// OpenJPEG sets up every component of every tile before it can be asked for their number.
+// OpenJPEG allocates every component of every tile before their number can be queried, so check it here.
 bool tilesFitMemory(_tvk_iostream_* stream, OPJ_CODEC_FORMAT kind)
 {
     const int64_t tileBytes = 6000, componentBytes = 1200;
@@ -62,7 +62,7 @@ bool tilesFitMemory(_tvk_iostream_* stream, OPJ_CODEC_FORMAT kind)
     return columns * std::max<int64_t>(rows, 0) <= tvkMemoryLimit / (tileBytes + components * componentBytes);
 }
 
-// A file of a few bytes can announce any size. OpenJPEG takes four bytes for each sample.
+// A tiny file can declare any size. OpenJPEG needs four bytes per sample.
 bool fitsMemory(const opj_image_t& image)
 {
     int64_t left = tvkMemoryLimit / 4;
@@ -89,12 +89,12 @@ int chooseReduction(const TVK_LOAD_PARAMS& params, const opj_image_comp_t& full)
 
 struct Decoded {
     Image image;
-    int width, height;  // of the whole picture, which may be larger than the image
+    int width, height;  // at full resolution; `image` may be reduced
     short result;
 };
 
-// Only the header when no rows are wanted. Damaged files fail as a whole: OpenJPEG's way to read what they
-// still hold runs beyond its memory.
+// Reads only the header if no pixels are requested. Damaged files fail as a whole, because OpenJPEG's partial
+// decoding overruns its buffers.
 Decoded decode(const Jp2kFunctions& library, _tvk_iostream_* stream, OPJ_CODEC_FORMAT kind,
                const _ld_fileio& context)
 {
@@ -128,7 +128,7 @@ Decoded decode(const Jp2kFunctions& library, _tvk_iostream_* stream, OPJ_CODEC_F
         answer.result = tvkNoMemory;
         return answer;
     }
-    // OpenJPEG keeps a factor that it has refused, and would read behind its tables: 0 must be set too.
+    // OpenJPEG keeps a factor that it has rejected and would then read past its tables, so 0 must be set too.
     for (int halvings = chooseReduction(context.Params, first); halvings >= 0; --halvings)
         if (library.opj_set_decoded_resolution_factor(codec.get(), OPJ_UINT32(halvings)))
             break;
@@ -154,7 +154,7 @@ bool isYcc(const opj_image_t& image)
             image.comps[1].dy > image.comps[0].dy);
 }
 
-// How many of the components make up the picture; 0 when they do not belong together.
+// The number of components that form the picture; 0 if their sizes or depths do not match.
 int countChannels(const opj_image_t& image)
 {
     if (image.numcomps < 3)
@@ -285,7 +285,7 @@ short LoadJp2k(_tvk_iostream_* stream, _ld_fileio* context)
         return tvkNoMemory;
     const Decoded decoded = decode(*library, stream, kind, *context);
     if (decoded.result == tvkReadError)
-        context->Started = true;  // the header was sound: no other reader is to try
+        context->Started = true;  // the header was valid, so do not try other readers
     return decoded.result ? decoded.result : deliver(decoded, context);
 }
 

@@ -36,10 +36,10 @@ struct Jp2kFunctions : RuntimeFunctions {
 };
 extern RuntimeLibrary<Jp2kFunctions> jp2kLibrary;
 
-// OpenJPEG's view of an open file.
+// Wraps an open file in an OpenJPEG stream.
 RuntimeOwned<opj_stream_t> jp2kOpen(const Jp2kFunctions& library, _tvk_iostream_* stream, bool forReading);
 
-// The stream must hold the picture from its first byte to its end.
+// The picture must start at the first byte of the stream and extend to its end.
 short LoadJp2k(_tvk_iostream_* stream, _ld_fileio* context);
 
 short SaveJp2k(const char* path, _sv_fileio* context);

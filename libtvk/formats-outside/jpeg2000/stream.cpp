@@ -9,7 +9,7 @@ FILE* fileOf(void* stream)
     return static_cast<_tvk_iostream_*>(stream)->File;
 }
 
-// A return value of 0 at the end of the file makes OpenJPEG ask for ever.
+// Returning 0 at the end of the file would make OpenJPEG retry forever.
 OPJ_SIZE_T readBytes(void* buffer, OPJ_SIZE_T size, void* stream)
 {
     const size_t read = fread(buffer, 1, size, fileOf(stream));

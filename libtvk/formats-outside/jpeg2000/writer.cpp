@@ -5,10 +5,10 @@
 
 namespace {
 
-// A sample takes as long as so many take elsewhere.
+// For choosing the thread count: encoding one sample costs about as much as processing this many elsewhere.
 const int workPerSample = 10;
 
-// Each resolution halves the picture once more, which must leave something of its shorter side.
+// Each resolution level halves the picture; its shorter side must keep at least one pixel.
 int countResolutions(const _sv_fileio& context)
 {
     const int most = 6, side = std::min(context.Width, context.Height);
@@ -18,7 +18,7 @@ int countResolutions(const _sv_fileio& context)
     return count;
 }
 
-// How many times smaller than the samples the file shall be.
+// The target compression ratio.
 float wantedRate(const _sv_fileio& context, int components)
 {
     const TVK_SAVE_PARAMS& params = context.Params;
@@ -32,8 +32,8 @@ float wantedRate(const _sv_fileio& context, int components)
     return float(size / target);
 }
 
-// The quality is the ratio of signal to noise. An even grey comes within 10 to 20 dB of most photos, so the
-// low end of the scale is squeezed into the range that still shows the picture.
+// Maps the quality to a signal-to-noise ratio (PSNR). Even a flat grey reaches 10 to 20 dB against most
+// photos, so low qualities are mapped to a range in which the picture stays recognisable.
 float decibelsOf(int quality)
 {
     return std::max(float(quality), 27 + float(quality) / 10);
@@ -127,7 +127,7 @@ short writePicture(_tvk_iostream_* stream, _sv_fileio* context)
 
 }  // namespace
 
-// The file format with its boxes, whatever the name's extension.
+// Always writes the JP2 container, whatever the extension.
 short SaveJp2k(const char* path, _sv_fileio* context)
 {
     if (context->Type != tvkTrueColourTypes && context->Type != tvkTypeGrey)

@@ -1,17 +1,17 @@
-// What the hosts of the LuraWave and LuraDocument codecs share.
+// Helpers for the modules that use the LuraWave and LuraDocument codecs.
 #pragma once
 
 #include "libtvk/formats-outside/shared/host.h"
 #include "plugins/interfaces/lura.h"
 
-// The file is a FILE.
+// `file` is a FILE*.
 size_t luraRead(void* bytes, size_t offset, size_t length, void* file);
 size_t luraWrite(const void* bytes, size_t offset, size_t length, void* file);
 void* luraAllocate(size_t size);
 int luraFree(void* memory);
 
 void LuraGetFormat(_tvk_savetype* types);
-// Starts the rows, so many at a time.
+// Calls InitializeWriteBlock for unpadded rows, `rowsPerBlock` at a time.
 short luraStartWriting(_sv_fileio* context, _sv_info* info, const char* description, int bits,
                        int rowsPerBlock);
 
@@ -31,7 +31,7 @@ struct LuraDocumentFile {
     bool hasFailed = false;
 };
 
-// The handle becomes a new File, which is a LuraDocumentFile.
+// Creates a File (derived from LuraDocumentFile) and returns it in `handle`.
 template <class File>
 short luraCreate(const char* path, void** handle)
 {
@@ -51,7 +51,7 @@ struct LuraSetting {
     int64_t value;
 };
 
-// Takes the rows of a document's page as the codec hands them over, and drops what lies outside.
+// Receives the rows of a page from the codec, and drops data outside the picture.
 class PageSink {
 public:
     PageSink(_ld_fileio* context, const _ld_info& info) : m_rows(context, info) {}

@@ -1,4 +1,4 @@
-// JPEG 2000 through lwf_jp2.so, which hands over and asks for one component's row at a time.
+// JPEG 2000 through lwf_jp2.so, whose callbacks transfer one row of one component at a time.
 #include <algorithm>
 
 #include "libtvk/formats-outside/lura/common.h"

@@ -86,7 +86,7 @@ struct Source {
     }
 };
 
-// The picture, then how its layers are separated and coded, and last the bytes that each may take.
+// The picture's properties, then how its layers are separated and coded, and last their size limits in bytes.
 std::vector<LuraSetting> settingsFor(const _sv_fileio& picture)
 {
     const TVK_SAVE_PARAMS& params = picture.Params;
@@ -132,7 +132,7 @@ struct JpmFile : LuraDocumentFile<Encoder> {
             codec.JPM_Document_End(document);
     }
 
-    void* document = nullptr;  // that of the first page, which takes copies of the others
+    void* document = nullptr;  // the first page's document; later pages are copied into it
 };
 
 short JpmCreate(const char* path, int, const TVK_SAVE_PARAMS*, void** handle)

@@ -1,4 +1,4 @@
-// LuraWave files through lwf.so, which codes a whole picture at once in memory that it asks for.
+// LuraWave files through lwf.so, which codes a whole picture at once, in memory that the caller provides.
 #include <algorithm>
 
 #include "libtvk/core/bitmap/memory.h"
@@ -103,7 +103,7 @@ short LoadLwf(_tvk_iostream_* stream, _ld_fileio* context)
     return stop == tvkOk && failed ? short(tvkReadError) : stop;
 }
 
-// 0 for any.
+// Returns 0 for no size limit.
 size_t targetSizeFor(const TVK_SAVE_PARAMS& params, size_t rawSize)
 {
     if (params.LwfMode == tvkLwfByRatio)

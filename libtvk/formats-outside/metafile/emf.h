@@ -17,20 +17,20 @@ enum EmfRecord : uint32_t {
 const uint32_t emfHeaderSize = 88, emfBitmapRecordSize = 80, emfEndSize = 20;
 const uint32_t emfCopySource = 0xCC0020;
 
-// A record that draws the bitmap unscaled, all but the rows themselves.
+// Writes a record that draws the bitmap unscaled. The caller appends the rows.
 void tvkPutEmfBitmap(ByteWriter& out, int x, int y, const Dib& bitmap);
 void tvkPutEmfEnd(ByteWriter& out);
 
-// A metafile as it can be drawn here: bitmaps that come row by row are joined, because the drawing program
-// skips such rows or leaves stripes between them.
+// A metafile prepared for drawing: bitmaps that are stored in strips are joined, because the drawing program
+// skips such strips or leaves gaps between them.
 struct JoinedEmf {
     JoinedEmf(const uint8_t* data, size_t size);
 
     std::vector<uint8_t> file;
-    bool isCut = false;         // and was closed here
+    bool isCut = false;         // truncated; the end record was added here
     bool isOnlyPlus = false;    // nothing but comments with EMF+ records
-    bool isOnlyBitmap = false;  // one at the origin, with at most a background before it
-    size_t bitmapPlace = 0;     // of that one's header
+    bool isOnlyBitmap = false;  // one bitmap at the origin, with at most a background before it
+    size_t bitmapPlace = 0;     // the offset of that bitmap's header in `file`
 };
 
 short SaveEmf(const char* path, _sv_fileio* context);

@@ -100,7 +100,7 @@ JoinedEmf::JoinedEmf(const uint8_t* data, size_t size)
     ByteReader in(data, size);
     ByteWriter out;
     std::vector<Strip> strips;
-    uint32_t records = 1;  // the end
+    uint32_t records = 1;  // counts the end record
     bool hasPlus = false, hasOthers = false, isBare = true;
     const auto endBitmap = [&] {
         if (strips.empty())

@@ -1,4 +1,4 @@
-// An enhanced metafile that draws one bitmap on a black ground, as recorded on a screen of 96 dpi.
+// Writes an enhanced metafile that draws one bitmap on a black background, as if recorded on a 96 dpi screen.
 #include "libtvk/formats-outside/metafile/emf.h"
 #include "libtvk/formats/bmp/layout.h"
 
@@ -30,7 +30,7 @@ void putGround(ByteWriter& out, uint32_t width, uint32_t height)
     const uint32_t blackBrush = 0x80000004, copyBrush = 0xF00021, one = 0x3F800000;
     put(out, {EmfSelectObject, selectSize, blackBrush});
     put(out, {EmfBitBlt, fillSize, 0, 0, width - 1, height - 1, 0, 0, width, height, copyBrush, 0, 0});
-    put(out, {one, 0, 0, one, 0, 0});  // a matrix of floats that changes nothing
+    put(out, {one, 0, 0, one, 0, 0});  // the identity matrix, as floats
     put(out, {0, 0, 0, 0, 0, 0});      // no source bitmap
 }
 

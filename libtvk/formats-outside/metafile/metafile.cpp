@@ -1,5 +1,5 @@
-// Metafiles of Windows, drawn on white as on a screen of 96 dpi: those of 16 bits by wmf2gd, enhanced ones by
-// emf2svg-conv and rsvg-convert. An enhanced one that is only a bitmap needs no program.
+// Windows metafiles, rendered on white at 96 dpi: 16-bit ones by wmf2gd, enhanced ones by emf2svg-conv and
+// rsvg-convert. An enhanced metafile that holds only a bitmap needs no external program.
 #include <zlib.h>
 
 #include <algorithm>
@@ -24,8 +24,8 @@ struct Size {
 
 struct Header {
     enum Kind { Enhanced, Plain, Placeable } kind;
-    Size size;  // in pixels; a plain metafile does not tell
-    // Enhanced: where the frame begins, counted from the corner of what is drawn.
+    Size size;  // in pixels; unknown for a plain metafile
+    // Enhanced metafiles: the origin of the frame, relative to the bounding box of the drawing.
     int64_t frameX = 0, frameY = 0;
 };
 
@@ -87,7 +87,7 @@ Size MetafileSize(Size size)
     return {std::max<int64_t>(size.width * longest / size.height, 1), longest};
 }
 
-// A thumbnail is made from three times its size.
+// A thumbnail is rendered at three times its size, and reduced afterwards.
 Size drawingSize(Size own, const TVK_LOAD_PARAMS& params)
 {
     if (!(params.Flags & tvkLoadReduced) || params.WantedWidth <= 0 || params.WantedHeight <= 0)
@@ -99,7 +99,8 @@ Size drawingSize(Size own, const TVK_LOAD_PARAMS& params)
     return thrice.width < own.width && thrice.height < own.height ? thrice : own;
 }
 
-// The drawing comes as large as what is drawn, less a pixel. It must show the frame, in the wanted size.
+// The generated SVG has the size of the drawing's bounds, less a pixel. Rewrites its root element to show the
+// metafile's frame at the wanted size.
 bool writeFramed(const ExchangeFolder& folder, const Header& h, Size size)
 {
     const OwnedStream drawing = folder.open("drawing.svg");
@@ -123,7 +124,7 @@ int canDrawEnhanced()
     return Program(emfProgram).exists() && Program(svgProgram).exists();
 }
 
-// From "source" to "picture" in the folder.
+// Renders the folder's file "source" to its file "picture".
 short drawAsPng(const ExchangeFolder& folder, const Header& h, Size size, _ld_fileio* context)
 {
     const std::string source = folder.file("source"), picture = folder.file("picture");
@@ -157,7 +158,7 @@ short draw(const uint8_t* data, size_t size, const Header& h, _ld_fileio* contex
     const bool hasOwnProgram = h.kind == Header::Enhanced ? canDrawEnhanced() : Program(wmfProgram).exists();
     if (!hasOwnProgram && !Program(lastResort).exists())
         return tvkDecline(context, "Metafile: No program to draw it !");
-    // The programs leave out what they do not know, and say nothing of it.
+    // The programs silently skip records that they do not support.
     context->PictureFlags |= tvkPictureFiner | tvkPictureHoldsMore;
     Size wanted;
     if (h.kind != Header::Plain) {

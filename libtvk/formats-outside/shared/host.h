@@ -1,10 +1,10 @@
-// What the modules share that hand their files to a plug-in or a program.
+// Helpers for the format modules that pass their files to a plug-in or an external program.
 #pragma once
 
 #include "libtvk/core/process/program.h"
 #include "libtvk/core/process/runtimelibrary.h"
 
-// A library of the plug-in folder, loaded for one call.
+// A library from the plug-in folder, loaded for the lifetime of this object.
 class PluginFile {
 public:
     explicit PluginFile(const char* name, bool addSuffix = true) : m_handle(my_dlopen_plugin(name, addSuffix))
@@ -18,7 +18,7 @@ public:
     PluginFile(const PluginFile&) = delete;
     PluginFile& operator=(const PluginFile&) = delete;
 
-    // For entry points that may be missing. Null then.
+    // For optional entry points: null if the function is missing.
     template <class Function>
     Function* lookUp(const char* name) const
     {
@@ -29,7 +29,8 @@ protected:
     void* const m_handle;
 };
 
-// The same with the RuntimeFunctions that it must have. False when it or one of them is missing.
+// A PluginFile with its required RuntimeFunctions. Converts to false if the library or any of them is
+// missing.
 template <class Functions>
 struct Plugin : PluginFile, Functions {
     explicit Plugin(const char* name, bool addSuffix = true)
@@ -41,7 +42,7 @@ struct Plugin : PluginFile, Functions {
 
 #define TVK_OPTIONAL(plugin, name) (plugin).template lookUp<decltype(::name)>(#name)
 
-// Calls the function at the end of the scope, for the handles of outside libraries.
+// A scope guard, used to release the handles of external libraries.
 template <class Function>
 class AtEnd {
 public:
@@ -54,11 +55,11 @@ private:
     Function m_function;
 };
 
-// An _ld_info that has only its format's name yet.
+// A default _ld_info with only the description set.
 _ld_info tvkInfoNamed(const char* description);
 // Runs the program until it ends or the load is stopped.
 short tvkRunFor(_ld_fileio* context, const Program& program, const std::vector<std::string>& arguments,
                 const ExchangeFolder& folder);
-// The PNG file that was left in the folder; tvkReadError without one.
+// Loads a PNG file that a plug-in or program wrote to the folder; tvkReadError if there is none.
 short tvkLoadPngIn(const ExchangeFolder& folder, const char* name, _ld_fileio* context,
                    const char* description);

@@ -4,7 +4,7 @@
 
 namespace {
 
-// A load whose picture stays here.
+// A nested load into a private bitmap.
 struct InnerLoad : _ld_fileio {
     explicit InnerLoad(const _ld_fileio& outer) : _ld_fileio()
     {

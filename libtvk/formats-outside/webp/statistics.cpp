@@ -1,11 +1,11 @@
-// What the encoder did, in the words of libwebp's own tools.
+// Encoder statistics, in the wording of libwebp's own tools.
 #include <string>
 
 #include "libtvk/formats-outside/webp/webp.h"
 
 namespace {
 
-// Lines of several saves at once must not mix: they are put together first.
+// Collects the lines first, so that the reports of concurrent saves do not interleave.
 struct Report {
     std::string text;
 

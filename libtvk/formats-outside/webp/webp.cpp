@@ -63,7 +63,7 @@ bool getFeatures(const WebPFunctions& webp, const WebPData& data, WebPBitstreamF
            VP8_STATUS_OK;
 }
 
-// Returns how many rows have come, which is not all of them when the data are damaged or end early.
+// Returns the number of decoded rows, which is less than the height if the data are damaged or truncated.
 int decode(const WebPFunctions& webp, const WebPData& data, WEBP_CSP_MODE mode, const WebPRGBABuffer& target)
 {
     WebPDecoderConfig config;
@@ -107,7 +107,7 @@ short loadStill(const WebPFunctions& webp, const WebPData& data, _ld_fileio* con
     return stop ? stop : rows < info.Height ? short(tvkReadError) : short(tvkOk);
 }
 
-// The frames are pages of their own size; nothing is put on top of the one before.
+// Each frame is a page of its own size; frames are not composited onto earlier ones.
 short LoadWebPFrame(const WebPFunctions& webp, const WebPData& file, _ld_fileio* context)
 {
     const DemuxFunctions* const demux = demuxLibrary.get();

@@ -1,5 +1,5 @@
-// WebP through libwebp. The container's metadata and animations need its two companions, libwebpmux and
-// libwebpdemux; without them the pictures are read all the same.
+// WebP through libwebp. Reading metadata needs libwebpmux, and reading animations libwebpdemux; still
+// pictures load without either.
 #pragma once
 
 #include <webp/decode.h>
@@ -28,17 +28,17 @@ extern RuntimeLibrary<WebPFunctions> webpLibrary;
 short LoadWebP(_tvk_iostream_* stream, _ld_fileio* context);
 // The same for still pictures only.
 short LoadWebP2(_tvk_iostream_* stream, _ld_fileio* context);
-// Decodes a file in memory whose size is known, into rows destinationStep bytes apart: RGBA for 4 channels,
-// else RGB.
+// Decodes an in-memory file of known width and height into rows `destinationStep` bytes apart: RGBA for 4
+// channels, otherwise RGB.
 short WebPDecompressData(const void* data, size_t length, unsigned char* destination, int width, int height,
                          size_t destinationStep, int channels);
 
 short SaveWebP(const char* path, _sv_fileio* context);
 void WebPGetFormat(_tvk_savetype* types);
-// Codes RGB pixels into a buffer of *size bytes, which must not be filled to the last one, and puts there how
-// many it took. A quality of 1 or less means lossless.
+// Encodes RGB pixels into a buffer of *size bytes, and sets *size to the bytes used. Fails unless at least
+// one byte stays free. A quality of 1 or less means lossless.
 short WebPCompressData(const unsigned char* pixels, int width, int height, int step, int channels,
                        void* output, size_t* size, int quality);
 
-// Tells on the standard error output what the encoder did.
+// Prints the encoder's statistics to standard error.
 void webpPrintStatistics(const WebPConfig& config, const WebPPicture& picture);

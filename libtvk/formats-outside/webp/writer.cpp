@@ -9,8 +9,8 @@ namespace {
 
 enum ContainerFlags { HasXmp = 0x04, HasExif = 0x08, HasAlpha = 0x10, HasIcc = 0x20 };
 
-const size_t extendedSize = 18;        // of the chunk "VP8X" with its head
-const uint32_t mostPayload = ~0u - 9;  // of a chunk, which includes that of the whole file
+const size_t extendedSize = 18;        // the "VP8X" chunk, including its header
+const uint32_t mostPayload = ~0u - 9;  // of any chunk, including the outer RIFF one
 
 WebPPreset presetOf(int choice)
 {
@@ -60,7 +60,7 @@ short whyItFailed(const WebPPicture& picture)
     return result ? result : short(tvkWriteError);
 }
 
-// libwebp's pixels are words of alpha, red, green and blue: bytes from blue on.
+// libwebp's pixels are 32-bit ARGB words, which is BGRA in little-endian memory.
 short fillPixels(const WebPFunctions& webp, _sv_fileio* context, WebPPicture* picture)
 {
     _sv_info info;
@@ -120,7 +120,7 @@ size_t chunkSize(const tvkBlock& block)
     return block.size ? block.size + (block.size & 1) + 8 : 0;
 }
 
-// The encoder has written this chunk itself when the picture has both an alpha channel and lossy colours.
+// The encoder has already written the "VP8X" chunk if the picture is lossy and has alpha.
 void putExtendedHead(ByteReader& coded, int flags, const _sv_fileio& context, ByteWriter* out)
 {
     if (!memcmp(coded.data(), "VP8X", 4)) {

@@ -1,4 +1,4 @@
-// Photoshop's brush sets. Each sampled tip is a picture; brushes that are only computed have none.
+// Photoshop brush sets. Each sampled tip is a picture; computed brushes have none.
 #include <algorithm>
 
 #include "libtvk/formats-special/containers/documentrow.h"
@@ -68,7 +68,7 @@ std::vector<Tip> findTips(_tvk_iostream_* stream, int subVersion, int64_t sectio
     return tips;
 }
 
-// PackBits, except that no count is without effect and that runs go on into the next row.
+// PackBits, except that 0x80 is a run rather than a no-op and that runs may cross row boundaries.
 class RunReader {
 public:
     uint8_t next(ByteReader& in)

@@ -24,7 +24,7 @@ void CompoundFile::Sectors::extendTable(ByteReader& entries)
 
 std::vector<uint8_t> CompoundFile::Sectors::take(uint32_t first, size_t most)
 {
-    const uint32_t taken = 0xFFFFFFFF;  // what marks a free sector
+    const uint32_t taken = 0xFFFFFFFF;  // the marker of a free sector
     std::vector<uint8_t> bytes;
     for (uint32_t number = first; number < next.size() && next[number] != taken && bytes.size() < most;
          number = std::exchange(next[number], taken)) {
@@ -55,7 +55,8 @@ CompoundFile::CompoundFile(const uint8_t* data, size_t size)
     m_shortSectors.extendTable(entries);
 }
 
-// The header lists the first sectors of the table; the list goes on in a chain of its own.
+// The header lists the first sectors of the allocation table; the list continues in a sector chain of its
+// own.
 void CompoundFile::readSectorTable(ByteReader& head)
 {
     const auto addListed = [&](ByteReader& list, size_t bytesBehind) {

@@ -1,4 +1,4 @@
-// The file system inside the documents of many Windows programs: streams in chains of sectors.
+// Reads compound files, the container of many Windows documents: named streams stored in chains of sectors.
 #pragma once
 
 #include <string>
@@ -15,12 +15,13 @@ public:
         uint32_t firstSector, size;
     };
 
-    // The bytes must outlive it.
+    // The data must outlive this object.
     CompoundFile(const uint8_t* data, size_t size);
 
-    // Those of all folders. None when the directory is lost.
+    // The streams of all storages (folders). Empty if the directory is unreadable.
     const std::vector<Stream>& streams() const { return m_streams; }
-    // As much as is there. A sector is given out only once, which ends all chains that loop or meet.
+    // Returns as much of the stream as is present. Each sector can be taken only once, which ends chains that
+    // loop or merge.
     std::vector<uint8_t> take(const Stream& stream);
 
 private:
@@ -39,6 +40,6 @@ private:
 
     Sectors m_sectors, m_shortSectors;
     std::vector<uint8_t> m_shortData;
-    uint32_t m_shortLimit = 0;  // smaller streams lie in short sectors
+    uint32_t m_shortLimit = 0;  // smaller streams are stored in short sectors
     std::vector<Stream> m_streams;
 };

@@ -2,7 +2,8 @@
 
 #include "libtvk/core/module.h"
 
-// The row of a format whose pictures are only a part of the file, which must never be given up for them.
+// A format table row for files whose pictures are only part of their content. They are marked as previews, so
+// that the converted picture is never taken as a substitute for the file.
 inline _tvk_format documentRow(const char* name, const char* description, const char* extensions)
 {
     return formatRow(name, description, extensions).marks(tvkPicturePreview);

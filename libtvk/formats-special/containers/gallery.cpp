@@ -1,5 +1,5 @@
-// The galleries of office programs: a record for each item, with a bitmap file as its thumbnail. In newer
-// ones zlib packs what follows the bitmap's headers.
+// Gallery files of office programs: one record per item, with a BMP file as its thumbnail. In newer files
+// everything after the BMP headers is compressed with zlib.
 #include <algorithm>
 
 #include "libtvk/core/bitmap/memory.h"

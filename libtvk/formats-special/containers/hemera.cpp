@@ -8,7 +8,7 @@ namespace {
 const char description[] = "Hemera Photo Image";
 const int coloursAt = 32;
 
-// A picture of the file in a bitmap of its own, at its full size and without its metadata.
+// Loads an embedded picture into a private bitmap, at full size and without metadata.
 class InnerPicture {
 public:
     InnerPicture(_tvk_iostream_* stream, PicturePlace place)
@@ -37,7 +37,7 @@ public:
     short result;
 };
 
-// A level, an index, or the first channel.
+// The mask's grey level, palette index or first channel is taken as the opacity.
 uint8_t opacityAt(const TVK_BITMAP& mask, int x, int y)
 {
     const unsigned char* const row = tvkRow(&mask, y);
@@ -59,7 +59,7 @@ short LoadHpi(_tvk_iostream_* stream, _ld_fileio* context)
     if (context->Params.Flags & tvkLoadMainPicture)
         return readWithoutMask(stream, context, context->Bitmap ? uint32_t(tvkPictureHoldsMore) : 0);
     ByteReader file(stream);
-    const bool promisesMask = file.at(24).le32() != 0;  // its length
+    const bool promisesMask = file.at(24).le32() != 0;  // the length of the mask
     const std::optional<PicturePlace> place = findPicture(file.at(coloursAt), {pngStart});
     if (!place)
         return readWithoutMask(stream, context, promisesMask ? uint32_t(tvkPictureIncomplete) : 0);

@@ -1,4 +1,4 @@
-// Files of applications whose picture lies at a fixed place, or at one that the file names.
+// Application files with an embedded picture at a fixed offset, or at an offset stored in the file.
 #include <algorithm>
 
 #include "libtvk/core/rows/bombs.h"

@@ -34,6 +34,6 @@ short PictureList::read(_tvk_iostream_* stream, const char* description, const c
     m_context->NumberOfImages = int(m_count);
     m_context->Params.ImageWanted = int(wantedPicture(m_context));
     const short result = readEmbedded(stream, m_context, m_wanted->codec, m_wanted->offset, description);
-    m_context->NumberOfImages = int(m_count);  // not the frames of a lone animation
+    m_context->NumberOfImages = int(m_count);  // not the frame count of a single animated picture
     return result;
 }

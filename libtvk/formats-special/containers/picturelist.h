@@ -1,4 +1,4 @@
-// The pictures of common formats that the file of an application holds, and the choice among them.
+// Finds embedded pictures of common formats in an application's file, and selects the wanted one.
 #pragma once
 
 #include <initializer_list>
@@ -7,7 +7,7 @@
 
 #include "libtvk/formats-special/shared/embedded.h"
 
-// Bytes that a picture has, so far behind its start.
+// A signature that occurs `distance` bytes after the start of a picture.
 struct StartPattern {
     std::string_view bytes;
     Codec codec;
@@ -24,7 +24,7 @@ struct PicturePlace {
     int64_t offset;
 };
 
-// The first pattern from the reader's position on, which moves past the pattern's first byte.
+// Finds the next match from the reader's position on, and moves the reader just past the match's first byte.
 std::optional<PicturePlace> findPicture(ByteReader& in, StartPatterns patterns);
 
 // Counts pictures and remembers the wanted one.
@@ -34,11 +34,11 @@ public:
 
     void add(PicturePlace place);
     void addAll(ByteReader& in, StartPatterns patterns);
-    // The wanted picture is there, and the caller does not ask how many there are.
+    // Whether the search can stop: the wanted picture was found, and the caller does not need the total
+    // count.
     bool isEnough() const { return m_wanted && m_context->Params.Flags & tvkLoadOnePicture; }
 
-    // When the wanted one is not there, it declines with the reason, or without one does not recognise the
-    // file.
+    // If the wanted picture was not found, declines with `reason`, or returns tvkNotRecognised without one.
     short read(_tvk_iostream_* stream, const char* description, const char* reason = nullptr) const;
 
 private:

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Blue, green, red and a byte without meaning.
+// Each entry is blue, green, red and a padding byte.
 void readPaddedPalette(ByteReader& in, size_t count, Raster& raster)
 {
     uint32_t colours[256];
@@ -19,7 +19,7 @@ void readPaddedPalette(ByteReader& in, size_t count, Raster& raster)
 
 // ---- Corel's RIFF files ----
 
-// A Windows bitmap without its file header, in a chunk with the given end.
+// A Windows bitmap without its file header, in a chunk that ends at `end`.
 short readChunkBitmap(_tvk_iostream_* stream, _ld_fileio* context, int64_t offset, int64_t end,
                       const char* description)
 {
@@ -130,7 +130,7 @@ short LoadIimg(_tvk_iostream_* stream, _ld_fileio* context)
         raster.readPalette(head, 256, PaletteRgb | PaletteSeparate);
     if (head.cut())
         return tvkReadError;
-    // The padding of all planes stands at the end of the row.
+    // The padding of all planes comes at the end of the row.
     return readStoredRows(stream, context, raster,
                           {int64_t(head.position()), int64_t(width + width % 2) * planes});
 }
@@ -139,7 +139,7 @@ short LoadBlender(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const int firstWithThumbnail = 25;
     ByteReader head(stream, 12);
-    const size_t blockHeadSize = head.at(7).u8() == '_' ? 20 : 24;  // it holds a pointer
+    const size_t blockHeadSize = head.at(7).u8() == '_' ? 20 : 24;  // it contains a pointer of 4 or 8 bytes
     const bool bigEndian = head.u8() == 'V';
     int version = 0;
     for (int digit = 0; digit < 3; ++digit)

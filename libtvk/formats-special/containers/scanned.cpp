@@ -1,4 +1,4 @@
-// Files of applications whose pictures are found by searching, or by walking from record to record.
+// Application files whose embedded pictures are found by a signature search, or by walking their records.
 #include "libtvk/formats-special/containers/compoundfile.h"
 #include "libtvk/formats-special/containers/documentrow.h"
 #include "libtvk/formats-special/containers/picturelist.h"
@@ -11,7 +11,7 @@ const size_t compoundHeaderSize = 512;
 struct Scan {
     size_t from;
     const char* description;
-    const char* reason;  // when there is no picture
+    const char* reason;  // the error text if there is no picture
 };
 
 template <class... Patterns>
@@ -25,7 +25,7 @@ tvkLoadFunction allPictures(Scan scan, Patterns... patterns)
     };
 }
 
-// Only so many bytes of the file are searched.
+// Only the first `searched` bytes of the file are searched.
 short readFirstPicture(_tvk_iostream_* stream, _ld_fileio* context, Scan scan, StartPatterns patterns,
                        size_t searched = SIZE_MAX)
 {
@@ -70,7 +70,7 @@ short LoadPps(_tvk_iostream_* stream, _ld_fileio* context)
 {
     ByteReader file(stream);
     CompoundFile compound(file.data(), file.size());
-    // Without a directory: the pictures are often the first thing in the file.
+    // The directory is unreadable, but the pictures often come first in the file.
     if (compound.streams().empty()) {
         file.skip(compoundHeaderSize);
         return readPresentationPictures(file.data(), file.left(), context);
@@ -185,7 +185,7 @@ struct ArtrageChunk {
             length = 0;
     }
 
-    int64_t data, length;  // 0 ends the file
+    int64_t data, length;  // a length of 0 marks the end of the file
     uint32_t type;
 };
 

@@ -1,4 +1,4 @@
-// WordPerfect graphics of the first version: the first bitmap among the records of a drawing.
+// WordPerfect Graphics, version 1. Only the first bitmap among the drawing's records is read.
 #include <algorithm>
 
 #include "libtvk/formats-special/containers/documentrow.h"
@@ -17,7 +17,7 @@ size_t readRecordLength(ByteReader& in)
     return word & 0x8000 ? (word & 0x7FFF) << 16 | in.le16() : word;
 }
 
-// Over what the row held before. Answers how many rows of the picture it is.
+// Decodes over the previous row's content. Returns how many times the row occurs in the picture.
 int decodeRow(ByteReader& in, ByteSink row)
 {
     while (row.wants(in)) {

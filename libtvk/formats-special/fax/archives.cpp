@@ -1,4 +1,4 @@
-// Pages of document archives and scanners: a header with the size, and rows in a fax coding.
+// Pages of document archives and scanners: a header with the size, then rows that are usually fax-compressed.
 #include <algorithm>
 #include <string_view>
 
@@ -41,7 +41,7 @@ short LoadCmp(_tvk_iostream_* stream, _ld_fileio* context)
     return readFaxPage(stream, context, page, 16, group4LsbFirst);
 }
 
-// A chain of pages. Each has a Kofax header somewhere near its start, and its size just before that.
+// A chain of pages. Each has a Kofax header near its start, preceded by its width and height.
 short LoadFileMagic(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const size_t searched = 1027, sizeBefore = 6, placeBehind = 88;

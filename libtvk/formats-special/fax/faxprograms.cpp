@@ -48,7 +48,7 @@ short LoadBfx(_tvk_iostream_* stream, _ld_fileio* context)
     return readFaxPage(stream, context, page, offset, group3LsbFirst);
 }
 
-// A TIFF file with two other letters in front.
+// A TIFF file with a different byte order mark.
 short LoadFmf(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const ByteReader file(stream);
@@ -59,7 +59,7 @@ short LoadFmf(_tvk_iostream_* stream, _ld_fileio* context)
     return readEmbedded(tiff.data(), tiff.size(), context, Codec::Tiff, "Fax man");
 }
 
-// A record for each row. The codes run on from one record into the next.
+// One record per row. The fax codes continue from one record into the next.
 short LoadEyestar(_tvk_iostream_* stream, _ld_fileio* context)
 {
     ByteReader head(stream, 29);
@@ -87,7 +87,7 @@ short LoadEyestar(_tvk_iostream_* stream, _ld_fileio* context)
             context->PictureFlags |= tvkPictureHoldsMore;
     }
 
-    // Rows are coded as wide as a fax page, or as the picture.
+    // Rows are encoded either at the standard fax width or at the picture's width.
     std::vector<uint8_t> decoded(size_t(std::max(page.BytesPerPlane, standardFaxWidth / 8)), 0xFF);
     const bool isFaxWide =
         FaxRowReader(codes.data(), codes.size(), group3MsbFirst, standardFaxWidth).next(decoded.data()) ==

@@ -5,7 +5,7 @@
 
 namespace {
 
-// Six end-of-line codes close a page. Three of the rows between them are shown, as a white margin.
+// Six end-of-line codes end a page. Three of the empty rows between them are shown, as a white margin.
 const int marginRows = 3;
 
 struct CollectedRows {
@@ -18,7 +18,7 @@ CollectedRows collectRows(FaxRowReader& reader, int mostRows)
 {
     CollectedRows rows;
     std::vector<uint8_t> row(reader.rowBytes());
-    int empty = 0;  // in a row, and not stored yet
+    int empty = 0;  // consecutive empty rows that are not stored yet
     const auto addWhiteRows = [&](int count) {
         rows.pixels.insert(rows.pixels.end(), size_t(count) * row.size(), 0xFF);
         rows.count += count;
@@ -74,7 +74,7 @@ bool readFaxRow(FaxRowReader& rows, uint8_t* row, _ld_fileio* context)
     if (kind != FaxRow::Damaged)
         return kind == FaxRow::Whole || kind == FaxRow::Empty;
     context->PictureFlags |= tvkPictureIncomplete;
-    // Where little else speaks for the format, bad codes speak against it.
+    // For a weakly recognised format, bad codes suggest that the file is of another format.
     return !context->WeakEvidence || context->Params.Flags & tvkLoadDamaged;
 }
 
@@ -90,7 +90,7 @@ short readFaxPage(_tvk_iostream_* stream, _ld_fileio* context, Raster& page, int
     const short result =
         makeRows(stream, context, page, [&](int, uint8_t* row) { return readFaxRow(rows, row, context); });
     seekTo(stream, offset + rows.bytesUsed());
-    // What follows a page of several is the next one.
+    // In a multi-page file, further rows are simply the next page.
     if (result == tvkOk && coding.compression == FaxGroup3 && context->NumberOfImages <= 1 &&
         hasFurtherRow(rows))
         context->PictureFlags |= tvkPictureHoldsMore;
@@ -102,7 +102,7 @@ short LoadFaxData(_tvk_iostream_* stream, _ld_fileio* context, const OpenFaxPage
     const int widest = 32000;
     if (layout.width < 1 || layout.width > widest)
         return tvkNotRecognised;
-    // No coding takes a byte a pixel. A foreign file may be of any size.
+    // Limit the read, since a file of another format may be huge. No fax coding needs a byte per pixel.
     seekTo(stream, layout.offset);
     const ByteReader in(stream, size_t(layout.mostRows) * size_t(std::max(layout.width, standardFaxWidth)));
     const bool isAllRead = ftello(stream->File) >= stream->Size;
@@ -114,8 +114,8 @@ short LoadFaxData(_tvk_iostream_* stream, _ld_fileio* context, const OpenFaxPage
     seekTo(stream, layout.offset + reader.bytesUsed());
     if (rows.bad > 0)
         context->PictureFlags |= tvkPictureIncomplete;
-    // Many programs write no closing codes. That is no damage, but such a page cannot be told from one that
-    // was cut between two rows, so its source stays.
+    // Many programs omit the end-of-page codes. That is not damage, but such a page cannot be distinguished
+    // from one truncated between two rows, so the flag keeps its source from being deleted.
     if (rows.end == rows.Unclosed || rows.end == rows.TooLong || !isAllRead || hasFurtherRow(reader))
         context->PictureFlags |= tvkPictureHoldsMore;
 

@@ -1,4 +1,4 @@
-// A printer job of one page in Page Control Language: uncompressed rows, one to a command.
+// Writes a one-page print job in Page Control Language: uncompressed rows, one per command.
 #include <string>
 
 #include "libtvk/core/module.h"
@@ -17,7 +17,7 @@ short writePcl(_tvk_iostream_* stream, _sv_fileio* context)
     if (const short stop = InitializeWriteBlock(context, &info))
         return stop;
 
-    // Reset, portrait, no top margin, letter paper, the cursor into the corner; resolution and size.
+    // Reset, portrait, no top margin, letter paper, cursor to the top left; then resolution and size.
     tvkStreamWriteString(stream, "\033E\033&l0O\033&l0E\033&l2A\033*p0x0Y");
     tvkStreamPrintFormat(stream, "\033*t%dR\033*r%ds%dT", context->Xdpi, context->Width, context->Height);
     if (colour) {

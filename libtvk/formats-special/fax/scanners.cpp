@@ -1,4 +1,4 @@
-// Scanners and typesetters whose rows are stored, or in run lengths of their own.
+// Scanner and typesetter formats with uncompressed rows or their own run-length coding.
 #include <algorithm>
 
 #include "libtvk/formats-special/shared/raster.h"
@@ -69,7 +69,7 @@ short LoadVitec(_tvk_iostream_* stream, _ld_fileio* context)
     return readStoredRows(stream, context, raster, headerSize);
 }
 
-// A row is the places where its colour changes, from the right and from white on.
+// A row lists the positions where its colour changes, counted from the right and starting with white.
 short LoadRlc2(_tvk_iostream_* stream, _ld_fileio* context)
 {
     ByteReader head(stream, 4);
@@ -82,7 +82,7 @@ short LoadRlc2(_tvk_iostream_* stream, _ld_fileio* context)
         for (int left = 2 * in.be16(); left > 0 && !in.cut(); --left) {
             const size_t place = in.be16();
             if (place > row.size()) {
-                if (left > 1)  // the next row begins among this one's numbers
+                if (left > 1)  // the next row would start in the middle of this row's numbers
                     context->PictureFlags |= tvkPictureIncomplete;
                 return;
             }
@@ -91,7 +91,7 @@ short LoadRlc2(_tvk_iostream_* stream, _ld_fileio* context)
     });
 }
 
-// Autologic's data come in blocks, which pay no heed to rows.
+// Autologic data come in blocks that are independent of row boundaries.
 class Blocks {
 public:
     explicit Blocks(bool checksTags) : m_checksTags(checksTags) {}

@@ -1,4 +1,4 @@
-// Pictures for IBM's printers and archives, which lie in a sequence of "structured fields".
+// Pictures for IBM printers and archives, stored in a sequence of "structured fields".
 #include <algorithm>
 #include <optional>
 #include <string_view>
@@ -33,7 +33,7 @@ struct Field {
     size_t size;
 };
 
-// Files for printers have a mark before each field, those of archives often have none.
+// Printer files have a marker byte before each field; archive files often have none.
 std::optional<Field> readField(ByteReader& in, bool marked)
 {
     const size_t headSize = 8;
@@ -64,7 +64,7 @@ bool hasFurtherContent(ByteReader& in, bool marked)
 
 // ---- Page segments ----
 
-// Puts the cells of a page in their places. Columns are counted in bytes.
+// Copies the cells of a page to their positions. Columns are counted in bytes.
 class CellPainter {
 public:
     CellPainter(const Raster& page, uint8_t* pixels, size_t cellBytes)
@@ -108,7 +108,7 @@ private:
     size_t m_cellBytes, m_column = 0, m_row = 0;
 };
 
-// False when the picture is not whole.
+// False if the picture is incomplete.
 bool paintCells(ByteReader& in, CellPainter& cells)
 {
     while (const std::optional<Field> field = readField(in, true)) {
@@ -161,12 +161,12 @@ short LoadPseg(_tvk_iostream_* stream, _ld_fileio* context)
 
 // ---- IOCA ----
 
-// Begin of the segment, begin of its content, size of the picture.
+// Begin Segment, Begin Image Content, and the start of Image Size.
 const std::string_view segmentStart = "\x70\0\x91\1\xFF\x94\x09\0"sv;
 const size_t lastSegmentStart = 255;
 const char dataMark[] = "\xFE\x92";
 
-// Moves behind the bytes when they begin no further on than the distance.
+// Skips past `bytes` if they start within `distance` bytes of the current position.
 bool passBytes(ByteReader& in, std::string_view bytes, size_t distance)
 {
     const std::string_view ahead(reinterpret_cast<const char*>(in.data()),
@@ -175,7 +175,7 @@ bool passBytes(ByteReader& in, std::string_view bytes, size_t distance)
     return place != ahead.npos && in.take(place + bytes.size());
 }
 
-// The data of the document's first picture.
+// Concatenates the data fields of the document's first picture.
 ByteWriter joinFields(ByteReader& file, bool marked, _ld_fileio* context)
 {
     ByteWriter segment;
@@ -192,7 +192,8 @@ ByteWriter joinFields(ByteReader& file, bool marked, _ld_fileio* context)
     return segment;
 }
 
-// From behind the first mark. The length of the last piece is not relied on.
+// Concatenates the data pieces, starting just after the first dataMark. The last piece's length is not
+// trusted.
 ByteWriter joinPieces(ByteReader& in)
 {
     ByteWriter codes;

@@ -1,5 +1,5 @@
-// Engineering drawings in square Group 4 tiles. A row of the page takes one row from each tile of its band,
-// so no tile is ever held decoded.
+// Engineering drawings in square Group 4 tiles. Each row of the page is built from one row of every tile that
+// it crosses, so no tile is ever decoded as a whole.
 #include <algorithm>
 #include <optional>
 
@@ -23,7 +23,7 @@ struct Directory {
     int64_t offset;
     int count;
     int64_t firstTile;
-    bool hasIndexes;   // otherwise the tiles are in their order
+    bool hasIndexes;   // otherwise the tiles are stored in page order
     bool hasBitOrder;  // otherwise the highest bit is first
 };
 
@@ -33,7 +33,7 @@ struct Tile {
     FaxCoding coding = group4MsbFirst;
 };
 
-// In the order of the page; none when the directory is not there.
+// Returns the tiles in page order; empty if the directory is missing or truncated.
 std::vector<Tile> readDirectory(_tvk_iostream_* stream, const Directory& directory, int places)
 {
     const int lowestBitFirst = 0x80;

@@ -18,14 +18,14 @@ void B3dSkipField(ByteReader& in, size_t type)
     in.skip(type >= 128 ? in.be32() : type < sizeof B3dFieldSizes ? B3dFieldSizes[type] : 0);
 }
 
-// The last of so many fields of 32 bits.
+// Reads `count` 32-bit fields and returns the last.
 uint32_t readFields(ByteReader& in, size_t count = 1)
 {
     in.skip(5 * count - 4);
     return in.be32();
 }
 
-// Ends at the pixels.
+// Leaves the reader at the pixel data.
 bool readChunks(ByteReader& in, Header& h)
 {
     while (in.left() > 0) {
@@ -53,7 +53,7 @@ bool readChunks(ByteReader& in, Header& h)
     return true;
 }
 
-// False for a compression that is not known.
+// False for an unknown compression.
 bool decodeChannel(ByteReader& in, uint8_t* channel, size_t width)
 {
     enum { Stored, PackBits };

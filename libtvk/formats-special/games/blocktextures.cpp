@@ -1,5 +1,5 @@
-// Textures that may hold DXT blocks: ACE of the train simulators and Blizzard's BLP. Of their levels of
-// detail the first is read.
+// Textures that may hold DXT blocks: ACE (train simulators) and Blizzard's BLP. Only the first mipmap level
+// is read.
 #include <algorithm>
 
 #include "libtvk/core/rows/bombs.h"
@@ -13,14 +13,15 @@ namespace {
 short readBlocks(_tvk_iostream_* stream, _ld_fileio* context, Raster& raster, int64_t offset,
                  BlockCoding coding)
 {
-    // So little of the blocks is there that the header is rather a bomb than that of a cut file.
+    // With so little data, this is more likely a decompression bomb than a truncated file.
     if (int64_t(raster.Width) * raster.Height / 1000 > stream->Size)
         return tvkNotRecognised;
     seekTo(stream, offset);
     return tvkLoadBlocks(stream, context, &raster, coding);
 }
 
-// Behind red, green and blue come a mask of one bit and then, in place of it, alpha.
+// Red, green and blue are followed by a one-bit mask (4 channels) and by alpha (5 channels), which replaces
+// it.
 bool readAceRow(_tvk_iostream_* stream, uint32_t channels, size_t width, uint8_t* row)
 {
     const size_t colourBytes = std::min(channels, 3u) * width, maskBytes = channels > 3 ? (width + 7) / 8 : 0;
@@ -35,7 +36,7 @@ bool readAceRow(_tvk_iostream_* stream, uint32_t channels, size_t width, uint8_t
     return !in.cut();
 }
 
-// The body follows the signature, and its offsets count from its own start.
+// The body follows the signature; its offsets are relative to its own start.
 short readAceBody(_tvk_iostream_* stream, _ld_fileio* context, int64_t start, const char* description)
 {
     const uint32_t hasBlocks = 0x10;
@@ -68,7 +69,7 @@ short LoadAce(_tvk_iostream_* stream, _ld_fileio* context)
     });
 }
 
-// All levels share the start of their JPEG files.
+// All mipmap levels share one JPEG header.
 short readBlp1(_tvk_iostream_* stream, _ld_fileio* context, ByteReader& head)
 {
     if (head.at(8).le32() == 0)  // bits of alpha

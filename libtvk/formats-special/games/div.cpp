@@ -14,7 +14,7 @@ struct Kind {
     short (*read)(_tvk_iostream_*, _ld_fileio*, const Kind&);
 };
 
-const size_t paletteBytes = 768 + 576;  // with its ranges
+const size_t paletteBytes = 768 + 576;  // including the colour ranges
 
 Raster describe(const Kind& kind, uint32_t width, uint32_t height, ByteReader& palette)
 {

@@ -1,4 +1,4 @@
-// The plain rasters of games and their tools.
+// Simple raster formats of games and their tools.
 #include "libtvk/formats-special/games/inflated.h"
 #include "libtvk/formats-special/shared/raster.h"
 
@@ -55,7 +55,7 @@ short LoadXyz(_tvk_iostream_* stream, _ld_fileio* context)
                         });
 }
 
-// A Windows bitmap under another signature, and not always with its padding.
+// A Windows bitmap with another signature, sometimes without row padding.
 short LoadJig(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const int offset = 54;

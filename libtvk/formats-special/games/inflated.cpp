@@ -8,7 +8,7 @@
 short readInflated(_tvk_iostream_* stream, _ld_fileio* context, int64_t offset, int64_t size,
                    const tvkLoadFunction& read)
 {
-    const int64_t bestCompression = 1032;  // of deflate
+    const int64_t bestCompression = 1032;  // the highest ratio that deflate can reach
     const int64_t room = std::min({size, stream->Size * bestCompression, tvkMemoryLimit});
     const PixelBlock block(tvkPixelsAllock(std::max<int64_t>(room, 1)));
     if (!block)

@@ -1,4 +1,4 @@
-// The cels of KiSS paper dolls, whose colours are in a ".kcf" beside them, and a kind with its own palette.
+// KiSS paper doll cels, whose palette is in a ".kcf" side file, and a variant with an embedded palette.
 #include <algorithm>
 
 #include "libtvk/formats-special/shared/raster.h"

@@ -1,4 +1,4 @@
-// The fixed colours of games whose textures hold only indexes, as 0xRRGGBB.
+// Fixed palettes, as 0xRRGGBB, of games whose textures hold only indexes.
 #pragma once
 
 #include <cstdint>

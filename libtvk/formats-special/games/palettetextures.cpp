@@ -1,5 +1,5 @@
-// The textures of games from the time of 256 colours. Most files hold several: textures, frames or levels of
-// detail.
+// Textures of games of the 256-colour era. Most files hold several pictures: textures, frames or mipmap
+// levels.
 #include <algorithm>
 
 #include "libtvk/formats-special/games/palettes.h"
@@ -21,7 +21,7 @@ short readWithPalette(_tvk_iostream_* stream, _ld_fileio* context, Raster& raste
     return unlessCut(readStoredRows(stream, context, raster, rows), colours.cut());
 }
 
-// Sets the number of pictures, and says whether the wanted one is among them.
+// Sets the number of pictures, and returns whether the wanted one is among them.
 bool hasWanted(_ld_fileio* context, size_t count)
 {
     context->NumberOfImages = int(std::min<size_t>(count, INT32_MAX));
@@ -77,7 +77,8 @@ short LoadWal(_tvk_iostream_* stream, _ld_fileio* context)
     Raster raster("Quake Texture", width >> level, height >> level, 8);
     raster.setColours(Quake2Palette, 256);
     const short result = readStoredRows(stream, context, raster, offset);
-    seekTo(stream, head.at(52).le32() + int64_t(width / 8) * (height / 8));  // the other levels are no tail
+    // The other levels are not unused data.
+    seekTo(stream, head.at(52).le32() + int64_t(width / 8) * (height / 8));
     return result;
 }
 

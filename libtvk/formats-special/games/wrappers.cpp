@@ -1,5 +1,5 @@
-// Games, puzzles and 3D programs that keep a picture of a common format, some with its start cut off or
-// scrambled.
+// Files of games, puzzles and 3D programs that wrap a picture of a common format, sometimes with its first
+// bytes removed or scrambled.
 #include <algorithm>
 
 #include "libtvk/core/rows/bombs.h"
@@ -87,7 +87,7 @@ short LoadEif(_tvk_iostream_* stream, _ld_fileio* context)
     return readEmbedded(&bytes[at], bytes.size() - at, context, Codec::Tiff, "Eroiica");
 }
 
-// The picture is this start and the file from the offset on.
+// The picture consists of `start` followed by the file from `offset` on.
 short readWithStart(_tvk_iostream_* stream, _ld_fileio* context, std::string_view start, int64_t offset,
                     Codec codec, const char* description)
 {

@@ -1,9 +1,9 @@
-// What the writers for small screens share.
+// Helpers for the writers of handheld device formats.
 #pragma once
 
 #include "libtvk/core/module.h"
 
-// Asks for rows of bit planes in which black has every bit set.
+// Starts a save whose rows are bit planes in which black has all bits set.
 inline short startDarkBits(_sv_fileio* context, _sv_info& info, const char* description, int planes = 1,
                            uint32_t flags = 0)
 {

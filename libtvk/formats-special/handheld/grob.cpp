@@ -1,6 +1,6 @@
-// The graphic objects of HP calculators, binary or as text. Everything in them counts in nibbles, the lowest
-// first. Grey pictures are planes stacked in one tall object, the most significant on top; those of the
-// OpenFire library have 2 or 4 bits a pixel instead.
+// Graphic objects of HP calculators, binary or text. All data are counted in nibbles, least significant
+// first. Grey pictures are planes stacked into one tall object, the most significant on top; those of the
+// OpenFire library have 2 or 4 bits per pixel instead.
 #include <algorithm>
 #include <string>
 
@@ -59,7 +59,7 @@ bool readTextHeader(ByteReader& head, Header& h)
     return head.position() > end;
 }
 
-// With the leftmost pixel in its highest bits.
+// Returns a byte of pixels, with the leftmost pixel in the highest bits.
 uint8_t readPixels(ByteReader& in, bool isText, int bits)
 {
     if (!isText)

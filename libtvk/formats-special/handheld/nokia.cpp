@@ -1,4 +1,4 @@
-// The logos of Nokia telephones. Two formats hold a character for each pixel, two hold bits.
+// Nokia phone logos. Two of the formats store one character per pixel, the other two store bits.
 #include "libtvk/formats-special/handheld/darkbits.h"
 #include "libtvk/formats-special/shared/raster.h"
 
@@ -8,8 +8,8 @@ using namespace std::string_view_literals;
 
 struct Logo {
     const char* description;
-    bool hasCharacters;               // and sizes of two bytes
-    std::string_view before, behind;  // the header around width and height, as it is written
+    bool hasCharacters;               // such formats also have 16-bit sizes
+    std::string_view before, behind;  // the header bytes written before and after width and height
 };
 
 const Logo groupGraphics = {"Nokia Group Graphics", true, "NGG\0\1\0"sv, "\1\0\1\0\x53\0"sv};

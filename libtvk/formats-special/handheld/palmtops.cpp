@@ -1,4 +1,4 @@
-// The screens of Palm and Sharp organisers, of the Atari Portfolio and of Cisco telephones.
+// Screen formats of Palm and Sharp organisers, the Atari Portfolio and Cisco phones.
 #include <algorithm>
 #include <string>
 
@@ -39,7 +39,7 @@ short LoadTeal(_tvk_iostream_* stream, _ld_fileio* context)
                    : readStoredRows(stream, context, raster, offset);
 }
 
-// A set bit is black, and the rows end with the file.
+// A set bit is black. The rows must end exactly at the end of the file.
 tvkLoadFunction fixedScreen(const char* description, int width, int height, size_t offset)
 {
     return [=](_tvk_iostream_* stream, _ld_fileio* context) {

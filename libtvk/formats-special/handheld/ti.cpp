@@ -1,5 +1,5 @@
-// The picture variables of Texas Instruments calculators. The small models have the size of their screen; the
-// writer makes TI-92 files of any size.
+// Picture variables of Texas Instruments calculators. On the small models a picture always has the size of
+// the screen; the writer makes TI-92 files of any size.
 #include <numeric>
 #include <string>
 
@@ -21,7 +21,7 @@ bool TiPictureHeader(ByteReader& head, int model, int& width, int& height)
     }
     if (model == 85 || model == 86) {
         width = 128;
-        const size_t entrySize = head.at(55).le16();  // with the variable's name
+        const size_t entrySize = head.at(55).le16();  // including the variable's name
         return head.at(59 + entrySize).accept("\xF0\3");
     }
     const bool isPicture = head.at(8).accept("\1\0") && head.at(58).accept("\1\0\x52\0\0\0") &&
@@ -46,7 +46,7 @@ short LoadTi(_tvk_iostream_* stream, _ld_fileio* context)
     return readStoredRows(stream, context, raster, offset);
 }
 
-// The sizes, the rows and the tag of pictures.
+// The size in bytes of height and width, the rows and the picture tag.
 int64_t objectSize(const _sv_fileio* context)
 {
     return 4 + int64_t(tvkPaddedBytes(context->Width, 1, 1)) * context->Height + 1;
@@ -61,7 +61,7 @@ short writeTi92(_tvk_iostream_* stream, _sv_fileio* context)
         return stop;
     ByteWriter out;
     out.put("**TI92**\1\0", 10);
-    out.put(name, sizeof name);  // of the folder
+    out.put(name, sizeof name);  // the folder name
     out.fill(0, 40);
     out.put("\1\0\x52\0\0\0", 6);
     out.put(name, sizeof name);

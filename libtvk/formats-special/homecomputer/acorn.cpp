@@ -39,7 +39,7 @@ void setDesktopPalette(Raster& raster, int bits)
     raster.setColours(colours, 256);
 }
 
-// An entry has two words, for colours that flash.
+// Each entry has two words, for flashing colours; only the first is used.
 void readOwnPalette(ByteReader& in, Raster& raster, size_t count)
 {
     uint32_t colours[256];
@@ -88,7 +88,8 @@ short LoadSprite(_tvk_iostream_* stream, _ld_fileio* context)
 {
     ByteReader head(stream, 12);
     const int64_t count = head.le32();
-    int64_t next = head.le32() - int64_t(4);  // offsets count a word that only the copy in memory has
+    // Offsets include a word that exists only in memory, not in the file.
+    int64_t next = head.le32() - int64_t(4);
     if (head.at(12).cut() || count < 1 || count > 1 << 24 || next < 12)
         return tvkNotRecognised;
     context->NumberOfImages = int(count);
@@ -105,7 +106,7 @@ short LoadSprite(_tvk_iostream_* stream, _ld_fileio* context)
         next += size;
     }
     const short result = wanted < 0 ? short(tvkNotRecognised) : readSprite(stream, context, wanted);
-    seekTo(stream, std::max<int64_t>(next, ftello(stream->File)));  // the other sprites are no unused tail
+    seekTo(stream, std::max<int64_t>(next, ftello(stream->File)));  // the other sprites are not unused data
     return result;
 }
 

@@ -1,5 +1,5 @@
-// Icons of the Amiga's Workbench: a normal and a selected picture in bit planes. Later icons hide pictures
-// with colours of their own in their list of tool types, coded as text; then the planes are only a stand-in.
+// Amiga Workbench icons: a normal and a selected picture in bit planes. Later icons store pictures with their
+// own palette as encoded text in the list of tool types; the planes are then only a placeholder.
 #include <algorithm>
 #include <string_view>
 
@@ -12,7 +12,7 @@ const char description[] = "Amiga icon";
 
 struct PlanarImage {
     int width, height, depth;
-    int stored, filled;  // a bit for each plane
+    int stored, filled;  // bit masks: the planes in the file, and those that are all ones
     const uint8_t* planes;
 
     size_t rowBytes() const { return size_t(tvkPaddedBytes(width, 1, 2)); }
@@ -129,7 +129,7 @@ std::vector<TextImage> findTextImages(ByteReader& in)
 
 short LoadAmigaIcon(_tvk_iostream_* stream, _ld_fileio* context)
 {
-    // The header is a copy of the memory, whose pointers only tell what follows.
+    // The header is a memory dump; its pointers only indicate which parts follow.
     ByteReader in(stream);
     const auto has = [&](size_t pointer) { return in.at(pointer).be32() != 0; };
     const bool hasImage = has(22), hasSelected = has(26), hasTool = has(50), hasToolTypes = has(54),

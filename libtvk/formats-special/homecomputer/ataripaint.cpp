@@ -64,7 +64,7 @@ short LoadEsm(_tvk_iostream_* stream, _ld_fileio* context)
     return readStoredRows(stream, context, raster, headerBytes);
 }
 
-// The field for the depth holds anything; the kind tells it.
+// The depth field is unreliable; the depth follows from the kind.
 short LoadInshape(_tvk_iostream_* stream, _ld_fileio* context)
 {
     enum { Bits = 0, Grey = 1, Rgb = 4, PaddedRgb = 5 };
@@ -86,7 +86,7 @@ short LoadInshape(_tvk_iostream_* stream, _ld_fileio* context)
     return readStoredRows(stream, context, raster, {16, 4 * width, dropPadding});
 }
 
-// The sides are stored less one, the width of a packed picture negative.
+// Width and height are stored minus one; a negative width marks a compressed picture.
 short LoadBld(_tvk_iostream_* stream, _ld_fileio* context)
 {
     ByteReader head(stream, 4);

@@ -42,7 +42,7 @@ Raster blackOnWhiteScreen(const char* description)
     return raster;
 }
 
-// The monochrome monitor knows no palette: the lowest bit of the first word makes the paper white.
+// The monochrome monitor has no palette: the lowest bit of the first word selects a white background.
 void readColourWords(ByteReader& in, Raster& raster, size_t count, int kind)
 {
     if (raster.NumberOfPlanes > 1)
@@ -63,7 +63,7 @@ std::string degasName(int resolution, bool packed)
            (packed ? " Resolution - RLE)" : " Resolution)");
 }
 
-// Degas Elite adds 32 bytes about colour animation.
+// Degas Elite appends 32 bytes of colour animation data.
 short LoadDegas(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const int ttHighWithPalette = 6;
@@ -86,7 +86,7 @@ short LoadDegas(_tvk_iostream_* stream, _ld_fileio* context)
     return readStoredRows(stream, context, raster, offset);
 }
 
-// -1 when the machine has no such screen.
+// Returns -1 if no screen mode matches the picture.
 int resolutionFor(const _sv_fileio* context)
 {
     for (int i = StLow; i <= TtHigh; ++i) {
@@ -160,7 +160,7 @@ short LoadArtDirector(_tvk_iostream_* stream, _ld_fileio* context)
     return readStoredRows(stream, context, raster, 0);
 }
 
-// Only the name tells the resolution.
+// The resolution is given only by the last character of the file name.
 short LoadDali(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const size_t length = strlen(stream->Path);
@@ -181,7 +181,7 @@ short LoadDoodle(_tvk_iostream_* stream, _ld_fileio* context)
                                          : short(tvkNotRecognised);
 }
 
-// Several programs pack the screen in columns, where the runs are longer.
+// Several programs compress the screen column by column, which gives longer runs.
 bool unpackColumns(ByteSink& picture, int rows, int unitBytes, const std::function<void(ByteSink&)>& unpack)
 {
     std::vector<uint8_t> bytes(picture.size());
@@ -203,7 +203,8 @@ void unpackTinyWords(ByteReader& controls, ByteReader& words, ByteSink& out)
     }
 }
 
-// The columns of words are those of the low resolution's planes, whatever the picture's own is.
+// The columns of words are always ordered as for the planes of the low resolution, whatever the actual one
+// is.
 bool unpackTiny(ByteReader& in, ByteSink& picture)
 {
     const size_t controlBytes = in.be16(), wordBytes = 2 * size_t(in.be16());
@@ -262,7 +263,7 @@ short LoadStad(_tvk_iostream_* stream, _ld_fileio* context)
     });
 }
 
-// The author's name follows the signature. All lengths of runs come before all their values.
+// The author's name follows the signature. All run lengths come first, then all run values.
 short LoadZzrough(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const int screenUnits = stScreenBytes / 4;
@@ -272,7 +273,7 @@ short LoadZzrough(_tvk_iostream_* stream, _ld_fileio* context)
         return tvkNotRecognised;
     Raster raster = screen("ZZ Rough", StLow);
     readColourWords(head, raster, 16, PaletteAtariSt);
-    // A text that begins with a copyright notice has come this far too; its "runs" fill many screens.
+    // A text file that starts with "(c)" also gets this far, but its "runs" would fill many screens.
     const uint8_t* const lengths = head.take(size_t(runs));
     if (!lengths || std::accumulate(lengths, lengths + runs, 0) > screenUnits + UINT8_MAX)
         return tvkNotRecognised;

@@ -11,12 +11,12 @@ const uint32_t IfliPalette[] = {0x000000, 0xF0F0F0, 0xF00000, 0x00F0F0, 0xF000F0
                                 0x0000F0, 0xF0F000, 0xF06000, 0xA04000, 0xF07070, 0x505050,
                                 0x808080, 0x90F090, 0x9090F0, 0xB0B0B0};
 
-// The machine has no time to fetch the colours of the first cells of a line.
+// The video chip has no time to fetch the colours of the first cells of a line, so these are fixed.
 const int blindCells = 3, blindScreen = 0xFF, blindColourRam = 9;
 
 enum class FliMode { Fli, Afli, Bfli };
 
-// A big picture has twice the cells; its colour RAM wraps round.
+// A big (BFLI) picture has twice as many cells; its colour RAM wraps around.
 struct FLI_DATA {
     uint8_t BitmapBytes[16000];
     uint8_t Screens[8][2048];
@@ -58,7 +58,7 @@ void readUpperHalf(ByteReader& in, FLI_DATA& data)
     in.copy(data.BitmapBytes, 8000);
 }
 
-// Its first 24 cells come last in each block.
+// In each block, the first 24 cells of the lower half are stored last.
 void readLowerHalf(ByteReader& in, FLI_DATA& data)
 {
     const size_t wrapped = 24;
@@ -106,7 +106,7 @@ struct IfliLayout {
     size_t size;
 };
 
-// The second frame lies a pixel to the right of the first; the eye sees their mean.
+// The second frame is shifted one pixel to the right; the two frames are averaged, as the eye would.
 short LoadIfliData(const _tvk_iostream_* stream, _ld_fileio* context, const char* description,
                    std::vector<uint8_t> data, const IfliLayout& layout)
 {

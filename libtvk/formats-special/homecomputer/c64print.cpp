@@ -1,5 +1,4 @@
-// Commodore 64 files that are no screen dumps: clip art, printed pages, GeoPaint documents and GoDot
-// pictures.
+// Commodore 64 files other than screen dumps: clip art, printed pages, GeoPaint documents and GoDot pictures.
 #include <algorithm>
 
 #include "libtvk/formats-special/homecomputer/screenmemory.h"
@@ -39,7 +38,7 @@ short LoadNewsroom(_tvk_iostream_* stream, _ld_fileio* context)
 short LoadPrintFox(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const int stored = 1, escape = 0x9B;
-    const size_t longestFile = 2 << 20;  // of the largest page
+    const size_t longestFile = 2 << 20;  // enough for the largest page
     ByteReader in(stream, longestFile);
     const int kind = in.u8();
     int rows = kind == 'G' ? 50 : 25, columns = kind == 'G' ? 80 : 40;
@@ -58,7 +57,7 @@ short LoadPrintFox(_tvk_iostream_* stream, _ld_fileio* context)
         giveBack(stream, in);
         return cells ? readCells(stream, context, raster, cells, size) : short(tvkNotRecognised);
     }
-    // A text begins with one of the letters too, and has no runs.
+    // A text file may start with one of these letters too, but contains no runs.
     if (!std::count(in.data(), in.data() + in.left(), escape))
         return tvkNotRecognised;
     const std::vector<uint8_t> cells =
@@ -78,8 +77,8 @@ void unpackGeoRecord(ByteReader& in, ByteSink& cells)
     }
 }
 
-// A file of the GEOS desktop: blocks of 254 bytes. After the directory entry, the information and the index
-// come the records, each with two rows of cells.
+// A GEOS file, in blocks of 254 bytes. The directory entry, the info block and the index are followed by the
+// records, each with two rows of cells.
 short LoadGeopaint(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const size_t block = 254, records = 45, recordBytes = 2 * 640;
@@ -98,7 +97,7 @@ short LoadGeopaint(_tvk_iostream_* stream, _ld_fileio* context)
         ByteReader record(in.data(), std::min(size, in.left()));
         ByteSink out(&cells[sound], recordBytes);
         unpackGeoRecord(record, out);
-        // The count of the last block's bytes is one more than it holds.
+        // The stored byte count of the last block is one too high.
         if (!out.full() && in.left() + 1 < size)
             break;
         in.skip(blocks * block);

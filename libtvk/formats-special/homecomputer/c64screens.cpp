@@ -24,7 +24,7 @@ enum class Mode {
 struct C64_DATA {
     Mode mode;
     int bitmap, screen = none, colourRam = none;
-    int background = none;  // black without one
+    int background = none;  // black if absent
 
     size_t end() const
     {
@@ -44,7 +44,7 @@ constexpr C64_DATA hires(int bitmap, int screen)
 }
 
 struct Variant {
-    const char* name;  // of its row
+    const char* name;  // of its row in the format table
     const char* description;
     std::vector<int> sizes, addresses;
     C64_DATA layout;
@@ -89,7 +89,7 @@ const Variant variants[] = {
     {"hir", "Hires C64", {8002}, {0x2000}, plainBitmap},
 };
 
-// The data hold every block of the layout.
+// `data` must be at least layout.end() bytes long.
 short LoadC64(const _tvk_iostream_* stream, _ld_fileio* context, const uint8_t* data, const C64_DATA& layout,
               const char* description)
 {
@@ -148,7 +148,7 @@ _tvk_format dumpRow(const char* name, const char* description, const char* exten
             [name](_tvk_iostream_* stream, _ld_fileio* context) { return loadDump(stream, context, name); });
 }
 
-// The offsets count from behind the load address.
+// The layout's offsets are relative to the unpacked data, which exclude the load address.
 tvkLoadFunction packed(const char* description, int escape, Run run, C64_DATA layout)
 {
     return [=](_tvk_iostream_* stream, _ld_fileio* context) {

@@ -22,7 +22,7 @@ struct ZxFile {
     bool showsBright;
 };
 
-// The lines of each third of the screen are interleaved; a cell has an ink and a paper.
+// The lines within each third of the screen are interleaved. Each cell has an ink and a paper colour.
 short LoadZ80scrData(_tvk_iostream_* stream, _ld_fileio* context, const ZxFile& file)
 {
     const int bitmapBytes = 6144;
@@ -66,7 +66,7 @@ short LoadMsx2(_tvk_iostream_* stream, _ld_fileio* context)
     std::vector<uint8_t> video(memorySize);
     in.copy(&video[start], end - start);
     giveBack(stream, in);
-    if (!isMarked)  // then hardly anything says that this is a picture
+    if (!isMarked)  // without the marker, there is little evidence that this is a picture
         context->PictureFlags |= tvkPictureHoldsMore;
 
     const bool hasNames = start <= names && end >= namesEnd;
@@ -115,7 +115,8 @@ short LoadHr(_tvk_iostream_* stream, _ld_fileio* context)
 
 const int oricScreenBytes = 8000;
 
-// A byte holds six pixels, or it changes a colour for the rest of the line and shows the paper.
+// A byte either holds six pixels, or changes a colour for the rest of the line and is drawn in the paper
+// colour.
 void drawOricLine(ByteReader& stored, uint8_t* row)
 {
     int ink = 7, paper = 0;
@@ -143,7 +144,7 @@ short LoadHir(_tvk_iostream_* stream, _ld_fileio* context)
                                            : short(tvkNotRecognised);
 }
 
-// Tapes hold programs too; a picture is what loads into the screen.
+// Tapes also hold programs; a picture is recognised by loading at the screen address.
 short LoadTap(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const int screenAddress = 0xA000;
@@ -160,7 +161,7 @@ short LoadTap(_tvk_iostream_* stream, _ld_fileio* context)
     if (head.cut() || first != screenAddress || (spare != 0 && spare != 0xFF) || nameLength > 63 ||
         stream->Size <= oricScreenBytes)
         return tvkNotRecognised;
-    // Unless the header says that it holds the whole screen, the picture is the end of the tape.
+    // Unless the header declares a whole screen of data, the picture is taken from the end of the file.
     const int64_t data = int64_t(head.position()), surplus = stream->Size - data - oricScreenBytes;
     const bool comesFirst = last - first + 1 >= oricScreenBytes || surplus < 0;
     if (surplus > 1024)

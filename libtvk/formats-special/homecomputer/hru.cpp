@@ -1,4 +1,4 @@
-// HRU: the palette and the compressed data of a GIF picture behind other headers.
+// HRU: the palette and LZW data of a GIF picture, with different headers.
 #include "libtvk/formats-special/shared/raster.h"
 #include "libtvk/formats/gif/lzw.h"
 

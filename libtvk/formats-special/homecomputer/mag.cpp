@@ -1,5 +1,5 @@
-// MAKIchan pictures of Japanese computers. Each pair of bytes is new, or a copy of one nearby; the codes that
-// tell which are stored as their changes from row to row.
+// MAKIchan pictures of Japanese computers. Each pair of bytes is either a literal or a copy of a nearby pair.
+// The codes that select the source are stored as XOR differences from those of the previous row.
 #include <algorithm>
 
 #include "libtvk/core/io/bitreader.h"
@@ -7,13 +7,13 @@
 
 namespace {
 
-// Pairs to the left and rows up; code 0 takes a new pair.
+// The source for each code, in pairs to the left and rows up. Code 0 is a literal.
 const struct {
     uint8_t left, up;
 } sources[16] = {{0, 0}, {1, 0}, {2, 0}, {4, 0}, {0, 1}, {1, 1}, {0, 2}, {1, 2},
                  {2, 2}, {0, 4}, {1, 4}, {2, 4}, {0, 8}, {1, 8}, {2, 8}, {0, 16}};
 
-// From the start of the header.
+// Offsets are relative to the start of the header.
 struct Blocks {
     size_t changeBits, changes, changesSize, pixels, pixelsSize;
 };

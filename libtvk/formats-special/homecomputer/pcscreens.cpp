@@ -7,7 +7,7 @@
 
 namespace {
 
-// The first plane of a row is the highest bit, which the order of the colours makes up for.
+// The first plane of a row is the most significant bit; the palette is reordered to compensate.
 short LoadRipIcn(_tvk_iostream_* stream, _ld_fileio* context)
 {
     ByteReader head(stream, 4);
@@ -39,7 +39,7 @@ short readAwardBitmap(_tvk_iostream_* stream, _ld_fileio* context, ByteReader& h
     return unlessCut(readStoredRows(stream, context, raster, 8), tail.cut());
 }
 
-// Characters of the text screen: their attributes, their shapes, then a small logo that is not shown.
+// Text mode characters: their attributes, their bitmaps, then a small logo that is not shown.
 short readAwardCells(_tvk_iostream_* stream, _ld_fileio* context, ByteReader& head)
 {
     const int columns = head.u8(), rows = head.u8(), cells = columns * rows, lines = 14, logoBytes = 70;
@@ -66,7 +66,7 @@ short LoadEpa(_tvk_iostream_* stream, _ld_fileio* context)
                                : readAwardCells(stream, context, head);
 }
 
-// In halves of bytes: the colour that came last once more begins a run.
+// Coded in nibbles: repeating the previous colour starts a run.
 void decodeLssRow(ByteReader& in, ByteSink& row)
 {
     LsbBitReader nibbles(in);

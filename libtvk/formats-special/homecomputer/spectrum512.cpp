@@ -1,5 +1,5 @@
 // Atari ST pictures that change the palette while a line is drawn: Spectrum 512 and GFA Raytrace. The first
-// line is spent on getting in step with the beam, and stays black.
+// line is used to synchronise with the beam, and stays black.
 #include "libtvk/core/io/bitreader.h"
 #include "libtvk/formats-special/homecomputer/screenmemory.h"
 
@@ -7,14 +7,14 @@ namespace {
 
 const int lines = 199, lineBytes = 160, wordsPerLine = 48;
 
-// Bytes from a line to the next, from a plane to the next, and from 16 pixels to the next.
+// Strides in bytes between lines, between planes, and between groups of 16 pixels.
 struct PlaneLayout {
     int line, plane, group;
 };
 const PlaneLayout asOnScreen = {lineBytes, 2, 8}, wholePlanes = {40, 40 * lines, 2},
                   planesInLine = {lineBytes, 40, 2};
 
-// The colour word of a pixel value at a place; line 0 is the first that is not black.
+// Returns the colour word of a pixel value at a position. Line 0 is the one after the black first line.
 typedef std::function<int(int value, int x, int line)> ColourRule;
 
 short readLines(const _tvk_iostream_* stream, _ld_fileio* context, const char* description,
@@ -43,7 +43,7 @@ std::vector<int> readWords(ByteReader& in, size_t count)
     return words;
 }
 
-// Each line has three palettes, and each entry changes to the next palette at a place of its own.
+// Each line has three palettes, and each entry switches to the next palette at its own x position.
 ColourRule spectrumRule(std::vector<int> words)
 {
     return [words = std::move(words)](int value, int x, int line) {
@@ -94,7 +94,7 @@ short LoadSpc(_tvk_iostream_* stream, _ld_fileio* context)
         readLines(stream, context, "Spectrum 512 (Compressed)", bitmap.data(), wholePlanes, rule), in.cut());
 }
 
-// The same idea in single bits, without the first entry.
+// Masked palettes as above, but packed as a bit stream and without the first entry.
 std::vector<int> readSmooshedPalettes(MsbBitReader& bits)
 {
     std::vector<int> words(lines * wordsPerLine);

@@ -16,7 +16,7 @@ short LoadIris(_tvk_iostream_* stream, _ld_fileio* context)
                             : short(tvkNotRecognised);
 }
 
-// Tiles at the edges are stored whole. The inks of a pixel come in reverse order.
+// Edge tiles are stored at full size. The inks of a CMYK pixel are in reverse order.
 short readEclipseTiles(_tvk_iostream_* stream, _ld_fileio* context, const Raster& raster)
 {
     const int side = 256;
@@ -75,7 +75,7 @@ short LoadPixelPower(_tvk_iostream_* stream, _ld_fileio* context)
     return readStoredRows(stream, context, raster, 128);
 }
 
-// The header comes last.
+// The header is at the end of the file.
 short LoadIdc(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const int64_t trailerAt = stream->Size - 32;
@@ -104,7 +104,7 @@ short LoadIss(_tvk_iostream_* stream, _ld_fileio* context)
     return readStoredRows(stream, context, raster, 512);
 }
 
-// The header gives the window of samples that is shown.
+// The header gives the range of sample values to display.
 short LoadWinMIPS(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const int headerBytes = 290;
@@ -125,7 +125,7 @@ short LoadWinMIPS(_tvk_iostream_* stream, _ld_fileio* context)
     return readStoredRows(stream, context, raster, {headerBytes, 2 * width, window});
 }
 
-// Stored words, or steps of a byte from sample to sample. False when the file ends in it.
+// A row holds either plain 16-bit samples or one-byte differences. False if it is truncated.
 bool readPrismRow(ByteReader& in, int width, std::vector<int16_t>& samples)
 {
     const int fullSample = 0xFF, noStep = 127;
@@ -173,7 +173,7 @@ short LoadCvp(_tvk_iostream_* stream, _ld_fileio* context)
                                                 : short(tvkNotRecognised);
 }
 
-// Four pixels have a brightness each and share their colour.
+// YUV 4:1:1: four pixels have a luminance each and share their chroma.
 void convertMavicaRow(ByteReader& stored, uint8_t* row)
 {
     while (const uint8_t* const group = stored.take(6)) {

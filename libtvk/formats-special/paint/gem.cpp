@@ -10,7 +10,7 @@ const uint8_t GemStandardPalette[16][3] = {
     {63, 63, 63}, {63, 0, 0}, {0, 63, 0}, {63, 63, 0}, {0, 0, 63}, {63, 0, 63}, {0, 63, 63}, {43, 43, 43},
     {21, 21, 21}, {43, 0, 0}, {0, 43, 0}, {43, 43, 0}, {0, 0, 43}, {43, 0, 43}, {0, 43, 43}, {0, 0, 0}};
 
-// From what the header holds behind its eight words.
+// `rest` is the part of the header after its first eight words.
 void setPalette(Raster& raster, ByteReader& rest)
 {
     const size_t colours = size_t(1) << raster.NumberOfPlanes, hyperPaintBytes = 34;

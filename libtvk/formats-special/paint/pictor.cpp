@@ -1,5 +1,5 @@
-// PC Paint and Pictor: whole planes, bottom row first, packed in blocks that each have an escape byte of
-// their own. The palette is that of the graphics card that the picture was made on.
+// PC Paint and Pictor: separate planes, bottom row first, compressed in blocks that each have their own
+// escape byte. The kind of palette depends on the graphics card that the picture was made on.
 #include <algorithm>
 
 #include "libtvk/formats-special/shared/pcpalette.h"
@@ -9,7 +9,7 @@ namespace {
 
 enum PaletteType { NoPalette, Cga, PcJunior, Ega, Vga, LastPaletteType = 5 };
 
-// Two bits a channel: the three low bits are the strong ones, the three above them the weak ones.
+// Two bits per channel: bits 0 to 2 are the more significant ones, bits 3 to 5 the less significant.
 uint32_t egaColour(uint32_t bits)
 {
     const auto level = [bits](int bit) { return 170 * (bits >> bit & 1) + 85 * (bits >> (bit + 3) & 1); };

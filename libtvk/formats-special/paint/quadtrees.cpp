@@ -21,7 +21,7 @@ struct Band {
     }
 };
 
-// False for data that make no sense.
+// Returns false for invalid data.
 typedef std::function<bool(MsbBitReader& bits, const Band& band, int x)> BlockDecoder;
 
 short readBands(_tvk_iostream_* stream, _ld_fileio* context, Raster& raster, const BlockDecoder& decode)
@@ -65,7 +65,7 @@ short LoadMrf(_tvk_iostream_* stream, _ld_fileio* context)
     });
 }
 
-// A square says how many more high bits all its pixels share, and which.
+// Each square stores how many further high bits all its pixels share, then those bits.
 bool PrfDecodeBlock(MsbBitReader& bits, const Band& band, int x, int y, int size, int unknown, uint32_t known,
                     uint32_t highest)
 {

@@ -15,7 +15,7 @@ Raster packedRaster(const char* description, int64_t width, int64_t height, int 
     return raster;
 }
 
-// The mark at the end of the last row is not needed.
+// The end marker of the last row may be missing.
 bool expectsCode(const ByteReader& in, const ByteSink& row)
 {
     return !in.cut() && !(row.full() && in.left() == 0);
@@ -39,7 +39,7 @@ short LoadMacPaint(_tvk_iostream_* stream, _ld_fileio* context)
 
 // ---- Dr Halo ----
 
-// The file is made of blocks, which no colour crosses.
+// The file consists of 512-byte blocks; a colour never crosses a block boundary.
 bool readHaloPalette(const _tvk_iostream_* stream, Raster& raster)
 {
     const size_t block = 512, colourBytes = 6;
@@ -178,7 +178,7 @@ short LoadCp8(_tvk_iostream_* stream, _ld_fileio* context)
 
 // ---- CAD-Camera ----
 
-// A code has its kind in the two high bits and its count in the others, or its kind alone and a word as
+// A code has its kind in the two high bits and its count in the rest, or is only a kind, followed by a 16-bit
 // count.
 void decodeCadRow(ByteReader& in, ByteSink& row)
 {
@@ -265,7 +265,7 @@ short readPunkText(_tvk_iostream_* stream, _ld_fileio* context, ByteReader& head
         return tvkNotRecognised;
     Raster raster("Punk Productions Picture(Ascii)", width, height, 24);
     raster.Compression = hasRuns ? CompressionRle : CompressionNone;
-    std::minstd_rand random;  // the same picture at every load
+    std::minstd_rand random;  // fixed seed: the same picture on every load
     return readCodes(stream, context, raster, int64_t(head.position()), [&](ByteReader& in, RowFeeder& rows) {
         if (hasRuns)
             decodePunkRun(in, rows, noise, random);

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Both kinds of palette have blue before green. False when the side file is too short for one.
+// Both kinds of palette have blue before green. False if the side file is truncated.
 bool readKipsPalette(const _tvk_iostream_* stream, Raster& raster)
 {
     OwnedStream file = openSideFile(stream, "kpl");
@@ -58,7 +58,7 @@ short readImgSetPlanes(_tvk_iostream_* stream, _ld_fileio* context, ByteReader& 
     });
 }
 
-// Three numbers in twelve characters. They have four each, and may touch, unless blanks part them all.
+// Three numbers in twelve characters: either separated by blanks, or in fields of four that may touch.
 std::tuple<int, int, int> readImgSetAttributes(ByteReader& head)
 {
     const size_t size = 12;

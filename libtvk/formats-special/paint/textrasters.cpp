@@ -1,5 +1,5 @@
-// Pictures that are text throughout: FaceServer portraits, Andrew Toolkit rasters and PABX backgrounds, which
-// are written too.
+// Plain-text picture formats: FaceServer portraits, Andrew Toolkit rasters and PABX backgrounds. Only the
+// last can be written.
 #include <algorithm>
 
 #include "libtvk/core/asciitext.h"
@@ -26,7 +26,7 @@ int nextHexDigit(ByteReader& in)
     return digit & 15;
 }
 
-// "PicData" has the size of the pixels, "Image" that in which they are meant to be shown.
+// "PicData" gives the stored size, "Image" the intended display size.
 short LoadFace(_tvk_iostream_* stream, _ld_fileio* context)
 {
     ByteReader head(stream, longestHeader);
@@ -55,7 +55,8 @@ short LoadFace(_tvk_iostream_* stream, _ld_fileio* context)
 
 // ---- Andrew Toolkit ----
 
-// Bytes in hexadecimal, with signs that repeat the next one and letters for runs of black and white.
+// Bytes in hexadecimal. Punctuation characters repeat the next byte; letters stand for runs of black or
+// white.
 void decodeAtkRow(ByteReader& in, ByteSink& row)
 {
     int high = -1;
@@ -107,7 +108,7 @@ short LoadAtk(_tvk_iostream_* stream, _ld_fileio* context)
 const char pabxName[] = "PABX background";
 const char PabxAlphabet[] = "`.#abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789";
 
-// "#" and four digits for each channel, of which the last two count.
+// "#" and four hexadecimal digits per channel, of which the last two are used.
 uint32_t readPabxColour(ByteReader& line)
 {
     skipWhiteSpace(line);
@@ -140,7 +141,7 @@ short LoadPABX(_tvk_iostream_* stream, _ld_fileio* context)
     }
     if (head.cut())
         return tvkNotRecognised;
-    for (int i = count - 1; i >= 0; --i)  // the first line of a character holds
+    for (int i = count - 1; i >= 0; --i)  // the first definition of a character wins
         indexes[characters[i]] = uint8_t(i);
     Raster raster(pabxName, width, height, GetBitsPerColors(count), 1, FlagBytePerPixel);
     raster.setColours(colours, size_t(count));

@@ -19,8 +19,7 @@ struct Object {
     std::vector<Field> fields;
 };
 
-// A count of bytes, then the number with its highest byte first. What no file can be as long as is as good as
-// any other such number.
+// A byte count, then a big-endian number. The value saturates far above any possible file size.
 int64_t readCounted(ByteReader& in)
 {
     int64_t value = 0;
@@ -62,7 +61,7 @@ struct Header {
     }
 };
 
-// False when an object is cut.
+// False if an object is truncated.
 bool readHeader(_tvk_iostream_* stream, const Object& root, Header& header)
 {
     int childrenLeft = 10;
@@ -98,7 +97,7 @@ short LoadVort(_tvk_iostream_* stream, _ld_fileio* context)
     if (h.colours > 0 && h.map > 0)
         raster.readPalette(map, size_t(h.colours), PaletteRgb | PaletteSeparate);
 
-    // The alpha of an index is stored behind it, and dropped.
+    // In indexed pictures an alpha byte follows each index; it is dropped.
     const size_t size = size_t(bits / 8), storedSize = bits == 8 && h.hasAlpha ? 2 : size;
     if (storedSize > size)
         context->PictureFlags |= tvkPictureHoldsMore;

@@ -1,4 +1,4 @@
-// Window systems and image-processing packages of Unix workstations: a header, then stored rows.
+// Window systems and image-processing packages of Unix workstations: a header, then mostly uncompressed rows.
 #include <algorithm>
 
 #include "libtvk/formats-special/shared/raster.h"
@@ -123,7 +123,7 @@ short LoadXim(_tvk_iostream_* stream, _ld_fileio* context)
     });
 }
 
-// Tiles follow each other from the left and are stored whole. Separate planes have tiles of their own.
+// Tiles are stored left to right, always at full size. Separate planes have their own tiles.
 short readFitTiles(_tvk_iostream_* stream, _ld_fileio* context, Raster& raster, int64_t offset,
                    int64_t tileWidth, int64_t tileHeight)
 {
@@ -170,7 +170,7 @@ short LoadFit(_tvk_iostream_* stream, _ld_fileio* context)
     const uint32_t flags =
         (layout == WholePlanes ? FlagSeparatePlanes : 0u) | (model == Bgr || model == Abgr ? FlagBgr : 0u);
     Raster raster("FIT", width, height, hasPlanes ? 8 : 8 * channels, hasPlanes ? channels : 1, flags);
-    if (!hasPlanes && channels == 2) {  // grey and alpha, which the depth alone would make a word of colours
+    if (!hasPlanes && channels == 2) {  // grey and alpha; a depth of 16 would be taken as packed colour
         raster.BitsPerPlane = 8;
         raster.ComponentsPerPixel = 2;
     }
@@ -207,7 +207,7 @@ short LoadArf(_tvk_iostream_* stream, _ld_fileio* context)
     return readStoredRows(stream, context, raster, {offset, 2 * width, narrow});
 }
 
-// Numbers are printable characters of six bits. The first two letters tell how rows are padded.
+// Numbers are written as printable characters of six bits each. The first two letters give the row padding.
 short LoadMgr(_tvk_iostream_* stream, _ld_fileio* context)
 {
     ByteReader head(stream, 8);

@@ -22,7 +22,7 @@ short LoadSif(_tvk_iostream_* stream, _ld_fileio* context)
                               : short(tvkNotRecognised);
 }
 
-// Two kinds hold a JPEG picture, the others a palette and rows in one zlib stream.
+// Kinds 1 and 2 hold a JPEG picture, the others a palette and rows in one zlib stream.
 short LoadFi(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const char name[] = "Flash Image";
@@ -48,7 +48,7 @@ short LoadFi(_tvk_iostream_* stream, _ld_fileio* context)
     });
 }
 
-// The first of an array of bitmaps, whose offsets count from the start of the file.
+// Reads the first of an array of bitmaps. Their offsets are relative to the start of the file.
 short LoadBga(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const bool hasNext = ByteReader(stream, 14).at(6).le32() != 0;

@@ -1,5 +1,5 @@
-// ArcInfo float grids: a text header, which is the file that is named, with its cells in a ".flt" and its
-// colours in a ".clr" beside it. A true-colour picture is written as three grids.
+// ArcInfo float grids. The file that is opened is a text header; the cells are in a ".flt" side file and the
+// colours in a ".clr" one. A true-colour picture is written as three grids.
 #include "libtvk/core/formattable.h"
 #include "libtvk/formats-special/scientific/labels.h"
 #include "libtvk/formats-special/shared/sidefile.h"
@@ -13,7 +13,7 @@ struct Header {
     int width = 0, height = 0;
     float noData = -9999;
     Endian order = Endian::Little;
-    bool isCut = false;  // inside a line, before the byte order was told
+    bool isCut = false;  // truncated within a line, before the byte order was given
 
     bool isData(double cell) const { return std::abs(cell - noData) > 1e-5; }
 };
@@ -54,7 +54,8 @@ void readColours(_tvk_iostream_* file, Raster& raster)
     raster.setPalette(palette, 256);
 }
 
-// Classes and levels stay as they are. Heights and the like are stretched, and then no colours fit them.
+// Grids of whole numbers from 0 to 255 are used unchanged. Others, such as heights, are stretched, and the
+// colour file then no longer applies.
 SampleLevel chooseLevels(const Header& h, const SampleScan& scan, const _tvk_iostream_* stream,
                          Raster& raster)
 {

@@ -8,13 +8,13 @@
 
 namespace {
 
-// A table of two bits a pixel says how long its difference from the prediction is.
+// A table with two bits per pixel gives the size of each pixel's difference from its prediction.
 bool decodeXimPredictive(ByteReader& in, size_t width, ByteSink& picture)
 {
     const size_t tableSize = in.le32();
     const uint8_t* const table = in.take(tableSize);
     in.skip(4);
-    const size_t wanted = std::min(picture.size(), in.left());  // each takes a byte at least
+    const size_t wanted = std::min(picture.size(), in.left());  // each pixel takes at least one byte
     const PixelBlock block(tvkPixelsAllock(4 * int64_t(wanted) + 4));
     if (!block)
         throw std::bad_alloc();
@@ -42,7 +42,7 @@ bool decodeXimPredictive(ByteReader& in, size_t width, ByteSink& picture)
     return picture.full();
 }
 
-// They follow a histogram.
+// The properties follow a histogram.
 void readXimProperties(ByteReader& in, _ld_fileio* context)
 {
     enum { Integer, Double, Text, Doubles = 4, Integers };

@@ -1,5 +1,5 @@
-// FITS, the astronomers' format: cards of 80 characters in blocks of 2880 bytes, then big-endian samples, the
-// bottom row first. Only the first unit of a file is read.
+// FITS, used in astronomy: header cards of 80 characters in blocks of 2880 bytes, then big-endian samples,
+// bottom row first. Only the first header and data unit of a file is read.
 #include <algorithm>
 
 #include "libtvk/formats-special/scientific/labels.h"
@@ -114,7 +114,7 @@ double FitsMidtones(double x, double balance, double low, double high)
     return (balance - 1) * t / ((2 * balance - 1) * t - balance);
 }
 
-// From 0 to 1 within a window of that size.
+// The brightness, from 0 to 1, of the value `i` in a display window of size `window`.
 double brightness(int mode, double i, double window, double median)
 {
     switch (mode) {
@@ -133,7 +133,7 @@ double brightness(int mode, double i, double window, double median)
     }
 }
 
-// The level of each value from the window's lower end on.
+// The 8-bit level of each value, indexed from the lower end of the window.
 std::vector<uint8_t> FitsBuildDisplayTable(int mode, double window, double median)
 {
     std::vector<uint8_t> table(lastIndex + 1);
@@ -164,7 +164,7 @@ SampleLevel rangeLevels(const FitsHeader& h, const SampleScan& scan)
     return [=](double stored) { return shown.level(h.valueOf(stored)); };
 }
 
-// All planes are shown by the values of the first.
+// The mapping is derived from the first plane and applied to all.
 SampleLevel chooseLevels(const FitsHeader& h, int mode, const SampleScan& scanStored)
 {
     const SampleScan scan = [&](const SampleVisitor& visit) {

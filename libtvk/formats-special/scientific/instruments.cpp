@@ -84,7 +84,7 @@ short LoadVi(_tvk_iostream_* stream, _ld_fileio* context)
                       : readStoredRows(stream, context, raster, int64_t(head.position()));
 }
 
-// Only the size tells whether a palette follows the header.
+// The two variants differ only in a palette after the header, so the file size tells them apart.
 tvkLoadFunction kontronRows(const char* description, bool hasPalette)
 {
     return [=](_tvk_iostream_* stream, _ld_fileio* context) {

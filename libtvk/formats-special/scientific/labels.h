@@ -1,4 +1,4 @@
-// The keywords and values of headers that are text. The locale plays no part.
+// Parses keywords and values in text headers, independently of the locale.
 #pragma once
 
 #include <string>
@@ -7,14 +7,14 @@
 #include "libtvk/core/asciitext.h"
 #include "libtvk/formats-special/shared/textfields.h"
 
-// What is left in the reader.
+// The reader's remaining bytes.
 std::string_view textOf(const ByteReader& in);
 std::string_view trimmed(std::string_view text);
 std::string inSmallLetters(std::string_view text);
 
-// The number that the text begins with, else 0. The exponent of a real one may follow a D, as in Fortran.
+// The number at the start of the text, or 0. A real number's exponent may start with D, as in Fortran.
 int decimalOf(std::string_view text);
 double realOf(std::string_view text);
 
-// The first word of a line, and what follows the blanks and equals signs behind it.
+// Splits a line into its first word and the rest, dropping the blanks and equals signs between them.
 std::pair<std::string_view, std::string_view> keyAndValue(std::string_view line);

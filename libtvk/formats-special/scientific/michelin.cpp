@@ -1,5 +1,5 @@
-// Michelin maps: a grid of tiles, each a GIF file. The picture is the smallest box around the tiles that are
-// there, in the colours of the first one.
+// Michelin maps: a grid of tiles, each a GIF file. The picture is the bounding box of the tiles that are
+// present, and uses the palette of the first tile.
 #include <algorithm>
 
 #include "libtvk/formats-special/shared/raster.h"
@@ -9,7 +9,7 @@ namespace {
 
 const uint8_t emptyIndex = 175;
 
-// Decodes tiles of one size, each by a load of its own.
+// Decodes tiles of one size, each with its own load context.
 class TileReader {
 public:
     TileReader(_tvk_iostream_* stream, int width, int height, Raster& map)
@@ -20,7 +20,7 @@ public:
     TileReader(const TileReader&) = delete;
     TileReader& operator=(const TileReader&) = delete;
 
-    // Null when the tile is damaged. The indexes last until the next call.
+    // Returns null if the tile is damaged. The bitmap is valid until the next call.
     const TVK_BITMAP* read(uint32_t offset, uint32_t size)
     {
         seekTo(m_stream, offset);
@@ -30,7 +30,8 @@ public:
         const int screenFlags = in.at(10).u8();
         readColours(in.at(13), screenFlags);
         while (in.accept("!"))
-            for (size_t block = 1; block > 0; block = in.u8())  // the label, then the blocks
+            // An extension: its label, then its sub-blocks.
+            for (size_t block = 1; block > 0; block = in.u8())
                 in.skip(block);
         const bool isImage = in.accept(",");
         in.skip(4);
@@ -132,7 +133,7 @@ short LoadMichelin(_tvk_iostream_* stream, _ld_fileio* context)
 
 }  // namespace
 
-// The limits of the four sizes fix their upper bytes.
+// The signature is the high bytes of the column count, which is at most 64.
 extern const FormatRows michelinFormats = {
     formatRow("mbig", "Cartes Michelin", "big").signature("\0\0\0", 9).reads(LoadMichelin),
 };

@@ -1,5 +1,5 @@
-// NIST IHead, of fingerprint cards and forms: a header of decimal text, then stored rows, Group 4 codes, or
-// predicted pixels as in lossless JPEG.
+// NIST IHead, used for fingerprint cards and forms: a header of decimal text, then uncompressed rows, Group 4
+// data, or predictive coding as in lossless JPEG.
 #include <algorithm>
 
 #include "libtvk/core/io/bitreader.h"
@@ -11,7 +11,7 @@ namespace {
 const int longestCode = 10, largestCategory = 9;
 
 struct NistHuffTable {
-    uint8_t counts[longestCode];  // of the codes of each length
+    uint8_t counts[longestCode];  // the number of codes of each length
     const uint8_t* values;
     int valueCount;
 

@@ -1,5 +1,5 @@
-// Pictures of space probes, behind a label of keywords: VICAR and the Planetary Data System. Of several bands
-// the first is shown.
+// Space probe pictures with a keyword label as their header: VICAR and the Planetary Data System. Only the
+// first band is read.
 #include <algorithm>
 #include <map>
 
@@ -29,7 +29,7 @@ private:
     std::map<std::string_view, std::string_view> m_values;
 };
 
-// Takes KEY=value from the start of the text. A value in quotes may hold blanks.
+// Removes one KEY=value pair from the start of the text. A quoted value may contain blanks.
 bool VicarNextPair(std::string_view& text, std::string_view& key, std::string_view& value)
 {
     text = trimmed(text);
@@ -44,7 +44,7 @@ bool VicarNextPair(std::string_view& text, std::string_view& key, std::string_vi
     return true;
 }
 
-// The keywords of the file's history and properties may repeat those of the picture.
+// Stops at the history and property sections, which may repeat the picture's keywords.
 Label readVicarLabel(std::string_view text)
 {
     Label label;
@@ -76,7 +76,7 @@ short LoadVicar(_tvk_iostream_* stream, _ld_fileio* context)
         return readStoredRows(stream, context, raster,
                               {offset + prefix, std::max(record, prefix + raster.Width) * recordsPerRow});
     }
-    // A record is one pixel, but some programs make it a row.
+    // In BIP order a record should be one pixel, but some programs make it a whole row.
     const bool isRow = record >= prefix + raster.Width * bands;
     const int64_t pixelStep = isRow ? bands : std::max(record, prefix + bands);
     const auto firstBand = [&](ByteReader& stored, uint8_t* row) {
@@ -87,7 +87,7 @@ short LoadVicar(_tvk_iostream_* stream, _ld_fileio* context)
                           {offset, isRow ? record : pixelStep * raster.Width, firstBand});
 }
 
-// False when the label has no end.
+// False if the label has no END.
 bool readPdsLabel(ByteReader& in, Label& file, Label& image)
 {
     int depth = 0, imageDepth = 0;

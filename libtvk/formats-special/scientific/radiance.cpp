@@ -1,5 +1,5 @@
-// Pictures of high dynamic range: Radiance, whose three mantissas share an exponent, and portable float maps.
-// A value of 1 is white; what is brighter is cut off.
+// High dynamic range formats: Radiance, whose three mantissas share an exponent, and portable float maps. A
+// value of 1 is white; brighter values are clipped.
 #include <algorithm>
 #include <cmath>
 
@@ -8,7 +8,7 @@
 
 namespace {
 
-const int exponentOfOne = 128;  // the mantissas are the levels themselves
+const int exponentOfOne = 128;  // at this exponent the mantissas equal the 8-bit levels
 
 uint8_t levelOf(int mantissa, int exponent)
 {
@@ -20,8 +20,8 @@ uint8_t levelOf(int mantissa, int exponent)
     return shift < -8 ? 0 : uint8_t(((mantissa >> (-shift - 1)) + 1) >> 1);
 }
 
-// The stored values count as the levels for a screen of the usual gamma. A higher one brightens the picture;
-// it works on the values themselves, whose shadows are finer than the levels.
+// At the default gamma the stored values are used as levels directly. A higher gamma brightens the picture;
+// it is applied before rounding to 8 bits, which keeps the detail in the shadows.
 class Levels {
 public:
     explicit Levels(float gamma)
@@ -61,7 +61,7 @@ void decodeRuns(ByteReader& in, std::vector<uint8_t>& rgbe)
         }
 }
 
-// Whole pixels. One of 1, 1, 1 holds a byte of the number of times that the pixel before is repeated.
+// Interleaved pixels. A pixel 1, 1, 1, n repeats the previous one; n is one byte of the repeat count.
 void decodeFlat(ByteReader& in, std::vector<uint8_t>& rgbe)
 {
     ByteSink row(rgbe.data(), rgbe.size());
@@ -122,7 +122,7 @@ short LoadRadiance(_tvk_iostream_* stream, _ld_fileio* context)
                          });
 }
 
-// The largest mantissa of a pixel has its highest bit set.
+// Normalises each pixel so that its largest mantissa has the top bit set.
 void codeRow(const uint8_t* rgb, int size, ByteWriter& out)
 {
     for (const uint8_t* const end = rgb + size; rgb < end; rgb += 3) {

@@ -1,11 +1,12 @@
-// Scenes of satellites, and charts.
+// Satellite scenes and charts.
 #include "libtvk/formats-special/scientific/bands.h"
 #include "libtvk/formats-special/shared/stretch.h"
 #include "libtvk/formats-special/shared/textfields.h"
 
 namespace {
 
-// The header's offset and scale make physical values of the samples; the stretch undoes all but their sign.
+// The header's offset and scale convert samples to physical values. After the stretch only the sign of the
+// scale matters.
 short LoadByuSir(_tvk_iostream_* stream, _ld_fileio* context)
 {
     ByteReader head(stream, 512);

@@ -19,7 +19,7 @@ bool readSbigTitle(ByteReader& head, SbigHeader& h)
     return h.isCompressed || head.accept("Image");
 }
 
-// False when the header has no end.
+// False if the header has no "End".
 bool readSbigKeys(ByteReader& head, SbigHeader& h)
 {
     const std::pair<const char*, int*> fields[] = {{"Width", &h.width},
@@ -39,7 +39,7 @@ bool readSbigKeys(ByteReader& head, SbigHeader& h)
     return false;
 }
 
-// A compressed row holds differences of one byte, unless that made it no shorter.
+// A compressed row holds one-byte differences, unless that would not make it shorter.
 void visitSbigRow(ByteReader& in, const SbigHeader& h, const SampleVisitor& visit)
 {
     const size_t plainSize = 2 * size_t(h.width), size = h.isCompressed ? in.le16() : plainSize;
@@ -93,7 +93,7 @@ short LoadStx(_tvk_iostream_* stream, _ld_fileio* context)
 short LoadSt4(_tvk_iostream_* stream, _ld_fileio* context)
 {
     ByteReader head(stream, 22);
-    SbigHeader laterCamera;  // which has the same extension
+    SbigHeader laterCamera;  // later cameras use the same extension
     if (readSbigTitle(head, laterCamera))
         return tvkNotRecognised;
     Raster raster("SBIG ST4", 192, 165, 8);

@@ -1,4 +1,4 @@
-// Medical scanners and electron microscopes. Each slice of a volume is a page, stretched by itself.
+// Medical scanners and electron microscopes. Each slice of a volume is a page, stretched by its own range.
 #include <algorithm>
 
 #include "libtvk/formats-special/scientific/labels.h"
@@ -34,11 +34,12 @@ short readSlice(_tvk_iostream_* stream, _ld_fileio* context, const Volume& volum
     const short result = volume.format.bytes() == 1
                              ? readStoredRows(stream, context, raster, offset)
                              : readStretchedRows(stream, context, raster, offset, volume.format);
-    seekTo(stream, int64_t(std::min(volume.end(), double(stream->Size))));  // the other slices are no tail
+    // The other slices are not unused data.
+    seekTo(stream, int64_t(std::min(volume.end(), double(stream->Size))));
     return result;
 }
 
-// The samples are in the file that is named, their header is beside it.
+// The opened file holds the samples; the header is in a ".hdr" side file.
 short readAnalyze(_tvk_iostream_* stream, _ld_fileio* context, const char* description, Endian order)
 {
     const uint32_t headerSize = 348;
@@ -122,7 +123,7 @@ short LoadAnalyze(_tvk_iostream_* stream, _ld_fileio* context)
     return readSlice(stream, context, volume);
 }
 
-// Old files do not tell their byte order: it is the one in which they hold their volume.
+// Old files do not state their byte order, so take the one in which the volume fits into the file.
 short LoadMrc(_tvk_iostream_* stream, _ld_fileio* context)
 {
     ByteReader head(stream, 1024);
@@ -141,7 +142,7 @@ short LoadMrc(_tvk_iostream_* stream, _ld_fileio* context)
             continue;
         if (volume.end() + extension <= double(stream->Size))
             volume.offset += extension;
-        else if (head.at(208).accept("MAP "))  // a file that surely means that number, and is cut
+        else if (head.at(208).accept("MAP "))  // a newer file, so `extension` is reliable: truncated
             return tvkReadError;
         return readSlice(stream, context, volume);
     }

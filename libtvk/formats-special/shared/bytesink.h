@@ -2,7 +2,7 @@
 
 #include "libtvk/core/io/bytereader.h"
 
-// Room for unpacked bytes. What does not fit is dropped.
+// A bounded output buffer for decoders. Bytes that do not fit are dropped.
 class ByteSink {
 public:
     ByteSink(uint8_t* data, size_t size) : m_data(data), m_size(size) {}
@@ -12,7 +12,7 @@ public:
     size_t used() const { return m_used; }
     size_t room() const { return m_size - m_used; }
     bool full() const { return m_used == m_size; }
-    // The test of a decoding loop.
+    // The condition of a decoding loop: there is room, and the input has not run out.
     bool wants(const ByteReader& in) const { return !full() && !in.cut(); }
 
     void put(uint8_t value)
@@ -21,10 +21,10 @@ public:
             m_data[m_used++] = value;
     }
     void put(const void* data, size_t size);
-    void put(ByteReader& in, size_t size);  // passes what is dropped too
+    void put(ByteReader& in, size_t size);  // also skips the dropped bytes in the input
     void fill(uint8_t value, size_t count);
     void repeat(const void* pattern, size_t size, size_t count);
-    // A zlib or gzip stream, as far as there is room. False when it is damaged or ends before the room does.
+    // Inflates a zlib or gzip stream until the buffer is full. False if the stream is damaged or too short.
     bool inflate(ByteReader& in);
 
 private:

@@ -10,7 +10,7 @@
 
 namespace {
 
-// The TIFF reader counts from the start of its stream.
+// The TIFF reader takes offsets as relative to the start of its stream.
 short readTiff(_tvk_iostream_* stream, _ld_fileio* context, int64_t offset, const char* description)
 {
     if (offset == 0)

@@ -1,9 +1,9 @@
-// Bytes whose leftmost pixel lies in the lowest bits.
+// For formats that store the leftmost pixel in the lowest bits of a byte.
 #pragma once
 
 #include "libtvk/formats-special/shared/raster.h"
 
-// The pixels of 1, 2 or 4 bits in the opposite order.
+// Reverses the order of the 1, 2 or 4-bit pixels in a byte.
 inline uint8_t mirrorPixels(int byte, int bits)
 {
     int mirrored = 0;

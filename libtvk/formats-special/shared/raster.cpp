@@ -22,7 +22,7 @@ size_t bytesPerColour(int kind)
     return kind & (PaletteRgba | PaletteAbgr | PaletteBgra) ? 4 : 3;
 }
 
-// The steps of stored rows with their defaults filled in.
+// The steps of StoredRows, with their defaults filled in.
 struct Steps {
     Steps(const Raster& raster, const StoredRows& rows)
         : row(rows.rowStep > 0 ? rows.rowStep : tvkStoredRowBytes(raster)),
@@ -34,7 +34,7 @@ struct Steps {
     }
 
     int64_t row, plane;
-    int64_t needed;  // of a row, without its padding
+    int64_t needed;  // bytes of a row, without its padding
 };
 
 }  // namespace
@@ -83,11 +83,11 @@ void Raster::setPalette(const void* colours, size_t count, int kind, int bits)
     const uint8_t* const bytes = static_cast<const uint8_t*>(colours);
     const size_t size = bytesPerColour(kind);
     m_palette.assign(256 * size, 0);
-    // The core expects separate tables to be as long as the depth allows; files have them of any length.
+    // Interleave separate tables: the core expects their length to match the depth, but in files it varies.
     for (size_t i = 0; i < std::min<size_t>(count, 256); ++i)
         for (size_t c = 0; c < size; ++c)
             m_palette[i * size + c] = bytes[kind & PaletteSeparate ? c * count + i : i * size + c];
-    // Alpha counts when it differs between colours, which the missing ones must not bring about.
+    // Alpha is used only if it differs between colours, so the missing colours copy that of the first.
     const size_t alpha = kind & PaletteAbgr ? 0 : 3;
     for (size_t i = count; size == 4 && i < 256; ++i)
         m_palette[i * size + alpha] = m_palette[alpha];

@@ -2,7 +2,7 @@
 
 #include "libtvk/core/io/stream.h"
 
-// The file beside the stream's own that has this extension instead, given in small letters and without a dot;
-// it is tried in capitals too. Null when there is none, or no regular file. No name ever comes from the
-// content of a file. A row that cannot do without its side file says needsFile().
+// Opens the file that has the stream's path but the given extension (lower case, no dot; upper case is tried
+// too). Null if it is missing or not a regular file. The name must never come from a file's content. A format
+// that cannot be read without its side file declares needsFile() in its row.
 OwnedStream openSideFile(const _tvk_iostream_* stream, const char* extension);

@@ -68,7 +68,7 @@ short readMappedRows(_tvk_iostream_* stream, _ld_fileio* context, Raster& raster
     SampleLevel level;
     std::vector<double> samples;
     rows.change = [&](ByteReader& stored, uint8_t* row) {
-        if (samples.empty()) {  // the picture has been accepted, and its rows are wanted
+        if (samples.empty()) {  // first row: the picture was accepted and pixels are requested
             samples.resize(size_t(count));
             const int64_t position = ftello(stream->File);
             level = chooseLevels(

@@ -1,4 +1,4 @@
-// Samples of more than 8 bits, shown from their smallest value as black to their largest as white.
+// Maps samples of more than 8 bits to 8-bit levels: the smallest value becomes black, the largest white.
 #pragma once
 
 #include <cmath>
@@ -14,7 +14,7 @@ struct SampleFormat {
     Endian order;
 
     int bytes() const;
-    // The next samples, as many as the vector has.
+    // Reads samples.size() samples.
     void read(ByteReader& in, std::vector<double>& samples) const;
 };
 
@@ -27,10 +27,10 @@ public:
         m_low = sample < m_low ? sample : m_low;
         m_high = sample > m_high ? sample : m_high;
     }
-    double low() const { return m_low; }  // above high() while nothing is included
+    double low() const { return m_low; }  // greater than high() until a sample is included
     double high() const { return m_high; }
 
-    // Not-a-number and a flat picture give 0.
+    // Returns 0 for NaN, and when all samples are equal.
     uint8_t level(double sample) const
     {
         if (!(m_high > m_low && sample > m_low))
@@ -44,25 +44,26 @@ private:
     double m_high = -std::numeric_limits<double>::infinity();
 };
 
-// Stored rows that have a sample for each byte of the Raster's rows; all channels share one range. The file
-// is read twice, so no array of samples is needed. Reports the depth of the file.
+// Reads uncompressed rows with one sample for each byte of the Raster's rows, and stretches all channels by
+// one common range. The file is read twice, so the samples need not be kept in memory. Also sets the file's
+// depth in the Raster.
 short readStretchedRows(_tvk_iostream_* stream, _ld_fileio* context, Raster& raster, StoredRows rows,
                         SampleFormat format);
 
-// The same with levels of the reader's own. It chooses them once rows are wanted, and may scan all samples
-// for that as often as it likes.
+// The same with a mapping chosen by the reader. `chooseLevels` is called only when pixels are requested, and
+// may scan all samples any number of times.
 typedef std::function<void(double sample)> SampleVisitor;
 typedef std::function<void(const SampleVisitor&)> SampleScan;
 typedef std::function<uint8_t(double sample)> SampleLevel;
 short readMappedRows(_tvk_iostream_* stream, _ld_fileio* context, Raster& raster, StoredRows rows,
                      SampleFormat format, const std::function<SampleLevel(const SampleScan&)>& chooseLevels);
 
-// Cut off at 0 and 255; not-a-number is 0.
+// Clamps to 0..255; NaN gives 0.
 inline uint8_t clampedLevel(double level)
 {
     return level >= 255 ? 255 : level > 0 ? uint8_t(level) : 0;
 }
 
-// Unsigned 16-bit samples of which eight bits are shown, from this one up.
+// Reads unsigned 16-bit samples and keeps the eight bits from bit `shift` upwards.
 short readShiftedRows(_tvk_iostream_* stream, _ld_fileio* context, Raster& raster, StoredRows rows,
                       Endian order, int shift);

@@ -1,4 +1,4 @@
-// Numbers and lines in headers that are text. The locale plays no part.
+// Parses numbers and lines in text headers, independently of the locale.
 #pragma once
 
 #include <optional>
@@ -6,11 +6,11 @@
 
 #include "libtvk/core/io/bytereader.h"
 
-// A decimal number with its sign, behind any white space; none when something else comes. It stays within
-// the range of an int.
+// Skips white space and reads a decimal number with an optional sign, clamped to the range of an int. Empty
+// if no number follows.
 std::optional<int> readDecimal(ByteReader& in);
-// A number in a field of so many characters; 0 when it holds none.
+// Reads a number from a field of `size` characters; 0 if the field holds none.
 int readDecimalField(ByteReader& in, size_t size);
-// A line without its end, which is a line feed, a carriage return or both. One without an end is cut.
+// Returns a line without its terminator (LF, CR or CR LF). An unterminated line sets in.cut().
 std::string_view readLine(ByteReader& in);
 void skipWhiteSpace(ByteReader& in);
