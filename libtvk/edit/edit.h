@@ -1,7 +1,7 @@
 // Changes to JPEG, PNG and TIFF files without decoding their pictures.
 //
-// A file is replaced in one step by a complete new one, so after any failure it is as it was. It keeps its
-// owner and permissions, and symbolic links lead to the new content; further hard links keep the old one. A
+// A file is replaced atomically by a complete new one, so a failure leaves it unchanged. It keeps its owner
+// and permissions, and symbolic links lead to the new content; other hard links keep the old content. A
 // write-protected file is refused, and one that needs no change is left alone.
 #pragma once
 
@@ -10,16 +10,16 @@
 
 #include "libtvk/api/metadata.h"
 
-// ---- Functions that answer a tvkResult; tvkDeclined for what the file has no room for ----
+// ---- Functions that return a tvkResult; tvkDeclined means that the new data do not fit in the file ----
 
 // Changes the first comment; null removes it.
 short tvkJPEGSetComment(const char* path, const char* text);
 
 const int tvkKeepOrientation = -1;
-const short tvkNoOrientation = -1;  // the EXIF block has none to change
+const short tvkNoOrientation = -1;  // the EXIF block has no orientation tag to change
 
-// Dates are "YYYY:MM:DD HH:MM:SS", or null to stay. A turn of 90, 180 or -90 degrees clockwise adds to the
-// orientation; any other value from 0 on is the new orientation.
+// Dates are "YYYY:MM:DD HH:MM:SS", or null to keep the old one. A turn of 90, 180 or -90 degrees clockwise is
+// added to the EXIF orientation; any other non-negative value becomes the new orientation.
 short tvkJPEGSetDate(const char* path, const char* taken, const char* digitized, const char* modified,
                      int turn);
 
@@ -28,34 +28,34 @@ short tvkJPEGSetThumbnail(const char* path, const void* jpeg, int size);
 // By 90, 180, 270 or -90 degrees clockwise.
 short tvkJPEGRotateThumbnail(const char* path, int turn);
 
-// What is null stays, and an IPTC block of size 0 is removed. The XMP packet and the profile come with the
-// signatures that they have in a JPEG file.
+// A null block is left unchanged, and an IPTC block of size 0 is removed. The XMP packet and the ICC profile
+// must begin with the signatures of their JPEG segments.
 short tvkJPEGSetIPTC(const char* path, const void* iptc, int iptcSize, const void* xmp, int xmpSize,
                      const void* icc, int iccSize);
-// The same with a bare packet.
+// The same for PNG; the XMP packet has no signature.
 short tvkPNGSetIPTC(const char* path, const void* iptc, int iptcSize, const void* xmp, int xmpSize);
 
-// Add to an empty list the whole IPTC block and XMP packet that the two above replace.
+// These add to an empty list the complete IPTC block and XMP packet, which the two functions above replace.
 short tvkJPEGGetIPTC(const char* path, _tvk_metadatentry** list);
 short tvkPNGGetIPTC(const char* path, _tvk_metadatentry** list);
 
-// Of the first page; empty for what it lacks.
+// The metadata blocks of a TIFF file's first page; missing ones are empty.
 struct tvkTiffBlocks {
     std::string iptc;       // bare records
-    std::string resources;  // Photoshop's, which may hold the records a second time
+    std::string resources;  // Photoshop image resources, which may hold a second copy of the records
     std::string xmp;
 };
 
 short tvkTIFFGetBlocks(const char* path, tvkTiffBlocks* blocks);
-// The old values are wiped. Both functions answer tvkNoFormat for the raw files of cameras.
+// The old values are erased from the file. Both TIFF functions return tvkNoFormat for camera raw files.
 short tvkTIFFEditBlocks(const char* path, const std::function<void(tvkTiffBlocks&)>& change);
 
-// Of the first tEXt chunk; an empty text when that is no comment.
+// Reads the first tEXt chunk; the text is empty when that chunk is not a comment.
 short tvkPNGGetComment(const char* path, char* text, int size);
 // Null or an empty text removes it.
 short tvkPNGSetComment(const char* path, const char* text);
 
-// ---- Functions that answer 1 when done, else 0 ----
+// ---- Functions that return 1 on success, else 0 ----
 
 enum tvkLosslessCode {
     tvkLosslessNone = 0,
@@ -64,18 +64,18 @@ enum tvkLosslessCode {
     tvkLosslessTurn270 = 3,
     tvkLosslessFlipVertical = 4,
     tvkLosslessFlipHorizontal = 5,
-    tvkLosslessUpright = 6,  // as the EXIF orientation asks
+    tvkLosslessUpright = 6,  // according to the EXIF orientation
 };
 
 enum tvkLosslessFlags {
     tvkLosslessTrim = 1,     // drops the partial blocks at the edges, which cannot move
-    tvkLosslessCombine = 2,  // with the next one: turns the picture as it is shown
+    tvkLosslessCombine = 2,  // with tvkLosslessResetOrientation: turns the picture as displayed
     tvkLosslessResetOrientation = 4,
 };
 
-// With a width and a height, the rectangle is cut out of the turned picture. It must lie inside, and grows to
-// the left and upwards to the next block. A damaged picture is refused. What follows the picture in its file,
-// such as further pictures or a film, stays as it is.
+// If width and height are not 0, the turned picture is cropped to the rectangle, which must lie inside it and
+// is extended left and up to a block boundary. A damaged picture is refused. Data after the picture, such as
+// further pictures or a video, are kept.
 int tvkJpegLosslessTransform2(const char* source, const char* destination, int x, int y, int width,
                               int height, int code, int flags);
 int tvkJpegLosslessTransform(const char* path, int code, int flags);
@@ -93,11 +93,12 @@ enum tvkRemoveFlags {
     tvkRemoveOthers = 0x20,
     tvkRemoveXmp = 0x40,
     tvkRemoveGps = 0x100,        // of the EXIF block
-    tvkRemoveOptimize = 0x800,   // makes the best Huffman tables
-    tvkRemoveEverything = 0xDF,  // exactly this value; the JFIF header too
+    tvkRemoveOptimize = 0x800,   // also optimises the Huffman tables
+    tvkRemoveEverything = 0xDF,  // exactly this value also removes the JFIF header
 };
 
-// From all pictures of a JPEG file. What tells how colours are coded, or where further pictures are, stays.
+// Removes metadata from all pictures of a JPEG file. Segments needed to tell the colour space or to locate
+// further pictures are kept.
 int tvkMetadataRemove(const char* path, int flags);
-// EXIF, XMP, IPTC, profile and thumbnail of a list in memory.
+// Removes EXIF, XMP, IPTC, ICC profile or thumbnail from a metadata list in memory.
 int tvkRemoveMetadataEx(_tvk_metadatentry** list, int flags);

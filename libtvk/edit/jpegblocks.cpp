@@ -1,8 +1,9 @@
-// Every move is a transposition or none, followed by mirrorings. Blocks move in units that hold whole blocks
-// of all components; a partial unit at the right or lower edge cannot be mirrored, and stays where it is.
+// Every transform ("move") is an optional transposition followed by mirrorings. Blocks move in units (MCUs)
+// that hold whole blocks of all components; a partial unit at the right or bottom edge cannot be mirrored,
+// and stays where it is.
 //
 // TurboJPEG's tjTransform would not do: it refuses uncommon samplings, misplaces the grid for cropping a
-// turned 4:2:2 picture, and makes no Huffman tables.
+// turned 4:2:2 picture, and does not optimise the Huffman tables.
 #include "libtvk/edit/jpegblocks.h"
 
 #include <cstring>
@@ -10,7 +11,7 @@
 
 namespace {
 
-// One direction of the moved picture, in pixels.
+// One axis of the transformed picture, in pixels.
 struct Axis {
     bool crop(int from, int size)
     {
@@ -27,7 +28,7 @@ struct Axis {
     }
     int units() const { return (length + unit - 1) / unit; }
 
-    // Where a block of the result comes from, in a component with that many blocks to the unit.
+    // The source position of a block of the result, in a component with `sampling` blocks per unit.
     int source(int block, int sampling, bool* isMirrored) const
     {
         const int place = block + start / unit * sampling, mirrored = whole / unit * sampling;

@@ -1,9 +1,9 @@
-// The 8 x 8 blocks of a JPEG picture, moved without loss. The results are those of the jpegtran program.
+// Lossless transforms of a JPEG picture's 8 x 8 blocks. The results are those of the jpegtran program.
 #pragma once
 
 #include "libtvk/formats/jpeg/codec.h"
 
-// Bears the number of the EXIF orientation whose pictures it makes upright.
+// Each transform has the number of the EXIF orientation that it corrects.
 enum JpegMove {
     MoveNone = 1,
     MoveFlipHorizontal,
@@ -23,9 +23,9 @@ inline bool swapsSides(JpegMove move)
 struct JpegRecoding {
     JpegMove move = MoveNone;
     bool trim = false;
-    int x = 0, y = 0, width = 0, height = 0;  // of the moved picture; without a width all of it
+    int x = 0, y = 0, width = 0, height = 0;  // crop rectangle, after the move; width 0: no cropping
 };
 
-// Codes the picture, whose header the decoder has read, with the best Huffman tables. False when it is
-// damaged, or the rectangle does not lie in it.
+// Transforms the picture and encodes it with optimised Huffman tables. The decoder must have read the header.
+// False when the picture is damaged or the crop rectangle is not inside it.
 bool jpegMoveBlocks(JpegDecoder* from, JpegEncoder* to, const JpegRecoding& recoding);

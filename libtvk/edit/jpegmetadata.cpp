@@ -42,8 +42,9 @@ std::string_view viewOf(const void* data, int size)
 
 enum Replaced { First, All };
 
-// Behind the first two sections, and behind the EXIF block and the index of further pictures, which readers
-// expect at the start. Never inside a run of sections: the parts of a long block must follow each other.
+// New sections go after the first two, and after the EXIF block and the multi-picture index, which readers
+// expect at the start. Never between sections with the same marker: the parts of a long block must be
+// adjacent.
 size_t placeOfNew(const std::vector<JPEG_SECTION>& sections)
 {
     size_t place = 2;
@@ -55,7 +56,7 @@ size_t placeOfNew(const std::vector<JPEG_SECTION>& sections)
     return place;
 }
 
-// Puts the new sections where the first one of the kind is, if there is one.
+// The new sections take the place of the first existing one of that kind, if there is one.
 short replace(JPEG_SECTIONS& jpeg, Kind isOfKind, Replaced replaced, const std::vector<JPEG_SECTION>& fresh)
 {
     std::vector<JPEG_SECTION>& sections = jpeg.sections;
@@ -74,7 +75,7 @@ short replace(JPEG_SECTIONS& jpeg, Kind isOfKind, Replaced replaced, const std::
     return tvkOk;
 }
 
-// A long block goes on in further sections of the same name.
+// A long block is split over several sections with the same signature.
 std::vector<JPEG_SECTION> iptcSections(std::string_view block)
 {
     const size_t room = JPEG_SECTION::largest - iptcName.size();
@@ -86,7 +87,7 @@ std::vector<JPEG_SECTION> iptcSections(std::string_view block)
     return sections;
 }
 
-// With a place for each of the dates that are given. Empty when out of memory.
+// An EXIF block with a blank field for each non-null date. Empty when out of memory.
 std::string newExif(const char* const (&dates)[3])
 {
     const int dateSize = 20;
@@ -128,7 +129,7 @@ short edit(const char* path, const Change& change)
 {
     return tvkEditJpeg(path, path, [&](JPEG_SECTIONS& jpeg) {
         const short result = change(jpeg);
-        // The header says that the colours are coded in the usual way, so other pictures go without.
+        // A JFIF header implies grey or YCbCr, so it is not added to pictures in other colour spaces.
         const int first = jpeg.sections[0].code;
         if (first != JPEG_APP0 && first != MarkerExif && jpegHasUsualColours(jpeg.sections))
             jpeg.sections.insert(jpeg.sections.begin(),

@@ -15,7 +15,7 @@ JPEG_SECTION* findOrientation(JPEG_SECTIONS* jpeg, int* orientation)
     return nullptr;
 }
 
-// One digit takes the place of another, in an attribute or an element.
+// Overwrites the one-digit orientation in an XMP packet, whether it is an attribute or an element.
 void setInPacket(std::string* packet, int orientation)
 {
     const std::string_view name = "tiff:Orientation";

@@ -5,7 +5,7 @@
 
 namespace {
 
-// A bare JPEG file; empty after a failure.
+// Returns a JPEG file without the source's metadata; empty on failure.
 std::string recoded(const std::string& picture, const JpegRecoding& recoding)
 {
     JpegDecoder decoder;
@@ -31,7 +31,8 @@ void swapResolution(JPEG_SECTION* jfif)
         std::swap_ranges(data + horizontal, data + vertical, data + vertical);
 }
 
-// It moves to the end of the block. Unlike a new thumbnail it keeps its directory, where cameras say more.
+// Stores the grown thumbnail at the end of the EXIF block. Unlike jpegSetThumbnail, this keeps the
+// thumbnail's directory, in which cameras store additional tags.
 bool enlargeThumbnail(JPEG_SECTION* exif, const std::string& thumbnail)
 {
     JPEG_SECTION changed = *exif;
@@ -102,7 +103,7 @@ bool jpegSetThumbnail(JPEG_SECTION* exif, std::string_view thumbnail)
     if (!list)
         return false;
     EXIFRebuildThumbnail(&list, thumbnail.data(), int(thumbnail.size()));
-    // A block that is too damaged to count as one gets a new one in front of it.
+    // If the old block is too damaged to be recognised, a new one was added in front of it.
     const bool isRebuilt = !list->Next;
     const JPEG_SECTION rebuilt = {MarkerExif, {list->Data, list->Data + list->Size}};
     uint32_t offset, length;

@@ -10,7 +10,7 @@ enum Marker { Temporary = 0x01, StartOfImage = 0xD8, StartOfScan = 0xDA, Fill = 
 const std::string_view startOfImage = "\xFF\xD8";
 const size_t sectionHead = 4;  // marker and length
 const size_t mostSections = 100000;
-const size_t indexBase = 4;  // the offsets of an index count from behind its name
+const size_t indexBase = 4;  // offsets in an index are relative to the end of its "MPF" signature
 const uint32_t entryBytes = 16, entrySize = 4, entryOffset = 8;
 
 int byteAt(std::string_view data, size_t at)
@@ -23,7 +23,8 @@ size_t lengthAt(std::string_view data, size_t at)
     return size_t(byteAt(data, at) << 8 | byteAt(data, at + 1));
 }
 
-// Moves behind the next marker that ends a picture or begins a section; 0 when there is none.
+// Advances past the next marker that ends a picture or begins a section. Returns its code, or 0 if there is
+// none.
 int nextMarker(std::string_view file, size_t* at)
 {
     for (; (*at = file.find(char(Fill), *at)) < file.size() - 1; ++*at) {
@@ -36,7 +37,7 @@ int nextMarker(std::string_view file, size_t* at)
     return 0;
 }
 
-// Where the damage of a picture hides its end, that is the end of the file.
+// The offset after the end-of-image marker, or the file's size if damage hides that marker.
 size_t endOfPicture(std::string_view file, size_t at)
 {
     while (const int code = nextMarker(file, &at)) {
@@ -49,7 +50,7 @@ size_t endOfPicture(std::string_view file, size_t at)
     return file.size();
 }
 
-// The table of pictures in an index of the Multi-Picture Format: a TIFF directory leads to it.
+// The table of pictures in a Multi-Picture Format index, found through the index's TIFF directory.
 class PictureIndex {
 public:
     explicit PictureIndex(std::string_view payload) : m_payload(payload)
@@ -76,7 +77,7 @@ public:
     }
     ExifOrder order() const { return {m_payload.substr(indexBase, 2) != "II"}; }
 
-    std::vector<uint32_t> entries;  // their places in the payload
+    std::vector<uint32_t> entries;  // their offsets in the payload
 
 private:
     std::string_view m_payload;
@@ -89,8 +90,8 @@ void addSection(std::string* file, const JPEG_SECTION& section)
     *file += section.payload;
 }
 
-// Cuts the pictures that the index names off the end of the file. Entries that lead to nothing are left over
-// from programs that dropped the pictures.
+// Cuts the pictures listed in the index off the end of the file. Entries that point to no picture are
+// ignored: programs that drop the pictures leave them behind.
 std::vector<JPEG_SECTIONS::Further> takeFurther(std::string_view* file, std::string_view payload,
                                                 size_t imageData, size_t end)
 {
@@ -113,7 +114,7 @@ std::vector<JPEG_SECTIONS::Further> takeFurther(std::string_view* file, std::str
     return further;
 }
 
-// Where the payload of the first section of a kind lies in the file; 0 without one.
+// The file offset of the payload of the first section of a kind; 0 if there is none.
 size_t placeOf(const std::vector<JPEG_SECTION>& sections, bool (JPEG_SECTION::*isOfKind)() const)
 {
     size_t place = startOfImage.size() + sectionHead;
@@ -125,9 +126,10 @@ size_t placeOf(const std::vector<JPEG_SECTION>& sections, bool (JPEG_SECTION::*i
     return 0;
 }
 
-// Some cameras put a preview behind the picture, and its offset from the EXIF block into their maker note.
-// Whatever the note's layout, that is a field of one LONG which leads to a start of image; its first byte may
-// be scrambled. The trailer's places count from the payload.
+// Some cameras append a preview to the picture and store its offset from the EXIF block in their maker note;
+// this updates that offset. Whatever the note's layout, it is a field of one LONG that points to an SOI
+// marker, whose first byte may be scrambled. `before` and `now` are the trailer's old and new offsets from
+// the payload.
 void followPreview(char* payload, std::string_view trailer, size_t before, size_t now)
 {
     const int size = int(lengthAt({payload - 2, 2}, 0)) - 2;
@@ -245,13 +247,13 @@ void JPEG_SECTIONS::gatherLateMetadata()
     while (const int code = nextMarker(data, &at)) {
         if (data.size() - at < 2 || lengthAt(data, at) < 2 || sections.size() == mostSections)
             break;
-        // No marker follows what only looks like a section in damaged data.
+        // Damaged data may look like a section; a real one is followed by a marker.
         const size_t end = at + lengthAt(data, at);
         if (code != StartOfScan &&
             (end + 1 >= data.size() || byteAt(data, end) != Fill || !byteAt(data, end + 1)))
             continue;
         JPEG_SECTION section = {code, std::string(data.substr(at + 2, end - at - 2))};
-        // Those that tell how to read the file mean nothing here, and must not begin to.
+        // JFIF, index and Adobe sections are ignored here; moving them to the header would activate them.
         if (section.isMetadata() && !section.isJfif() && !section.isIndex() && code != MarkerAdobe) {
             sections.insert(sections.end() - 1, std::move(section));
             scans += data.substr(taken, at - 2 - taken);

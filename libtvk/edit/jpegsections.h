@@ -1,4 +1,4 @@
-// A JPEG file taken apart, with its coded picture untouched.
+// A JPEG file split into its sections (marker segments), without decoding the picture.
 #pragma once
 
 #include <algorithm>
@@ -22,11 +22,11 @@ struct JPEG_SECTION {
     bool isExif() const { return begins(MarkerExif, "Exif"); }
     bool isXmp() const { return begins(MarkerExif, "http:"); }
     bool isPacket() const { return isXmp() && !begins(MarkerExif, "http://ns.adobe.com/xmp/extension/"); }
-    bool isIndex() const { return begins(MarkerIcc, {"MPF", 4}); }  // of the file's pictures
+    bool isIndex() const { return begins(MarkerIcc, {"MPF", 4}); }  // Multi-Picture Format index
     bool isJfif() const { return begins(JPEG_APP0, {"JFIF", 5}); }
     bool isMetadata() const { return (code >= JPEG_APP0 && code <= JPEG_APP0 + 15) || code == JPEG_COM; }
 
-    // For the EXIF functions. It borrows the payload.
+    // The section as an entry for the EXIF functions. It points into the payload.
     _tvk_metadatentry exif()
     {
         return {tvkMetaExif, int(payload.size()), reinterpret_cast<unsigned char*>(payload.data()), nullptr};
@@ -36,26 +36,26 @@ struct JPEG_SECTION {
     std::string payload;
 };
 
-// The start of a file with these sections.
+// The bytes of the SOI marker and these sections.
 std::string jpegHead(const std::vector<JPEG_SECTION>& sections);
 // Whether readers take the picture for grey or YCbCr.
 bool jpegHasUsualColours(const std::vector<JPEG_SECTION>& sections);
 
 struct JPEG_SECTIONS {
-    // A picture that the index names, with what follows it up to the next one.
+    // An additional picture listed in the index, with all bytes up to the next one.
     struct Further {
-        uint32_t entry;  // its place in the index's payload
+        uint32_t entry;  // offset of its entry in the index's payload
         size_t sizeRead;
         std::string data;
     };
 
-    // Null when done, else why not.
+    // Returns null on success, else an error message.
     const char* read(std::string_view file);
-    // With the index, and a maker note's offset of its preview, adjusted to where the pictures are now.
+    // Reassembles the file, updating the offsets in the index and a maker note's offset of its preview.
     std::string file() const;
     std::string picture() const;  // without what follows it
 
-    // Comments and blocks may stand between the scans or behind them. Makes them sections like the others.
+    // Moves comments and metadata found between or after the scans into `sections`.
     void gatherLateMetadata();
 
     JPEG_SECTION* findExif();
@@ -69,11 +69,11 @@ struct JPEG_SECTIONS {
     std::string imageData;               // from there to the end of the picture
     std::string trailer;                 // from there to the first further picture
     std::vector<Further> further;        // in the file's order
-    size_t sizeRead = 0;                 // of the picture
-    size_t exifRead = 0;                 // where the payload of the first EXIF section was
+    size_t sizeRead = 0;                 // the picture's size in bytes when it was read
+    size_t exifRead = 0;                 // original file offset of the first EXIF section's payload
     bool hasGarbage = false;             // between the sections; it is dropped
 };
 
-// Like tvkEditFile. Why a file cannot be taken apart goes to the error output.
+// Like tvkEditFile. If the file cannot be parsed, the reason is printed to stderr.
 short tvkEditJpeg(const char* source, const char* destination,
                   const std::function<short(JPEG_SECTIONS&)>& change);

@@ -23,7 +23,7 @@ short checkSignature(const void* file, size_t size)
     return memcmp(file, pngSignature, pngSignatureSize) ? tvkNotRecognised : tvkOk;
 }
 
-// A file as its chunks.
+// A PNG file split into its chunks.
 class PngTexts {
 public:
     struct Chunk {
@@ -35,7 +35,7 @@ public:
         }
 
         uint32_t type;
-        std::string bytes;  // with the frame
+        std::string bytes;  // including length, type and CRC
     };
     typedef std::vector<Chunk>::iterator Place;
 
@@ -66,7 +66,7 @@ public:
     {
         return std::find_if(m_chunks.begin(), end(), [&](const Chunk& chunk) { return chunk.type == type; });
     }
-    // Of any type of text, unless one is named.
+    // Searches text chunks of all types, unless a type is given.
     Place find(std::string_view key, uint32_t type = 0)
     {
         return std::find_if(m_chunks.begin(), end(), [&](const Chunk& chunk) {
@@ -79,7 +79,8 @@ public:
         if (place != end())
             m_chunks.erase(place);
     }
-    // Before the image data, where all readers look, and before the first chunk of the type ahead.
+    // Inserts a chunk before the image data, where all readers look, and before the first chunk of type
+    // `ahead`.
     void add(uint32_t type, const std::string& data, uint32_t ahead = be32Of("IDAT"))
     {
         PngBytes bytes;
@@ -105,7 +106,7 @@ short edit(const char* path, const Change& change)
     });
 }
 
-// The image resources in hexadecimal digits, behind the profile's name and length.
+// The text of a "raw profile" chunk: name, length, then the image resources in hexadecimal.
 std::string rawProfile(std::string_view block)
 {
     const std::string_view name = "Photoshop 3.0\0"sv;
@@ -196,7 +197,7 @@ short tvkPNGGetIPTC(const char* path, _tvk_metadatentry** list)
             context.Params.Flags = tvkLoadMetadata;
             if (stream)
                 pngAddLateMetadata(stream, 0, &context);
-            // What cannot be read must not be taken for nothing, and then be replaced.
+            // An unreadable block must not be reported as absent: the caller would then overwrite it.
             if (!context.Metadata)
                 return tvkCorrupt;
             *list = context.Metadata;

@@ -1,4 +1,4 @@
-// Chosen kinds of metadata taken out of a JPEG file or a list.
+// Removes selected kinds of metadata from a JPEG file or a metadata list.
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/edit/edit.h"
 #include "libtvk/edit/jpegrecode.h"
@@ -26,7 +26,8 @@ bool isUnwanted(const JPEG_SECTION& section, int flags)
     }
 }
 
-// Without their JFIF and Adobe sections readers have to guess, and they guess at the usual coding.
+// Without the JFIF and Adobe sections readers have to guess the colour space, which is safe only for grey and
+// YCbCr.
 bool needsColourSections(const JPEG_SECTIONS& jpeg)
 {
     std::vector<JPEG_SECTION> bare;

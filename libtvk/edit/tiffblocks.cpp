@@ -1,6 +1,6 @@
-// The IPTC records, image resources and XMP packet of a TIFF file's first page, changed in place. Nothing
-// else moves, since maker notes and private tags hold offsets that nobody else knows: the blocks and a new
-// directory go to the file's end.
+// Edits the IPTC records, image resources and XMP packet of a TIFF file's first page. Nothing else moves,
+// since maker notes and private tags hold offsets that we cannot update: the blocks and a new directory are
+// appended to the file.
 #include <algorithm>
 #include <set>
 
@@ -107,7 +107,7 @@ private:
         return uint32_t(place);
     }
 
-    // With the offset of the next one. One that could not be read ends nowhere.
+    // Includes the link to the next directory. The range of an unreadable directory ends at UINT64_MAX.
     static Range rangeOf(const TiffDirectory& directory, uint64_t place, short failure)
     {
         return {place, failure ? UINT64_MAX : place + 2 + fieldSize * directory.fields().size() + 4};
@@ -118,7 +118,7 @@ private:
         return field.size() > sizeof field.value ? Range{place, place + field.size()} : Range{};
     }
 
-    // Without its size a strip may reach to the file's end.
+    // A strip without a byte count is assumed to reach to the end of the file.
     void addPixels(const TiffDirectory& directory, int placesTag, int sizesTag)
     {
         const std::vector<uint32_t> places = directory.numbers(placesTag, m_file.size());
@@ -142,7 +142,8 @@ private:
                 toRead->push_back(place);
     }
 
-    // False for a damaged file, where what is appended could be taken for what is missing.
+    // Collects the byte ranges in use. False for a damaged file, where appended data could be mistaken for
+    // the missing part.
     bool findUsed()
     {
         m_used = {{0, headerSize}};
@@ -160,7 +161,7 @@ private:
                 return false;
             m_used.push_back(range);
             addContents(directory, &toRead);
-            if (directory.find(TiffImageWidth))  // behind other directories the offset means nothing
+            if (directory.find(TiffImageWidth))  // only a picture's directory has a valid link to the next
                 toRead.push_back(numberAt(range.end - 4, 4));
         }
         const auto isCut = [&](const Range& range) { return range.end > m_file.size(); };
@@ -168,8 +169,8 @@ private:
                std::none_of(m_old.begin(), m_old.end(), isCut) && m_old.size() <= 1 + std::size(blockFields);
     }
 
-    // Removed texts must not stay in the file, and it must not grow with every change. What anything else
-    // uses stays: pages may share their blocks.
+    // Erases the old blocks and directory: removed texts must not stay in the file, and it must not grow with
+    // every change. Ranges that are also used elsewhere are kept, since pages may share their blocks.
     std::string withoutOldBlocks() const
     {
         std::vector<Range> old = m_old;
@@ -185,7 +186,7 @@ private:
             if (range.end >= end || isPadded)
                 end = std::min(end, range.begin);
         }
-        // A zero byte that was taken for padding may be all of a strip.
+        // A zero byte that was taken for padding may be a one-byte strip.
         for (const Range& used : m_used)
             end = std::max(end, used.end);
         file.resize(end);

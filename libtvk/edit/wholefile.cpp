@@ -30,7 +30,7 @@ short tvkReadWholeFile(const char* path, std::string* content)
     if (stream->Size > tvkMemoryLimit)
         return tvkNoMemory;
     content->resize(size_t(stream->Size));
-    // A file that still grows would lose its end.
+    // Refuse a file that is still growing: writing it back would lose its end.
     const bool isWhole = fread(content->data(), 1, content->size(), stream->File) == content->size() &&
                          getc(stream->File) == EOF;
     return isWhole ? tvkOk : tvkReadError;

@@ -6,9 +6,10 @@
 
 // Only ordinary files: reading from a pipe may never end.
 short tvkReadWholeFile(const char* path, std::string* content);
-// Through a SafeFile. Refuses a file that would get another owner.
+// Writes through a SafeFile. Fails if the file's owner cannot be preserved.
 short tvkWriteWholeFile(const char* path, const std::string& content);
 
-// Writes what the change makes of the source's content, unless it fails or there is nothing new.
+// Reads the source, applies `change` and writes the result. Nothing is written if `change` fails, or if the
+// content is unchanged and the destination is the source.
 short tvkEditFile(const char* source, const char* destination,
                   const std::function<short(const std::string& content, std::string* changed)>& change);

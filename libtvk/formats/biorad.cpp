@@ -7,7 +7,7 @@
 namespace {
 
 const int headerSize = 76;
-const int identifier = 12345;  // where other formats with this extension have other numbers
+const int identifier = 12345;  // tells it from other formats with the same extension
 
 struct Header {
     int width, height, pictures;

@@ -1,5 +1,5 @@
-// Pictures of the Amiga. Rows are bit planes (ILBM) or bytes (PBM). "Hold and modify" pictures change one
-// part of the colour before at most pixels.
+// Amiga IFF pictures. Rows are bit planes (ILBM) or bytes (PBM). In "hold and modify" (HAM) pictures, a pixel
+// may repeat the previous pixel's colour with one channel changed.
 #include <algorithm>
 
 #include "libtvk/core/module.h"
@@ -7,7 +7,7 @@
 
 namespace {
 
-const uint32_t holdAndModify = 0x800;  // of the view mode
+const uint32_t holdAndModify = 0x800;  // flag of the view mode
 const int hasMaskPlane = 1, hasTransparentColour = 2;
 
 struct Picture {
@@ -32,7 +32,7 @@ void readHeader(ByteReader& in, Picture* picture)
     picture->compression = in.u8();
 }
 
-// Indexes behind the last colour show the first one.
+// Indexes beyond the last colour show the first one.
 void completePalette(Picture* picture)
 {
     unsigned char* const palette = picture->palette;
@@ -63,7 +63,7 @@ void describe(const Picture& picture, _ld_info* info)
     }
 }
 
-// The upper two bits of a value say what the others are: a colour's number, or a new blue, red or green.
+// The upper two bits of a value say what the others are: a palette index, or a new blue, red or green.
 void putHamRow(const unsigned char* planes, const Picture& picture, RowFeeder& rows)
 {
     const int numberBits = picture.planes > 6 ? 6 : 4, mask = (1 << numberBits) - 1;
@@ -167,7 +167,7 @@ short writeCodedRows(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info
     });
 }
 
-// The sizes of the rows and of the whole, known at the end.
+// Patches the sizes of the BODY and FORM chunks, which are known only at the end.
 void writeSizes(_tvk_iostream_* stream, size_t headSize)
 {
     const off_t end = ftello(stream->File);

@@ -1,5 +1,4 @@
-// Kolor's raw format for panoramas: a header of 20 bytes and plain rows, samples of 16 bits with the upper
-// byte first.
+// Kolor's raw format for panoramas: a 20-byte header and uncompressed rows. 16-bit samples are big-endian.
 #include "libtvk/formats/kro.h"
 
 #include <algorithm>
@@ -14,7 +13,7 @@ struct Header {
     uint32_t width, height, bits, components;
 };
 
-// False when this is no such file.
+// False when this is not a KRO file.
 bool readHeader(_tvk_iostream_* stream, Header* h)
 {
     ByteReader in(stream, 20);
@@ -35,7 +34,7 @@ void describe(const Header& h, _ld_info* info)
     tvkSetText(info->Description, "AutoPano RAW format");
 }
 
-// With the file's header.
+// Writes the file's header and starts the pipeline.
 short startRows(_tvk_iostream_* stream, _sv_fileio* context, _sv_info* info)
 {
     ByteWriter head;

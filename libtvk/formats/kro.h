@@ -1,4 +1,4 @@
-// Pictures too large for the memory, row by row.
+// Reads and writes KRO files row by row, for pictures too large for memory.
 #pragma once
 
 #include "libtvk/core/module.h"
@@ -8,9 +8,9 @@ struct KroLoadHandle {
     _ld_fileio* Context;
     size_t RowBytes;
 };
-// Takes any number of samples in a pixel.
+// Accepts one to four samples per pixel.
 short LoadKroBegin(_tvk_iostream_* stream, _ld_fileio* context, KroLoadHandle** handle);
-// The next row as it lies in the file.
+// Reads the next row as it is stored in the file.
 short LoadKroRead(KroLoadHandle* handle, unsigned char* row);
 short LoadKroEnd(KroLoadHandle* handle);  // releases the handle
 
@@ -19,7 +19,7 @@ struct KroSaveHandle {
     _sv_fileio* Context;
     _sv_info Info;  // WriteBlock puts a row into its Buffer, for SaveKroWrite
 };
-// There is a handle to end also when the rows cannot be delivered.
+// Once the file is created, *handle is set and must be passed to SaveKroEnd, even if the result is an error.
 short SaveKroBegin(const char* path, _sv_fileio* context, KroSaveHandle** handle);
 short SaveKroWrite(KroSaveHandle* handle, const unsigned char* row);
 short SaveKroEnd(KroSaveHandle* handle);  // closes the file and releases the handle

@@ -1,5 +1,5 @@
-// Kodak Photo CD: the three resolutions that are stored without compression. Two rows share their colours, of
-// half the width.
+// Kodak Photo CD: the three resolutions that are stored without compression. Each pair of rows shares its
+// chroma samples, which have half the width.
 #include <algorithm>
 
 #include "libtvk/core/module.h"
@@ -13,7 +13,7 @@ struct Resolution {
 const Resolution resolutions[] = {{192, 128, 0x2000}, {384, 256, 0xB800}, {768, 512, 0x30000}};
 
 const size_t headerSize = 3840;
-// The lowest bits there count the quarter turns to the left that bring the picture upright.
+// The two lowest bits of this byte count the quarter turns to the left that make the picture upright.
 const size_t turnsPlace = 0xE02;
 const int16_t origins[] = {0, OriginColumns | OriginBottom, OriginBottom | OriginRight,
                            OriginColumns | OriginRight};
@@ -50,7 +50,7 @@ short LoadPcd(_tvk_iostream_* stream, _ld_fileio* context)
 
     const Resolution& base = resolutions[2];
     const Resolution& wanted = resolutions[std::min<int>(context->Params.PcdBase, 2)];
-    // Behind the base picture and the padding of its sectors lie the finer resolutions, up to 3072 x 2048.
+    // The higher resolutions, up to 3072 x 2048, follow the base picture and its sector padding.
     const size_t padding = 1 << 14, baseEnd = base.place + size_t(base.width) * 3 / 2 * base.height;
     if (&wanted != &base || stream->Size > int64_t(baseEnd + padding))
         context->PictureFlags |= tvkPictureHoldsMore;

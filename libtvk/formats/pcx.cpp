@@ -1,5 +1,5 @@
-// PCX, and DCX, which holds several of them behind a table of their places. Runs may cross the end of a row;
-// the 256 colours stand behind the rows.
+// PCX, and DCX, which holds several PCX pictures after a table of their offsets. Runs may cross the end of a
+// row; a palette of 256 colours follows the rows.
 #include <algorithm>
 #include <memory>
 
@@ -94,8 +94,8 @@ bool findColoursMark(ByteReader& in)
     return false;
 }
 
-// Many black-and-white files have any bytes where the colours belong, or black and white the wrong way round.
-// Two colours count when nothing follows them and they are not just those.
+// Many black-and-white files have garbage in the palette, or black and white swapped. The two colours are
+// used only if the rest of the palette is zero and they are not just black and white.
 bool hasTwoColours(const Header& h)
 {
     const auto isZero = [](unsigned char level) { return level == 0; };
@@ -106,7 +106,8 @@ bool hasTwoColours(const Header& h)
            memcmp(h.palette, h.palette + 3, 3) && !(isPlain(h.palette) && isPlain(h.palette + 3));
 }
 
-// The colours before the rows, which old versions leave out; null when they mean nothing.
+// The palette in the header, or the standard one for 16-colour files without it; null when there is no usable
+// palette.
 const unsigned char* headerColours(const Header& h)
 {
     if (h.depth() == 1)
@@ -117,7 +118,7 @@ const unsigned char* headerColours(const Header& h)
     return !none ? h.palette : h.depth() == 4 ? standardColours : nullptr;
 }
 
-// The picture takes at most so many bytes, with its header.
+// `size` is the most bytes that the picture may take, including its header.
 short readPcx(_tvk_iostream_* stream, _ld_fileio* context, size_t size)
 {
     const size_t headerSize = 128;
@@ -143,7 +144,7 @@ short readPcx(_tvk_iostream_* stream, _ld_fileio* context, size_t size)
     else
         rows.put(in, size_t(tvkStoredRowBytes(info)) * info.Height);
     const size_t paletteSize = size_t(3) << std::min(h.depth(), 8);
-    // Few colours have their place in the header too, so a mark without them is just a stray byte.
+    // Small palettes are in the header too, so a mark that no palette follows is just a stray byte.
     if (h.version == 5 && h.depth() <= 8 && findColoursMark(in) &&
         (h.depth() == 8 || in.left() >= paletteSize)) {
         in.copy(palette, paletteSize);
@@ -228,7 +229,7 @@ short SavePcxData(_tvk_iostream_* stream, _sv_fileio* context)
     return result;
 }
 
-// Its numbers hold a row of so many bytes.
+// Whether the size, with row padding, fits into the header's 16-bit fields.
 bool fits(const _sv_fileio& context)
 {
     return std::max(context.Width, context.Height) < UINT16_MAX;
@@ -261,7 +262,7 @@ short DcxAddPicture(void* handle, _sv_fileio* context)
     if (!fits(*context))
         return tvkWrongType;
     const int64_t place = ftello(file->stream->File);
-    if (place > UINT32_MAX)  // beyond what the table can name
+    if (place > UINT32_MAX)  // the table has 32-bit offsets
         return tvkWriteError;
     const short result = SavePcxData(file->stream.get(), context);
     if (result == tvkOk)

@@ -1,5 +1,5 @@
-// Macintosh pictures: a program of drawing commands behind 512 bytes without a meaning. The first bitmap in
-// it is the picture; lines and texts are not drawn.
+// Macintosh PICT: a list of drawing commands after 512 unused bytes. The first bitmap in it is taken as the
+// picture; lines and text are not drawn.
 #include "libtvk/formats/pict.h"
 
 #include <algorithm>
@@ -13,16 +13,16 @@ const int headerSize = 512;
 
 enum Opcode {
     NoOpcode = -1,
-    PixelPattern = 0x12,  // and the two behind it
-    PlainBits = 0x90,     // these three are followed by their twins that cut out a region
+    PixelPattern = 0x12,  // and the next two opcodes
+    PlainBits = 0x90,     // for these three, opcode + 1 is the variant with a clipping region
     PackedBits = 0x98,
     DirectBits = 0x9A,
     EndOfPicture = 0xFF,
     QuickTime = 0x8200,
 };
 
-// What follows an opcode: so many bytes, then perhaps a length of so many bytes, which may count itself, and
-// that much more. What is not listed has nothing behind it.
+// The operands of opcodes: `bytes` fixed bytes, then optionally a length of `lengthBytes` bytes and that much
+// data. `counted` bytes of the length are the length field itself. Unlisted opcodes have no operand.
 const struct {
     int first, last;
     size_t bytes;
@@ -69,7 +69,7 @@ struct PixelMap {
     int rowBytes;
     bool isBitmap;
     int width, height;
-    int packing;  // 0 the usual one for this depth, 1 none, 2 none and without the unused byte
+    int packing;  // 0: the default for the depth; 1: none; 2: none, and without the pad byte
     int xDpi, yDpi;
     int pixelType, pixelSize, components, componentSize;
 
@@ -117,7 +117,7 @@ void noteOddities(const PixelMap& map, _ld_fileio* context)
         tvkSetText(context->ErrorText, "APPLE pict : Bad pixel size !");
 }
 
-// Of each colour only the upper bytes count.
+// Only the high byte of each 16-bit level is used.
 void readColours(ByteReader& in, unsigned char* palette)
 {
     const int inOrder = 0x8000;
@@ -133,14 +133,14 @@ void readColours(ByteReader& in, unsigned char* palette)
     }
 }
 
-// The bytes of the next row.
+// The stored size of the next row, in bytes.
 size_t readRowSize(ByteReader& in, const PixelMap& map)
 {
     if (!map.isPacked())
         return size_t(map.storedBytes());
     if (map.rowBytes > 250)
         return in.be16();
-    // Some programs take two bytes from 201 on. No packed row is empty, so the upper one gives them away.
+    // Some programs write a two-byte size from 201 on. No packed row is empty, so a 0 is such a high byte.
     const size_t size = in.u8();
     return size == 0 && map.rowBytes > 200 ? in.u8() : size;
 }
@@ -160,7 +160,7 @@ void skipPixelPattern(ByteReader& in)
         in.skip(readRowSize(in, map));
 }
 
-// Words with the upper byte first, in runs or one after another.
+// Reads big-endian 16-bit pixels, run-length coded if `packed`, and stores them little-endian.
 void unpackWords(ByteReader& in, bool packed, unsigned char* row, int words)
 {
     while (words > 0 && in.left() > 0) {
@@ -177,7 +177,7 @@ void unpackWords(ByteReader& in, bool packed, unsigned char* row, int words)
     }
 }
 
-// A row that holds too little ends with zeros: its length says where the next one begins.
+// A row with too little data is padded with zeros; its stored size still says where the next one begins.
 short ReadPictPixData(ByteReader& in, _ld_fileio* context, const PixelMap& map, const _ld_info& info)
 {
     const int rowBytes = tvkStoredRowBytes(info);
@@ -247,7 +247,7 @@ short readPixels(ByteReader& in, _ld_fileio* context, int opcode)
         noteOddities(map, context);
         readColours(in, palette);
     }
-    in.skip(2 * rectangleBytes + 2);  // from where to where, and how
+    in.skip(2 * rectangleBytes + 2);  // source and destination rectangles, transfer mode
     if (hasRegion)
         skipRegion(in);
     if (in.cut())
@@ -267,7 +267,7 @@ short readPixels(ByteReader& in, _ld_fileio* context, int opcode)
     else if (!direct)
         rows.setPalette(PaletteRgb, 8, palette);
     const short result = ReadPictPixData(in, context, map, info);
-    // Only the first bitmap is read; more than closing opcodes behind it are further bands or drawings.
+    // Only the first bitmap is read. Anything more than the closing opcodes means further bands or drawings.
     const size_t longestEnding = 32;
     if (result == tvkOk && in.left() > longestEnding)
         context->PictureFlags |= tvkPictureHoldsMore;
@@ -285,8 +285,8 @@ bool hasPixels(int opcode)
     return first == PlainBits || first == PackedBits || first == DirectBits;
 }
 
-// Skips the drawing commands up to one with a picture, or the last one; NoOpcode at the end of the file. The
-// second version has opcodes of two bytes, all at even places.
+// Skips drawing commands and returns the first opcode that holds pixels or ends the picture; NoOpcode at the
+// end of the file. Version 2 (`words`) has two-byte opcodes at even offsets.
 int findPicture(ByteReader& in, bool words)
 {
     for (;;) {
@@ -312,7 +312,8 @@ short readQuickTime(_tvk_iostream_* stream, ByteReader& in, _ld_fileio* context)
     const uint8_t* const jpeg = std::search(in.data(), end, begin, begin + sizeof begin);
     if (jpeg == end)
         return declineFormat(context);
-    // Large ones come in bands. Anything else behind is the notice for computers without QuickTime.
+    // Large pictures are split into bands. Anything else that follows is the notice for computers without
+    // QuickTime.
     skipOperand(in, QuickTime);
     if (findPicture(in, true) == QuickTime)
         context->PictureFlags |= tvkPictureHoldsMore;

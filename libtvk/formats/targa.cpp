@@ -1,5 +1,5 @@
-// Truevision Targa. Nothing marks these files but plausible numbers in the header. Runs may cross the end of
-// a row; the map of colours may begin at any index.
+// Truevision Targa. There is no signature; files are recognised by plausible numbers in the header. Runs may
+// cross the end of a row; the colour map may begin at any index.
 #include "libtvk/formats/targa.h"
 
 #include <algorithm>

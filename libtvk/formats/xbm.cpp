@@ -1,4 +1,4 @@
-// X11 bitmaps, which are pieces of a C program. The lowest bit of a number is its first pixel.
+// X11 bitmaps, which are C source code. The lowest bit of a number is its first pixel.
 #include <cctype>
 #include <cstdio>
 #include <string>
@@ -11,11 +11,11 @@ namespace {
 
 struct Header {
     int width, height;
-    bool hasWords;   // of 16 pixels instead of 8
-    size_t numbers;  // where they begin
+    bool hasWords;   // the numbers hold 16 pixels instead of 8
+    size_t numbers;  // file offset of the first number
 };
 
-// False when no array with a size before it begins in the text.
+// False unless the text has width and height definitions, followed by the start of an array.
 bool readHeader(const std::string& text, Header* h)
 {
     for (size_t begin = 0, end; begin < text.size(); begin = end + 1) {
@@ -38,7 +38,7 @@ bool readHeader(const std::string& text, Header* h)
     return false;
 }
 
-// -1 when there is none, or only its beginning.
+// -1 when there is no number, or the file ends inside it.
 int readHexadecimal(ByteReader& in)
 {
     int c = in.u8();

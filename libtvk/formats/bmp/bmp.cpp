@@ -12,7 +12,7 @@
 namespace {
 
 const uint32_t shortHeaderSize = 16;
-const int masksAt = fileHeaderSize + windowsHeaderSize;  // behind that header, or a part of a longer one
+const int masksAt = fileHeaderSize + windowsHeaderSize;  // after the 40-byte header, or inside a longer one
 
 struct Header {
     uint32_t pixelsAt, size;
@@ -107,7 +107,7 @@ ColourMasks readMasks(ByteReader& in, const Header& h)
     return masks;
 }
 
-// Pixels of half a byte, the upper half first.
+// Unpacks 4-bit pixels, the high nibble first.
 void putHalves(const uint8_t* values, int count, RowFeeder& rows)
 {
     unsigned char pixels[255];
@@ -116,7 +116,7 @@ void putHalves(const uint8_t* values, int count, RowFeeder& rows)
     rows.put(pixels, size_t(count));
 }
 
-// Pairs of a count and a value, and commands behind a count of 0.
+// RLE8 or, with `halves`, RLE4: pairs of a count and a value. A count of 0 introduces a command.
 void readRuns(ByteReader& in, RowFeeder& rows, bool halves)
 {
     while (!rows.done()) {

@@ -1,5 +1,5 @@
-// Device-independent bitmaps in memory, as icons and metafiles hold them and as plug-ins hand them over. None
-// of them is trusted.
+// Device-independent bitmaps in memory, as found in icons and metafiles or returned by plug-ins. All are
+// treated as untrusted input.
 #pragma once
 
 #include "libtvk/core/module.h"
@@ -12,16 +12,17 @@ struct Dib {
     const uint8_t* rows = nullptr;
 
     size_t rowBytes() const { return size_t(tvkPaddedBytes(width, bits, 4)); }
-    // Header and colour table. False when they are cut, or the pixels are compressed.
+    // Reads the header and colour table. False when they are truncated or invalid, or the pixels are
+    // compressed.
     bool readHeader(ByteReader& in);
     bool readRows(ByteReader& in);  // false when they are not all there
     bool read(ByteReader& in) { return readHeader(in) && readRows(in); }
 
-    // Everything about the rows; texts and resolution stay.
+    // Fills in the size and row layout; leaves texts and resolution unchanged.
     void describe(_ld_info* info) const;
-    // For a load that InitializeReadBlock has accepted with that description.
+    // Delivers the rows, after InitializeReadBlock has accepted `info`.
     short deliver(_ld_fileio* context, const _ld_info& info) const;
-    // All three steps.
+    // Calls describe, InitializeReadBlock and deliver.
     short load(_ld_fileio* context, _ld_info* info) const;
     // 256 colours of blue, green and red.
     std::vector<uint8_t> palette() const;

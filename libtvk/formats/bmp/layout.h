@@ -5,7 +5,7 @@
 #include "libtvk/formats/shared/inch.h"
 
 enum BmpCompression : uint32_t { Plain, Rle8, Rle4, BitFields };
-// Behind a count of 0 in run-length coding.
+// The byte after a count of 0 in run-length coding.
 enum BmpCommand { EndOfRow, EndOfPicture, Jump };
 
 const int fileHeaderSize = 14, os2HeaderSize = 12, windowsHeaderSize = 40;

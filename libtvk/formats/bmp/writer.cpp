@@ -82,7 +82,8 @@ void putHalves(const unsigned char* pixels, int count, ByteWriter& out)
         out.u8(pixels[i] << 4 | (i + 1 < count ? pixels[i + 1] : 0));
 }
 
-// Pixels between two runs. A count of 0 announces them when there are enough, and they fill whole words.
+// Codes a stretch, the literal pixels between two runs. Three or more use absolute mode: a count of 0, the
+// length, and the pixels padded to an even number of bytes.
 void codeStretch(const unsigned char* pixels, int count, bool halves, ByteWriter& out)
 {
     if (count > 2) {
@@ -106,7 +107,7 @@ void codeStretch(const unsigned char* pixels, int count, bool halves, ByteWriter
     }
 }
 
-// How many of the first pixels have an equal one behind them, or how many a different one. Eight are compared
+// Counts the leading pixels that equal their successor or, if not `equal`, differ from it. Eight are compared
 // at once: in dithered pictures, runs and stretches are too short for the branch predictor.
 template <bool equal>
 int countNeighbours(const unsigned char* pixels, int size)
@@ -172,7 +173,7 @@ short writeBmp(_tvk_iostream_* stream, _sv_fileio* context)
     return result;
 }
 
-// Words of 5, 6 and 5 bits. They have no alpha: transparent pixels are put on white.
+// Packs pixels as RGB565, which has no alpha: transparent pixels are blended onto white.
 void packWords(const unsigned char* row, int size, int pixelBytes, ByteWriter& out)
 {
     const size_t begin = out.size();

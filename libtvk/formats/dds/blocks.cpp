@@ -4,7 +4,7 @@
 
 namespace {
 
-// Puts 4 rows of 4 pixels there, rowBytes apart.
+// Decodes a block into 4 rows of 4 pixels, rowBytes apart.
 typedef void (*Decode)(const unsigned char* block, unsigned char* pixels, size_t rowBytes);
 
 // Two colours of 5-6-5 bits and for each pixel an index to one of them or to an interpolated value.

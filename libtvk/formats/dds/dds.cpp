@@ -1,5 +1,5 @@
-// DirectDraw surfaces: textures, plain or in blocks, with their mipmaps behind them. A cube has up to
-// six faces, one a page.
+// DirectDraw surfaces: uncompressed or block-compressed textures, followed by their mipmaps. A cube map has
+// up to six faces; each is a page.
 #include "libtvk/formats/dds/dds.h"
 
 #include <algorithm>
@@ -11,21 +11,21 @@
 
 namespace {
 
-const uint32_t hasLevels = 0x20000;  // of the header's flags: the count of mipmaps is valid
-const uint32_t luminance = 0x20000;  // of the pixels' flags: red holds grey
-const uint32_t indexes = 0x20, yuv = 0x200, bumps = 0x80000;  // of the same flags: the numbers are no colours
+const uint32_t hasLevels = 0x20000;                           // header flag: the mipmap count is valid
+const uint32_t luminance = 0x20000;                           // pixel format flag: the red channel holds grey
+const uint32_t indexes = 0x20, yuv = 0x200, bumps = 0x80000;  // pixel format flags: not colour values
 
 struct DdsSurface {
     uint32_t flags, width, height, levels;
     uint32_t pixelFlags, fourCC, bits;
     ColourMasks masks;
     int faces;
-    bool isStack;  // of slices or textures, of which the first is read
+    bool isStack;  // a volume or texture array; only its first picture is read
 
     int levelCount() const { return flags & hasLevels ? int(std::clamp(levels, 1u, 256u)) : 1; }
 };
 
-// Newer files have numbers for what older ones describe. False when there is no such description.
+// Translates the DXGI format number of a DX10 header into a FourCC or masks. False for an unsupported one.
 bool describeNumber(uint32_t number, DdsSurface* h)
 {
     static const struct {
@@ -51,7 +51,7 @@ bool describeNumber(uint32_t number, DdsSurface* h)
     return false;
 }
 
-// False when nothing is known of such pixels.
+// False for an unsupported DXGI format.
 bool readHeader(ByteReader& in, DdsSurface* h)
 {
     const uint32_t anyFace = 0xFC00, volume = 0x200000, tooLarge = 1 << 20;
@@ -81,7 +81,7 @@ bool readHeader(ByteReader& in, DdsSurface* h)
     return describeNumber(number, h);
 }
 
-// One way for each kind of plain pixels.
+// Normalises the different ways in which files describe the same uncompressed pixels.
 void settle(DdsSurface* h)
 {
     if (h->fourCC == le32Of("L800")) {
@@ -128,7 +128,7 @@ const BlockKind* findBlocks(uint32_t fourCC)
     return nullptr;
 }
 
-// Of one face with its mipmaps.
+// The size of one face with its mipmaps.
 int64_t faceBytes(const DdsSurface& h, const BlockKind* blocks)
 {
     int64_t bytes = 0;

@@ -3,7 +3,7 @@
 
 #include "libtvk/core/module.h"
 
-// One block of DXT5 from 4 x 4 pixels of R,G,B,A. The flags have no meaning yet.
+// Compresses 4 x 4 pixels of R,G,B,A into one DXT5 block. The flags are ignored.
 void SquishCompress(const uint8_t pixels[64], uint8_t block[16], int flags);
 
 short SaveDds(const char* path, _sv_fileio* context);

@@ -1,5 +1,5 @@
-// Writes textures in blocks with alpha. Graphics cards want sides that are powers of two: the picture stands
-// in the upper left corner, the rest is transparent.
+// Writes DXT5 textures. Graphics cards want sides that are powers of two, so the picture is placed in the
+// upper left corner and the rest is transparent.
 #include <algorithm>
 
 #include <squish.h>
@@ -43,7 +43,7 @@ void writeHeader(_tvk_iostream_* stream, int width, int height)
     out.writeTo(stream);
 }
 
-// Rows of the picture become blocks.
+// Compresses rows of the picture into blocks.
 class Coder {
 public:
     Coder(const _sv_fileio& context, const _sv_info& info, int canvasWidth)
@@ -55,7 +55,8 @@ public:
 
     size_t bandBytes() const { return m_across * blockBytes; }
 
-    // Four rows of blocks, of which the buffer holds the given count from the row on.
+    // Codes a band of four pixel rows, starting at `row` of the buffer. Only `rows` rows are left there; the
+    // rest is transparent.
     void code(int row, int rows, uint8_t* blocks) const
     {
         for (int x = 0; x < int(m_across) * 4; x += 4, blocks += blockBytes) {

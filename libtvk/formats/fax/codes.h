@@ -6,10 +6,10 @@
 
 struct FaxCode {
     uint8_t length;
-    uint16_t bits;  // the lowest ones; the first bit of the code is the highest of them
+    uint16_t bits;  // right-aligned; the code's first bit is the most significant
 };
 
-// From digits as people read them, up to the first other character.
+// Parses a string of '0' and '1', up to the first other character.
 constexpr FaxCode faxCode(const char* digits)
 {
     FaxCode code = {0, 0};
@@ -18,7 +18,7 @@ constexpr FaxCode faxCode(const char* digits)
     return code;
 }
 
-// The codes of runs: 0 to 63 pixels, which end a run, then 64, 128 ... 2560, which another code follows.
+// Run-length codes: terminating codes for 0 to 63 pixels, then make-up codes for 64, 128 ... 2560.
 const int faxRunCodes = 104, faxLongRun = 64, faxLongestRun = 2560;
 typedef std::array<FaxCode, faxRunCodes> FaxRunCodes;
 extern const FaxRunCodes faxWhiteRuns, faxBlackRuns;
@@ -28,7 +28,8 @@ constexpr int faxRunOf(int code)
     return code < faxLongRun ? code : (code - faxLongRun + 1) * faxLongRun;
 }
 
-// How a row differs from the one before: a change of colour lies up to three pixels beside the one above it.
+// Modes of two-dimensional coding. A shift (vertical mode) puts a colour change up to three pixels to the
+// side of the one in the row above.
 const int faxMostShift = 3;
 constexpr FaxCode faxShifts[] = {faxCode("0000010"), faxCode("000010"), faxCode("010"),    faxCode("1"),
                                  faxCode("011"),     faxCode("000011"), faxCode("0000011")};

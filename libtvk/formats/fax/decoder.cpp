@@ -14,7 +14,7 @@ namespace {
 
 const int whiteBits = 12, blackBits = 13, modeBits = 7;
 
-// What the next bits begin with. Length 0: no code.
+// An entry of a lookup table that is indexed by the next bits. Length 0: invalid code.
 struct Entry {
     int16_t value;
     uint8_t length;
@@ -57,7 +57,8 @@ const Codes& codes()
 
 // ---- Coded bytes ----
 
-// Takes them from the stream, or without one from state->Data, and puts their bits in MSB-first order.
+// Loads the coded bytes from the stream, or from state->Data if it is null, and puts their bits in MSB-first
+// order.
 bool loadCoded(_tvk_iostream_* stream, int codedBytes, FAX3_STATE* state)
 {
     int64_t size = state->DataEnd - state->Data;
@@ -82,7 +83,7 @@ bool loadCoded(_tvk_iostream_* stream, int codedBytes, FAX3_STATE* state)
     return true;
 }
 
-// In the file, the first byte of which no bit has been used.
+// The file offset of the first byte of which no bit has been used.
 int64_t nextOffset(const FAX3_STATE& state)
 {
     return state.CodedOffset + std::min((state.BitsUsed + 7) / 8, state.CodedSize);
@@ -90,7 +91,7 @@ int64_t nextOffset(const FAX3_STATE& state)
 
 // ---- Rows ----
 
-// A row is held as the places where its colour changes, from white on.
+// A row is represented by the positions where its colour changes, starting with white.
 class RowDecoder {
 public:
     explicit RowDecoder(FAX3_STATE* state)
@@ -102,7 +103,7 @@ public:
         m_bits.seek(uint64_t(state->BitsUsed));
     }
 
-    // False when the data end in the row, which is filled all the same.
+    // False when the data end inside the row; the row is filled in any case.
     bool decode(unsigned char* row)
     {
         m_count = 0;
@@ -110,7 +111,7 @@ public:
         const bool ended = !whole && m_bits.left() < blackBits;  // less than the longest code
         m_state->BitsUsed = m_bits.position();
         m_state->Damaged |= !whole;
-        // What is missing is white. A whole row can end black too, with a white run of no pixels.
+        // Missing pixels are white. A complete row that ends in black gets a closing change at its end.
         if (m_count & 1 && !whole)
             --m_count;
         else if (m_count & 1)
@@ -151,7 +152,7 @@ private:
         return true;
     }
 
-    // The pixels of the next run; -1 when no code fits.
+    // The length of the next run; -1 for an invalid code.
     int run(bool black)
     {
         int pixels = 0;
@@ -201,7 +202,7 @@ private:
     bool decodeByReference()
     {
         int place = -1;  // before the first pixel, which may be a change itself
-        int above = 0;   // the first change of the row before that lies behind place
+        int above = 0;   // the first change in the reference row to the right of place
         while (place < m_width) {
             while (above < m_state->ReferenceCount && m_state->ReferenceChanges[above] <= place)
                 ++above;
@@ -326,7 +327,7 @@ short Fax3DecodeRLE(_tvk_iostream_* stream, unsigned char* rows, int bytes, int 
 short Fax3Decode1D(_tvk_iostream_* stream, unsigned char* rows, int bytes, int codedBytes, FAX3_STATE* state,
                    _ld_fileio* context, int pass)
 {
-    // Fax pages end where the sender stopped, and their headers promise more rows.
+    // Fax pages end where the sender stopped, even if their headers announce more rows.
     const short result = decodeRows(stream, rows, bytes, codedBytes, state, context, pass);
     return pass && result == tvkReadError ? short(tvkOk) : result;
 }

@@ -6,7 +6,7 @@
 
 namespace {
 
-const size_t endMarks = 4;  // so that nobody has to look for the end of the changes
+const size_t endMarks = 4;  // sentinels after the last change, which save bounds checks
 
 void put(BitWriter& out, const FaxCode& code)
 {

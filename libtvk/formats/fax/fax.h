@@ -1,14 +1,14 @@
-// Rows of fax machines (ITU-T T.4 and T.6), in TIFF files and in those of many fax programs. In decoded rows
-// a set bit is white.
+// Fax decoder (ITU-T T.4 and T.6), for TIFF files and the files of many fax programs. In decoded rows a set
+// bit is white.
 #pragma once
 
 #include "libtvk/core/module.h"
 
-enum FaxCompression { FaxModifiedHuffman = 2, FaxGroup3, FaxGroup4 };  // as TIFF counts them
+enum FaxCompression { FaxModifiedHuffman = 2, FaxGroup3, FaxGroup4 };  // the values of TIFF's Compression tag
 enum FaxOptions { FaxTwoDimensional = 0x1 };             // rows of Group 3 may refer to the row before
 enum FaxFillOrder { FaxMsbFirst = 1, FaxLsbFirst = 2 };  // 0 counts as FaxMsbFirst
 
-// Zeroed by its owner, who sets the first five and calls Fax3Free in the end.
+// The caller zeroes it, sets the first five members, and calls Fax3Free when done.
 struct FAX3_STATE {
     int Compression;  // FaxCompression
     int Options;      // FaxOptions
@@ -18,7 +18,7 @@ struct FAX3_STATE {
 
     bool Damaged;  // some row has an invalid code, and is white from there on
 
-    // The decoder's own.
+    // Private to the decoder.
     unsigned char* Coded;
     int64_t CodedOffset, CodedSize, BitsUsed;
     int *Changes, *ReferenceChanges;
@@ -31,11 +31,11 @@ void Fax3Free(FAX3_STATE* state);
 // Before each strip or tile, or once for a picture.
 void Fax3PreDecode(FAX3_STATE* state);
 
-// Decode bytes / RowBytes rows from the stream's position on, and leave it behind the last byte used. Rows
-// that are passed to ReadBlock overwrite each other; otherwise they are stored one after another. Unless the
-// stream is moved, a later call continues with the next bit. At the end of the data the last row is padded,
-// and the result is tvkReadError, but tvkOk for one-dimensional rows that were passed on. codedBytes: the
-// size of the strip or tile; with 0 or less the whole rest of the file is read into memory.
+// These decode bytes / RowBytes rows from the stream's position, and leave the stream after the last byte
+// used. Each row is passed to ReadBlock and overwritten by the next; with `pass` 0 the rows are stored one
+// after another instead. Unless the stream is moved, a later call continues with the next bit. If the data
+// end early, the last row is padded and the result is tvkReadError; Fax3Decode1D with `pass` returns tvkOk.
+// codedBytes is the size of the strip or tile; with 0 or less the rest of the file is read into memory.
 short Fax3DecodeRLE(_tvk_iostream_* stream, unsigned char* rows, int bytes, int codedBytes, FAX3_STATE* state,
                     _ld_fileio* context);
 short Fax3Decode1D(_tvk_iostream_* stream, unsigned char* rows, int bytes, int codedBytes, FAX3_STATE* state,
@@ -45,5 +45,5 @@ short Fax3Decode2D(_tvk_iostream_* stream, unsigned char* rows, int bytes, int c
 short Fax4Decode(_tvk_iostream_* stream, unsigned char* rows, int bytes, int codedBytes, FAX3_STATE* state,
                  _ld_fileio* context, int pass);
 
-// The same for a strip in memory and any coding. Returns how many rows it held.
+// Decodes a strip in memory, in any of the codings. Returns the number of rows decoded.
 int tvkDecodeFax(const unsigned char* coded, size_t size, unsigned char* rows, int count, FAX3_STATE* state);

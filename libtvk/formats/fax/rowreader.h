@@ -11,12 +11,12 @@ struct FaxCoding {
 enum class FaxRow {
     Whole,
     Empty,    // Group 3: one end-of-line code follows another, as they do at the end of a page
-    Damaged,  // white from its first bad code on, or behind codes that belong to no row
+    Damaged,  // white from its first bad code on, or preceded by stray codes
     Cut,      // the data end in it
     None,     // Group 3: the data end before it
 };
 
-// Decodes row by row and tells what each was like, for files that do not say where their page ends.
+// Decodes row by row and reports the state of each, for files that do not say where their page ends.
 class FaxRowReader {
 public:
     // Copies the data. Throws std::bad_alloc.

@@ -1,4 +1,4 @@
-// GIF. Every image of the file is a page of its own size; nothing is put on top of the image before it.
+// GIF. Every image of the file is a page of its own size; frames are not composited.
 #include "libtvk/formats/gif/gif.h"
 
 #include <sys/stat.h>
@@ -18,7 +18,7 @@ namespace {
 enum Mark { Extension = 0x21, Image = 0x2C, End = 0x3B };
 enum Label { GraphicControl = 0xF9, Comment = 0xFE, Application = 0xFF };
 
-const int hasColours = 0x80, isInterlaced = 0x40;  // bits beside the table's size
+const int hasColours = 0x80, isInterlaced = 0x40;  // flags in the byte with the colour table's size
 
 struct Colours {
     int bits = 8;
@@ -30,18 +30,18 @@ struct GifFile {
     _ld_fileio* context;
     char version[4] = {};
     int aspect = 0;
-    Colours colours = {};  // of images without their own
+    Colours colours = {};  // the global table, for images without a local one
 };
 
 // The offsets of a file's images and extensions, found by walking all its blocks.
 struct Contents {
     struct Page {
-        int64_t place;  // behind the mark
+        int64_t place;  // file offset after the image separator
         int transparent;
     };
     std::vector<Page> pages;
-    std::vector<int64_t> texts;    // the labels of extensions that may hold a comment or XMP
-    short end = tvkNotRecognised;  // why there are no more pages
+    std::vector<int64_t> texts;    // offsets of the extensions that may hold a comment or XMP
+    short end = tvkNotRecognised;  // the result for a page number beyond the last
 };
 
 struct GifImage {
@@ -92,7 +92,7 @@ void readComment(GifBlocks& blocks, _ld_fileio* context)
         AddComment(context, text.c_str(), int(std::min<size_t>(text.size(), tvkMaxMetadataSize)));
 }
 
-// The packet stands in the file as it is: what looks like the length of a block belongs to it.
+// XMP is stored raw, not in sub-blocks: the bytes that look like block lengths are part of the packet.
 void readXmp(GifBlocks& blocks, _ld_fileio* context)
 {
     std::string packet;
@@ -171,8 +171,8 @@ Contents walk(GifFile* gif, size_t mostPages)
     return contents;
 }
 
-// The pages of an animation are loaded one by one, and a walk for each would take longer than all pictures.
-// So each thread remembers its last walk for the later pages of the same, unchanged file.
+// The pages of an animation are loaded one by one, and walking the file for each would take longer than
+// decoding them all. So each thread caches its last walk for the later pages of the same, unchanged file.
 Contents findContents(GifFile* gif)
 {
     const TVK_LOAD_PARAMS& params = gif->context->Params;
@@ -216,14 +216,14 @@ short readImage(GifFile* gif, const Contents::Page& page, const char* descriptio
     if (const short refusal = readImageHeader(gif, &image))
         return refusal;
     Colours& colours = image.colours;
-    if (page.transparent >= 1 << colours.bits)  // some files name a colour behind the table
+    if (page.transparent >= 1 << colours.bits)  // some files give an index beyond the table
         colours.bits = std::clamp(image.codeSize, colours.bits, 8);
     if (colours.bits == 1 && std::all_of(colours.table, colours.table + 6, [](int level) { return !level; }))
         memset(colours.table + 3, 255, 3);
 
     _ld_info info;
     describe(*gif, image, &info);
-    if (page.transparent < 1 << colours.bits)  // or one that no pixel can have
+    if (page.transparent < 1 << colours.bits)  // an index that no pixel can have is ignored
         info.TransparentIndex = int16_t(page.transparent);
     info.Origin = int16_t(origin);
     if (description)

@@ -11,7 +11,8 @@ namespace {
 const int longestCode = lzwLongestCode;
 const int mostCodes = 1 << longestCode;
 
-// The sub-blocks, joined some at a time: fresh memory for all of them costs as much as decoding them.
+// Joins the sub-blocks in a small, reused buffer: fresh memory for all of them costs as much time as decoding
+// them.
 class JoinedBlocks {
 public:
     explicit JoinedBlocks(_tvk_iostream_* stream) : m_blocks(stream) {}
@@ -21,7 +22,7 @@ public:
         }
     }
 
-    // A reader that goes on at this bit of the one before, with further blocks behind it.
+    // Refills the buffer and returns a reader that continues at bit `position` of the previous reader.
     LsbBitReader readOn(int64_t position)
     {
         const size_t used = size_t(position / 8), longestBlock = 255;

@@ -3,8 +3,8 @@
 
 #include "libtvk/core/module.h"
 
-// Blocks of data, each led by its length. A length of 0 ends them; the blocks that nobody has read are
-// skipped.
+// Reads data sub-blocks, each preceded by its length; a length of 0 ends them. The destructor skips the
+// unread ones.
 class GifBlocks {
 public:
     explicit GifBlocks(_tvk_iostream_* stream) : m_file(stream->File) {}
@@ -26,10 +26,10 @@ private:
     unsigned char m_data[255];
 };
 
-// Rows of one byte a pixel from the blocks at the stream's position, behind the byte with the code size.
+// Decodes rows of one byte per pixel. The stream must be at the first sub-block, after the code size byte.
 void DecodeGifLzw(_tvk_iostream_* stream, int codeSize, RowFeeder& rows);
 
-// The code size, the blocks and the byte that ends a GIF file, for rows of one byte a pixel.
+// Encodes rows of one byte per pixel: writes the code size, the sub-blocks and the GIF trailer byte.
 short CodeGifLzw(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& info, int bits,
                  bool interlaced);
 

@@ -33,7 +33,7 @@ void describe(const _sv_fileio& context, _sv_info* info)
     info->PaletteBits = 8;
 }
 
-// Packs the pixels of a row and marks the transparent ones in the mask, which leaves them without a colour.
+// Packs the palette indexes of a row. Transparent pixels get index 0 and are marked in the mask.
 void putIndexes(const unsigned char* pixels, int width, int bits, int transparent, ByteWriter& colours,
                 ByteWriter& mask)
 {
@@ -92,7 +92,7 @@ short IcoAddPicture(void* handle, _sv_fileio* context)
     picture.put(mask.data(), mask.size());
 
     ByteWriter entry;
-    entry.u8(width);  // 256 is 0
+    entry.u8(width);  // 256 is stored as 0
     entry.u8(height);
     entry.u8(colours);
     entry.u8(0);
@@ -107,7 +107,7 @@ short IcoAddPicture(void* handle, _sv_fileio* context)
     return tvkOk;
 }
 
-// Pictures that were announced and never came do not count.
+// The header counts the pictures actually added, which may be fewer than announced to IcoCreate.
 short IcoClose(void* handle)
 {
     const std::unique_ptr<IcoFile> file(static_cast<IcoFile*>(handle));

@@ -23,7 +23,7 @@ public:
         m_maskBytes = size_t(tvkPaddedBytes(width, 1, 4));
         m_mask = in.take(m_maskBytes * size_t(height));
         m_hasAlpha = bits == 32 && anyPixel([&](int x, int y) { return pixelAt(x, y)[3] != 0; });
-        return m_mask || bits == 32;  // some programs leave the mask out where alpha does its work
+        return m_mask || bits == 32;  // some programs omit the mask when there is alpha
     }
 
     template <class Test>
@@ -61,7 +61,7 @@ public:
         to[3] = m_hasAlpha ? pixel[3] : isMasked(x, y) ? 0 : 255;
     }
 
-    // One that no visible pixel has, or -1.
+    // A palette index that no visible pixel uses, or -1.
     int spareIndex() const
     {
         if (bits > 8)
@@ -86,7 +86,7 @@ private:
     bool m_hasAlpha = false;
 };
 
-// As indexes when the description has a transparent one, else with alpha.
+// Delivers palette indexes if `info` has a transparent index, else pixels with alpha.
 short loadTransparent(const MaskedBitmap& icon, _ld_fileio* context, _ld_info* info)
 {
     const bool isIndexed = info->TransparentIndex >= 0;
@@ -112,7 +112,7 @@ short loadTransparent(const MaskedBitmap& icon, _ld_fileio* context, _ld_info* i
     return rows.result();
 }
 
-// Pixels, then depth. The directory's own numbers are often wrong, and end at 256.
+// Ranks by pixel count, then depth. The numbers in the icon directory are often wrong, and limited to 256.
 std::pair<uint64_t, int> rankOf(const IconImage& image)
 {
     ByteReader in(image.data, image.size);
@@ -139,7 +139,7 @@ std::vector<IconImage> tvkIconFileImages(ByteReader& file)
         return {};
     std::vector<IconImage> images(count);
     for (IconImage& image : images) {
-        file.skip(12);  // with the length, which some programs get wrong
+        file.skip(12);  // including the length, which some programs get wrong
         const size_t place = std::min<size_t>(file.le32(), file.size());
         image = {start + place, file.size() - place};
     }

@@ -1,9 +1,9 @@
-// Icon files, and the images that they have in common with the resources of programs.
+// Reads icon files, and single icon images, which also occur in the resources of executables.
 #pragma once
 
 #include "libtvk/core/module.h"
 
-// A bitmap with its mask, or a PNG file. The bytes are those that the file really has.
+// A bitmap with its mask, or a PNG file. `size` counts the bytes available, not those that the file claims.
 struct IconImage {
     const uint8_t* data;
     size_t size;
@@ -11,7 +11,7 @@ struct IconImage {
 
 // Empty when this is no icon file.
 std::vector<IconImage> tvkIconFileImages(ByteReader& file);
-// With its transparency. tvkReadError when it cannot be made.
+// Loads the image with its transparency. tvkReadError when the bitmap is damaged or unsupported.
 short tvkLoadIconImage(const IconImage& image, _ld_fileio* context, const char* description);
 
 short LoadIco(_tvk_iostream_* stream, _ld_fileio* context);

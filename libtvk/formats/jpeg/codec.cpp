@@ -13,16 +13,17 @@ namespace {
 // processor busy for hours. Real files have about ten.
 const int mostScans = 100;
 
-// libjpeg walks along all markers that it has kept to add one more: a megabyte of the shortest ones would
-// keep it busy for minutes. Real files have a few hundred at most.
+// libjpeg walks its whole list of saved markers to append one: a megabyte of minimal markers would keep it
+// busy for minutes. Real files have a few hundred at most.
 const int mostMarkers = 10000;
 
-// Bytes between a picture and the next marker. Damaged pictures leave 24 and more.
+// Extraneous bytes tolerated before a marker. Damaged pictures leave 24 or more.
 const int mostPadding = 16;
 
 const int rowsPerCall = 16;
 
-// The header alone needs little. Afterwards libjpeg decodes the last 3 KB of each piece on its slow path.
+// The first read is small, since only the header may be wanted. Later ones are large, because libjpeg decodes
+// the last 3 KB of each piece on its slow path.
 const size_t firstPiece = 1 << 16, largestPiece = 1 << 18;
 const size_t pieceWritten = 1 << 16;
 
@@ -31,7 +32,7 @@ void jumpBack(j_common_ptr jpeg)
     static_cast<JpegErrors*>(jpeg->err)->target.jump();
 }
 
-// Of a progressive file: some coefficients still lack bits.
+// Whether some coefficients of a progressive file still lack bits.
 bool awaitsScans(const jpeg_decompress_struct& jpeg)
 {
     for (int i = 0; jpeg.coef_bits && i < jpeg.num_components; ++i)
@@ -59,7 +60,7 @@ void noteMessage(j_common_ptr jpeg, int)
             errors.dataMissing |= awaitsScans(*reinterpret_cast<j_decompress_ptr>(jpeg));
             break;
         case JWRN_EXTRANEOUS_DATA:
-            // Damage often shows only in what is left over. Cameras pad whole pictures with a few bytes.
+            // Damage often shows only as leftover bytes. But cameras pad intact pictures with a few.
             errors.dataMissing |= errors.msg_parm.i[0] > mostPadding;
     }
 }

@@ -1,4 +1,4 @@
-// libjpeg for C++ code. Files are read and written here; for data in memory see memory.h.
+// C++ wrappers for libjpeg's decoder and encoder. For whole pictures in memory see also memory.h.
 #pragma once
 
 #include <cstddef>
@@ -20,13 +20,13 @@ public:
     JpegCodec(const JpegCodec&) = delete;
     JpegCodec& operator=(const JpegCodec&) = delete;
 
-    // Every call of libjpeg goes through here. False when libjpeg gives up.
+    // Every libjpeg call must go through here. False when libjpeg raises an error.
     template <class Steps>
     bool run(const Steps& steps)
     {
         return m_ready && m_errors.target.run(steps);
     }
-    // Why the last run ended early, a code of jerror.h.
+    // Why the last run() failed: a code from jerror.h.
     int error() const { return m_errors.msg_code; }
     bool dataMissing() const { return m_errors.dataMissing; }
 
@@ -35,7 +35,7 @@ protected:
     ~JpegCodec() = default;
 
     JpegErrors m_errors;
-    bool m_ready = true;  // false when libjpeg has not even started
+    bool m_ready = true;  // false when libjpeg's initialisation failed
 };
 
 class JpegDecoder : public JpegCodec {
@@ -45,9 +45,9 @@ public:
 
     // Reads from the file's present position on.
     void open(FILE* file);
-    // Of a file in memory, which must outlive the reading.
+    // Reads the header of a file in memory. The data must stay valid while the decoder is used.
     bool readHeader(const void* data, size_t size);
-    // Decodes the next rows, as many as there are up to count, to places rowBytes apart.
+    // Decodes up to `count` further rows and stores them rowBytes apart.
     bool readRows(unsigned char* rows, size_t rowBytes, int count);
 
     jpeg_decompress_struct jpeg = {};

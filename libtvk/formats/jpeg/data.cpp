@@ -34,7 +34,7 @@ void addMarkers(const jpeg_decompress_struct& jpeg, _ld_fileio* context)
     }
 }
 
-// The smallest fraction that is still as large as the wanted size.
+// Chooses the smallest scale 1/n at which the picture is still as large as the wanted size.
 void chooseScale(jpeg_decompress_struct* jpeg, const TVK_LOAD_PARAMS& params)
 {
     if (!(params.Flags & tvkLoadReduced) || params.WantedWidth <= 0 || params.WantedHeight <= 0)

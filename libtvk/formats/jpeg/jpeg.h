@@ -14,14 +14,14 @@ enum tvkJpegMarker {
 // Rows that are decoded at once.
 const int tvkJpegRowsPerBlock = 16;
 
-// The comment or metadata that a marker holds.
+// Adds the comment or metadata in a marker to the context.
 void tvkAddJpegMarker(const jpeg_marker_struct& marker, _ld_fileio* context);
 
-// Fills in what rows delivers, and the facts of the file, which rows may be a preview of. False for colour
-// spaces that no picture has.
+// Fills in the layout of the rows that `rows` decodes, and the file's properties from `file`. The two differ
+// when `rows` is a preview. False for unsupported colour spaces.
 bool tvkDescribeJpeg(const jpeg_decompress_struct& rows, const jpeg_decompress_struct& file, _ld_info* info);
 
-// libjpeg makes up what a file lacks, at any size.
+// Refuses decompression bombs: libjpeg makes up missing data, however large the picture claims to be.
 short tvkCheckForJpegBomb(const jpeg_decompress_struct& jpeg, _ld_fileio* context, int64_t fileSize);
 
 // Previews are decoded faster, and a little coarser.
@@ -32,8 +32,7 @@ int JpegEstimateQuality(const jpeg_decompress_struct& jpeg);
 
 short LoadJpeg(_tvk_iostream_* stream, _ld_fileio* context);
 
-// A picture row by row. LoadJpegRead decodes the next one, for the caller to hand to ReadBlock in
-// Info.Buffer.
+// Loading row by row: LoadJpegRead decodes the next row, which the caller passes to ReadBlock in Info.Buffer.
 struct JpegLoad {
     explicit JpegLoad(_ld_fileio* context) : Context(context), Info() {}
 
@@ -41,7 +40,7 @@ struct JpegLoad {
     _ld_info Info;
     JpegDecoder Decoder;
 };
-// All rows of a picture whose rows both the pipeline and libjpeg have started.
+// Delivers all rows. InitializeReadBlock and jpeg_start_decompress must have been called.
 short tvkReadJpegRows(JpegLoad* load);
 short LoadJpegBegin(_tvk_iostream_* stream, _ld_fileio* context, JpegLoad** handle);
 short LoadJpegRead(JpegLoad* handle, unsigned char* row);
@@ -49,17 +48,17 @@ short LoadJpegEnd(JpegLoad* handle);  // releases the handle
 
 void JpegGetFormat(_tvk_savetype* types);
 short SaveJpeg(const char* path, _sv_fileio* context);
-// A whole JPEG file at the stream's position.
+// Writes a whole JPEG file at the stream's position.
 short SaveJpegData(_tvk_iostream_* stream, _sv_fileio* context);
 
-// A picture row by row. WriteBlock fills Info.Buffer, SaveJpegWrite takes the row from there.
+// Saving row by row: WriteBlock fills Info.Buffer, and SaveJpegWrite takes the row from there.
 struct JpegSave {
     explicit JpegSave(_sv_fileio* context) : Context(context), Info() {}
 
     _sv_fileio* Context;
     _sv_info Info;
     JpegEncoder Encoder;
-    OwnedStream Stream;  // of SaveJpegBegin
+    OwnedStream Stream;  // opened by SaveJpegBegin
 };
 short SaveJpegBegin(const char* path, _sv_fileio* context, JpegSave** handle);
 short SaveJpegWrite(JpegSave* handle, const unsigned char* row);

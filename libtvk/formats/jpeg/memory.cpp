@@ -28,7 +28,7 @@ int CacheCompressJpeg(const unsigned char* pixels, int width, int height, int ro
         jpeg_start_compress(&jpeg, TRUE);
     }) && encoder.writeRows(pixels, size_t(rowBytes), height) &&
                         encoder.run([&] { jpeg_finish_compress(&jpeg); });
-    if (end != output) {  // libjpeg has taken memory of its own, since there was too little room
+    if (end != output) {  // the output was too small, and libjpeg has allocated its own buffer
         free(end);
         return tvkCodecFailed;
     }

@@ -6,15 +6,15 @@
 
 struct jpeg_decompress_struct;
 
-// Lets the decompressor read from memory, which must outlive the reading. For no data, libjpeg gives up.
+// Makes the decompressor read from memory, which must stay valid meanwhile. Empty data raise a libjpeg error.
 void my_jpeg_stdio_src(jpeg_decompress_struct* jpeg, const void* data, size_t size);
 
-// Grey for one component, else RGB of three bytes. The output has room for height * rowBytes + 4096 bytes.
-// 1 when done, else tvkCodecFailed.
+// Compresses grey pixels (one component) or three-byte RGB. `output` must have room for height * rowBytes +
+// 4096 bytes. Returns 1 on success, else tvkCodecFailed.
 int CacheCompressJpeg(const unsigned char* pixels, int width, int height, int rowBytes, int16_t components,
                       unsigned char* output, int* size, int16_t quality);
 
-// Fast, and a little coarse. Grey and colour pictures come out as they are coded, with one or three bytes a
-// pixel. 1 when done, else 0: also for a picture larger than the room of width x height pixels.
+// Decodes fast, at slightly lower quality. Grey pictures give one byte per pixel, colour pictures three.
+// Returns 1 on success, else 0, also for a picture larger than width x height.
 int CacheDecompressJpeg(const unsigned char* data, int size, unsigned char* pixels, int width, int height,
                         int rowBytes);

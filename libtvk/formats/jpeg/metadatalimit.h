@@ -2,6 +2,6 @@
 
 #include "libtvk/api/save.h"
 
-// A block of EXIF, IPTC or XMP must fit into one marker. True when the writer would leave out one that is
-// wanted.
+// An EXIF, IPTC or XMP block must fit into one marker. True when the writer would drop a block that the
+// parameters ask it to keep.
 bool JpegDropsMetadata(const _tvk_metadatentry* list, const TVK_SAVE_PARAMS& params);

@@ -7,7 +7,7 @@
 namespace {
 
 struct Index {
-    int64_t base = 0;  // of the positions in it
+    int64_t base = 0;  // the file offset to which the index's offsets are relative
     uint32_t count = 0, entries = 0, entriesSize = 0;
 };
 
@@ -26,7 +26,7 @@ private:
     const bool m_bigEndian;
 };
 
-// The EXIF block stands first.
+// The EXIF block must be the first segment.
 bool takeExif(_tvk_iostream_* stream, _ld_fileio* context)
 {
     ByteReader head(stream, 6);
@@ -40,7 +40,7 @@ bool takeExif(_tvk_iostream_* stream, _ld_fileio* context)
     return true;
 }
 
-// Moves to the index; false when another marker than those that belong before it comes.
+// Seeks to the index; false when a segment other than a comment or APP2 comes first.
 bool findIndex(_tvk_iostream_* stream)
 {
     const int comment = 0xFF00 | JPEG_COM, application2 = 0xFF00 | MarkerIcc;
@@ -82,7 +82,7 @@ bool readIndex(_tvk_iostream_* stream, Index* index, bool* bigEndian)
     return !in.cut();
 }
 
-// Where a picture begins; the first one begins the file.
+// The file offset of a picture; 0, that of the first one, when the index gives none.
 int64_t findPicture(_tvk_iostream_* stream, const Index& index, bool bigEndian, int number)
 {
     const int64_t entrySize = 16;
@@ -108,7 +108,7 @@ short LoadMpo(_tvk_iostream_* stream, _ld_fileio* context)
     const int64_t place = findPicture(stream, index, bigEndian, context->Params.ImageWanted);
     fseeko(stream->File, place, SEEK_SET);
     const short result = LoadJpegData(stream, context, "MPO", 0);
-    // Any other reader of JPEG files would deliver the first picture once more.
+    // After tvkNotRecognised another JPEG reader would be tried, and deliver the first picture instead.
     return place > 0 && result == tvkNotRecognised ? short(tvkCorrupt) : result;
 }
 

@@ -1,4 +1,4 @@
-// The quality setting of a JPEG file, as the sums of its quantisation tables tell it.
+// Estimates the quality setting of a JPEG file from the sums of its quantisation tables.
 #include "libtvk/formats/jpeg/jpeg.h"
 
 namespace {

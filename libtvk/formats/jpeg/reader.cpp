@@ -1,5 +1,5 @@
-// JPEG files. When a small picture is wanted, the thumbnail that cameras embed or a picture decoded at a
-// fraction of its size comes in place of the whole one.
+// JPEG files. When a reduced picture is wanted, the reader delivers the embedded EXIF thumbnail or decodes at
+// a fraction of the size.
 #include <algorithm>
 #include <memory>
 #include <string_view>
@@ -30,14 +30,14 @@ void keepMarkers(jpeg_decompress_struct* jpeg, const TVK_LOAD_PARAMS& params)
             jpeg_save_markers(jpeg, marker, whole);
 }
 
-// What libjpeg's refusal of the header means for the search for a reader.
+// Maps libjpeg's error to a result code, which tells the caller whether to try other readers.
 short refusal(const JpegDecoder& decoder)
 {
     switch (decoder.error()) {
         case JERR_INPUT_EMPTY:
         case JERR_SOF_UNSUPPORTED:
         case JERR_UNKNOWN_MARKER:
-        case JERR_EOI_EXPECTED:  // scans or markers without end
+        case JERR_EOI_EXPECTED:  // too many scans or markers
             return tvkCorrupt;
         case JERR_OUT_OF_MEMORY:
         case JERR_NO_BACKING_STORE:  // above the memory limit
@@ -62,7 +62,7 @@ short readHeader(JpegDecoder* decoder, _tvk_iostream_* stream, _ld_fileio* conte
     return tvkOk;
 }
 
-// False when there is no thumbnail that will do; else the load ends with the result.
+// False when there is no usable thumbnail; otherwise `result` is the result of the whole load.
 bool loadThumbnail(const jpeg_decompress_struct& jpeg, _ld_fileio* context, short* result)
 {
     if (!(context->Params.Flags & tvkLoadReduced) || !context->Params.UseEmbeddedThumbnail)
@@ -79,7 +79,7 @@ bool loadThumbnail(const jpeg_decompress_struct& jpeg, _ld_fileio* context, shor
     return false;
 }
 
-// libjpeg decodes at a fraction of the size much faster, and rounds it up to eighths.
+// libjpeg decodes much faster at a reduced scale, which it rounds up to eighths.
 void chooseScale(jpeg_decompress_struct* jpeg, const TVK_LOAD_PARAMS& params)
 {
     if (!(params.Flags & tvkLoadReduced))
@@ -101,7 +101,7 @@ int chromaSubsampling(const jpeg_component_info& first)
     return first.h_samp_factor == 1 && first.v_samp_factor == 2 ? tvkChroma1x2 : tvkChroma1x1;
 }
 
-// Up to the first row.
+// Does everything that comes before the first row.
 short startRows(JpegLoad* load, int64_t fileSize)
 {
     _ld_fileio* const context = load->Context;
@@ -119,7 +119,7 @@ short startRows(JpegLoad* load, int64_t fileSize)
     context->ChromaSubsampling = chromaSubsampling(jpeg.comp_info[0]);
     if (const short stop = InitializeReadBlock(context, &load->Info))
         return stop;
-    // A progressive file is read to its end here, so it waits until its rows are really wanted.
+    // This reads a progressive file to its end, so it is put off until the rows are known to be wanted.
     return load->Decoder.run([&] { jpeg_start_decompress(&jpeg); }) ? short(tvkOk) : refusal(load->Decoder);
 }
 
@@ -138,8 +138,8 @@ short readRows(JpegLoad* load)
     return tvkOk;
 }
 
-// Of what follows the last row, only the way to the next marker counts: it shows whether coded data were left
-// over. In real files the end marker may be missing there, or another file begin.
+// After the last row, read only up to the next marker: that shows whether coded data were left over. Errors
+// there are ignored, since in real files the end marker may be missing, or another file may begin.
 short finish(JpegLoad* load)
 {
     JpegDecoder& decoder = load->Decoder;
@@ -149,7 +149,8 @@ short finish(JpegLoad* load)
     return decoder.jpeg.output_scanline == decoder.jpeg.output_height ? tvkOk : tvkCorrupt;
 }
 
-// Frames of a film have one size. So may a gain map or the other eye's view, but these say what they are.
+// Whether `picture` is the next frame of a video, judged by its size. A gain map or the other half of a
+// stereo pair may have the same size too, but identifies itself with a metadata segment.
 bool isNextFrame(const jpeg_decompress_struct& jpeg, std::string_view picture)
 {
     const int firstFrameMarker = 0xFFC0, lastFrameMarker = 0xFFC2;
@@ -159,7 +160,7 @@ bool isNextFrame(const jpeg_decompress_struct& jpeg, std::string_view picture)
         const int marker = in.be16();
         const size_t start = in.position(), length = in.be16();
         if (marker >= firstFrameMarker && marker <= lastFrameMarker) {
-            in.skip(1);  // bits a sample
+            in.skip(1);  // bits per sample
             return in.be16() == jpeg.image_height && in.be16() == jpeg.image_width;
         }
         if (length < 2 || in.accept("MPF\0") || in.accept("http:") || in.accept("urn:"))
@@ -169,12 +170,12 @@ bool isNextFrame(const jpeg_decompress_struct& jpeg, std::string_view picture)
     return false;
 }
 
-// The picture flags for what lies behind the picture. Telephones append a film, a gain map or further
-// pictures; a Motion-JPEG stream goes on with its next frame. Padding and short notes do not count.
+// The picture flags for data after the picture. Phones append a video, a gain map or further pictures; a
+// Motion-JPEG stream continues with its next frame. Padding and short notes are ignored.
 uint32_t flagsForAppendedMedia(const jpeg_decompress_struct& jpeg, _tvk_iostream_* stream)
 {
     const size_t markerSize = 2, longestNote = 4096, searched = 1 << 18;
-    // The decoder has read one marker behind the picture, which may be the next picture's first.
+    // The decoder has read one marker past the picture, which may be the next picture's first.
     if (tvkStreamSeekFromCurrent(stream, -int64_t(jpeg.src->bytes_in_buffer + markerSize)))
         return 0;
     const ByteReader in(stream, searched);
@@ -274,7 +275,7 @@ short tvkCheckForJpegBomb(const jpeg_decompress_struct& jpeg, _ld_fileio* contex
     whole.Width = int(jpeg.image_width);
     whole.Height = int(jpeg.image_height);
     whole.BitsPerPlane = int16_t(8 * jpeg.num_components);
-    // Arithmetic codes take no room for an even area.
+    // Arithmetic coding needs almost no bytes for a uniform area, so the file's size proves nothing.
     return jpeg.arith_code ? short(tvkOk) : tvkCheckForBomb(context, whole, fileSize);
 }
 

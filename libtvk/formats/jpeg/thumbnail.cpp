@@ -26,7 +26,7 @@ int EXIFThumbGet(const unsigned char* payload, int length, EXIF_THUMB_INFO* fact
     const ExifDirectory* const directory = block.thumbnail();
     if (!directory)
         return 0;
-    const uint32_t tiff = uint32_t(block.at(0) - payload);  // where the positions inside the block count from
+    const uint32_t tiff = uint32_t(block.at(0) - payload);  // base of the offsets inside the block
     const ExifField& size = *block.find(*directory, ExifThumbnailLength);
     facts->Offset = tiff + uint32_t(block.number(*block.find(*directory, ExifThumbnailOffset)));
     facts->Length = uint32_t(block.number(size));
@@ -73,7 +73,8 @@ short ExifThumbLoad(const unsigned char* thumbnail, uint32_t length, const jpeg_
     if (isTooSmall(jpeg, context->Params))
         return tvkNoMemory;
 
-    // Decoded whole before the pipeline starts: the main picture can still take the place of a damaged one.
+    // Decode all of it before the pipeline starts, so that the main picture can still replace a damaged
+    // thumbnail.
     const size_t rowBytes = size_t(info.BytesPerPlane), size = rowBytes * size_t(info.Height);
     const PixelBlock pixels(tvkPixelsAllock(int64_t(size)));
     if (!pixels)

@@ -8,12 +8,12 @@
 struct _ld_fileio;
 struct jpeg_decompress_struct;
 
-// Places count from the start of the payload; 0 where there is nothing.
+// Offsets are relative to the start of the payload; 0 means absent.
 struct EXIF_THUMB_INFO {
     uint32_t Offset, Length;
-    uint32_t LengthField;  // of 32 bits
+    uint32_t LengthField;  // offset of the 32-bit value
     uint32_t Orientation;
-    uint32_t OrientationField;  // of 16 bits
+    uint32_t OrientationField;  // offset of the 16-bit value
     bool BigEndian;
 };
 
@@ -22,7 +22,7 @@ int EXIFThumbGet(const unsigned char* payload, int length, EXIF_THUMB_INFO* fact
 int EXIFThumbSearch(const unsigned char* payload, int length, uint32_t* offset, uint32_t* thumbnailLength);
 void EXIFSetValue(unsigned char* place, uint32_t value, bool bigEndian, int bytes = 4);
 
-// Delivers the thumbnail in place of the main picture, whose header has been read. While it is refused,
-// because it is damaged or too small, context->Started stays false and the load can go on.
+// Delivers the thumbnail instead of the main picture, whose header has been read. If the thumbnail is damaged
+// or too small, context->Started stays false and the caller can load the main picture.
 short ExifThumbLoad(const unsigned char* thumbnail, uint32_t length, const jpeg_decompress_struct& main,
                     _ld_fileio* context);

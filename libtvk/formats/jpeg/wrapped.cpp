@@ -32,8 +32,8 @@ short LoadJpegMac(_tvk_iostream_* stream, _ld_fileio* context)
     return loadFrom(stream, context, head.position() + size_t(start - head.data()), "JPEG 8BIM header (Mac)");
 }
 
-// What stands near the start of a document that its own reader has refused is a thumbnail or a first strip,
-// and must not pass for the picture.
+// In a TIFF, PSD or camera raw file that its own reader has refused, a JPEG near the start is a thumbnail or
+// a first strip, and must not be taken for the picture.
 bool isDocument(const uint8_t* start)
 {
     for (const char* const signature : {"8BPS", "II*\0", "MM\0*", "II+\0", "MM\0+", "FUJI", "FOVb"})

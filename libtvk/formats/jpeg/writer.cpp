@@ -72,8 +72,8 @@ void writeMarker(jpeg_compress_struct* jpeg, int marker, const char* head, int h
         jpeg_write_m_byte(jpeg, static_cast<const unsigned char*>(data)[i]);
 }
 
-// How much of a long comment goes into one marker. The next one begins with a whole printable character:
-// readers join them, or drop what looks like no text.
+// How many bytes of a long comment go into one marker. The next part should begin with a whole printable
+// character: readers join the parts, or drop those that do not look like text.
 int commentPart(const char* text, size_t left)
 {
     const int most = largestMarker - 1;
@@ -158,7 +158,7 @@ short failure(const JpegEncoder& encoder)
     return encoder.error() == JERR_FILE_WRITE ? tvkWriteError : tvkCodecFailed;
 }
 
-// Up to the first row.
+// Does everything that comes before the first row.
 short start(JpegSave* save, _tvk_iostream_* stream)
 {
     const _sv_fileio& context = *save->Context;
@@ -267,7 +267,7 @@ short SaveJpegEnd(JpegSave* handle)
         return tvkOk;
     const std::unique_ptr<JpegSave> save(handle);
     ExitWriteBlock(save->Context);
-    // Without all rows the file is no picture.
+    // A file with missing rows is invalid.
     const short result = save->Encoder.jpeg.next_scanline == save->Encoder.jpeg.image_height
                              ? finish(save.get())
                              : short(tvkWriteError);

@@ -54,8 +54,8 @@ WMPStream viewOf(_tvk_iostream_* stream)
     return view;
 }
 
-// The quantisation of each channel and band, from the lowest quality in steps of a tenth. The tables
-// are those of jxrlib's own encoder, with their names: for full and for subsampled chroma.
+// Quantisers for each channel and band, one row per quality step of 0.1, lowest first. The tables and their
+// names are those of jxrlib's own encoder: for full and for subsampled chroma.
 struct Quantisers {
     U8 light, u, v, lightDetail, uDetail, vDetail;
 };

@@ -1,4 +1,4 @@
-// Animated PNG files. libpng knows nothing of them: each frame is given to it as a file of its own.
+// Animated PNG files. libpng does not support them, so each frame is given to it as a PNG file of its own.
 #include <algorithm>
 #include <climits>
 
@@ -10,7 +10,7 @@ enum Disposal { DisposeClear = 1, DisposeRestore = 2 };
 
 struct Frame {
     int64_t width, height, x, y;
-    int disposal;  // what becomes of its place before the next frame
+    int disposal;  // what happens to its area before the next frame
     bool blends;
 
     int64_t rowBytes() const { return width * 4; }
@@ -86,7 +86,7 @@ public:
         return true;
     }
 
-    // Makes room for the next frame.
+    // Applies the frame's disposal before the next frame is drawn.
     void dispose(const Frame& frame)
     {
         for (int64_t y = 0; y < frame.height; ++y)
@@ -103,10 +103,10 @@ private:
     }
 
     int64_t m_width, m_height;
-    PixelBlock m_pixels, m_under;  // under: what the last frame covers, when it is to come back
+    PixelBlock m_pixels, m_under;  // m_under: what the last frame covered, kept for DisposeRestore
 };
 
-// The frame's place, and the start of its file: the picture's own header with the frame's size.
+// Parses an fcTL chunk and begins the frame's PNG file: the picture's header with the frame's size.
 bool startFrame(const PngBytes& control, PngBytes header, const PngBytes& colours, Frame* frame,
                 PngBytes* file)
 {
@@ -119,7 +119,7 @@ bool startFrame(const PngBytes& control, PngBytes header, const PngBytes& colour
     frame->height = reader.be32();
     frame->x = reader.be32();
     frame->y = reader.be32();
-    reader.skip(4);  // how long it shows
+    reader.skip(4);  // delay
     frame->disposal = reader.u8();
     frame->blends = reader.u8() == 1;
     *file = pngNewFile();
@@ -157,7 +157,7 @@ PixelBlock pngComposeFrame(_tvk_iostream_* stream, int64_t start, int width, int
     Frame frame;
     int drawn = 0;
     PngBytes header, colours, data;
-    PngBytes file;  // empty while no frame is open: image data then are for viewers that show no animations
+    PngBytes file;  // empty while no frame is open; image data then are only the default image
     PngChunks chunks(stream, start + pngSignatureSize);
     while (chunks.next()) {
         const uint32_t type = chunks.type();

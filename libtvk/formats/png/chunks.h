@@ -13,7 +13,7 @@ class PngChunks {
 public:
     PngChunks(_tvk_iostream_* stream, int64_t position) : m_stream(stream), m_next(position) {}
 
-    // False behind the last chunk, and for one that does not fit into the file.
+    // False after the last chunk, and for one that extends past the end of the file.
     bool next();
     uint32_t type() const { return m_type; }
     uint32_t size() const { return m_size; }
@@ -27,6 +27,6 @@ private:
     uint32_t m_type = 0, m_size = 0;
 };
 
-// Put a file together in memory.
+// These build a file in memory.
 PngBytes pngNewFile();
 void pngAddChunk(PngBytes* file, uint32_t type, const void* data, size_t size);

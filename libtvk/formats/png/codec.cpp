@@ -36,7 +36,7 @@ void ignoreWarning(png_structp, png_const_charp) {}
 
 }  // namespace
 
-// One picture's texts and profiles may unpack to any size: together they stay within the limit.
+// A picture's texts and profiles may inflate to any size, so libpng's allocations are limited in total.
 void* PngCodec::allocate(png_structp png, png_alloc_size_t size)
 {
     PngCodec* const self = static_cast<PngCodec*>(png_get_mem_ptr(png));
@@ -53,7 +53,7 @@ void PngCodec::release(png_structp png, void* memory)
     free(memory);
 }
 
-// Until here libpng returns null for an error; from now on it jumps.
+// Up to here libpng reports an error by returning null; from now on it uses longjmp.
 void PngCodec::finishSetUp()
 {
     if (!png)
@@ -70,7 +70,7 @@ PngDecoder::PngDecoder(_tvk_iostream_* stream)
         return;
     png_set_read_fn(png, stream, readBytes);
     png_set_chunk_malloc_max(png, tvkMaxMetadataSize);
-    // Of a file that is cut short, the last piece that is not there whole is lost.
+    // A small buffer, because the last, partly filled one of a truncated file is lost.
     png_set_compression_buffer_size(png, 1024);
 }
 

@@ -1,4 +1,4 @@
-// libpng's records of one picture.
+// Owners of libpng's structures for one picture.
 #pragma once
 
 #include <png.h>

@@ -13,8 +13,8 @@
 
 namespace {
 
-// Paeth predictor: of left, above and corner the one nearest to left + above - corner. That value lies
-// beyond the larger or the smaller of the two when the corner does so on the other side.
+// Paeth predictor: of left, above and corner, the one nearest to left + above - corner. Computed without
+// absolute values, by comparing 3 * corner - left - above with the smaller and the larger of left and above.
 inline int16_t nearest(int16_t left, int16_t above, int16_t corner)
 {
     const int16_t low = std::min(left, above), high = std::max(left, above);
@@ -53,7 +53,7 @@ void undoPaeth(const unsigned char* stored, const unsigned char* above, unsigned
         const __m128i low = _mm_min_epi16(left, up), high = _mm_max_epi16(left, up);
         const __m128i toLow = _mm_andnot_si128(_mm_cmpgt_epi16(high, turn), _mm_sub_epi8(low, corner));
         const __m128i toHigh = _mm_andnot_si128(_mm_cmpgt_epi16(turn, low), _mm_sub_epi8(high, corner));
-        left = _mm_add_epi8(fromCorner, _mm_or_si128(toLow, toHigh));  // when both count, both are 0
+        left = _mm_add_epi8(fromCorner, _mm_or_si128(toLow, toHigh));  // if both apply, both are 0
         storePixel(row + x, left);
         corner = up;
     }

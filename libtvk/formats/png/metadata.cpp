@@ -31,7 +31,7 @@ std::string decodeRawProfile(const char* text)
     return profile.size() == length ? profile : std::string();
 }
 
-// True when the text is a metadata block under a name of its own.
+// If the text's key marks it as XMP or IPTC, adds it as metadata and returns true.
 bool addBlock(const png_text& text, _ld_fileio* context)
 {
     if (!strcmp(text.key, pngXmpKey)) {
@@ -41,7 +41,7 @@ bool addBlock(const png_text& text, _ld_fileio* context)
     if (!beginsWith(text.key, pngIptcKey))
         return false;
     const std::string profile = decodeRawProfile(text.text);
-    // Most writers store image resources, some only the records that one of these holds.
+    // Most writers store Photoshop image resources, some only the bare IPTC records.
     const char recordMark = 0x1C;
     if (profile[0] == recordMark)
         tvkAddBareIptc(context, profile.data(), profile.size());
@@ -116,7 +116,7 @@ void pngAddMetadata(const PngDecoder& decoder, _ld_fileio* context)
     addExif(decoder, context);
 }
 
-// libpng reads them from a file that has them in front: a header, these chunks, the start of image data.
+// libpng is given a made-up file that has the late chunks in front: a header, these chunks, an empty IDAT.
 void pngAddLateMetadata(_tvk_iostream_* stream, int64_t position, _ld_fileio* context)
 {
     static const unsigned char onePixel[13] = {0, 0, 0, 1, 0, 0, 0, 1, 8};

@@ -22,13 +22,13 @@ typedef std::unique_ptr<libdeflate_decompressor, DecompressorRelease> Decompress
 
 bool pngUnpackImage(_tvk_iostream_* stream, int64_t* position, unsigned char* rows, int64_t size)
 {
-    const int64_t most = size + size / 64 + 4096;  // packing hardly ever makes rows larger
+    const int64_t most = size + size / 64 + 4096;  // compression hardly ever makes rows larger
     const int64_t room = std::min(stream->Size - *position, most);
     const PixelBlock packed(tvkPixelsAllock(room));
     const Decompressor unpacker(libdeflate_alloc_decompressor());
     if (!packed || !unpacker || fseeko(stream->File, *position, SEEK_SET))
         return false;
-    // The file's chunks often hold a few kilobytes each: read at once, their data move together afterwards.
+    // IDAT chunks often hold only a few kilobytes each: read them all at once, then join their data in place.
     ByteReader chunks(packed.get(), fread(packed.get(), 1, size_t(room), stream->File));
     size_t used = 0;
     for (;;) {
@@ -57,7 +57,7 @@ PngPacker::PngPacker(int rowBytes, int pixelBytes, int height, int filter)
       m_trial(m_rowBytes)
 {
     const int64_t size = (int64_t(rowBytes) + 1) * height;
-    if (size <= tvkMemoryLimit / 2)  // the packed form needs room too
+    if (size <= tvkMemoryLimit / 2)  // the compressed data need memory too
         m_stored.reset(tvkPixelsAllock(size));
 }
 

@@ -4,17 +4,17 @@
 #include "libtvk/core/bitmap/memory.h"
 #include "libtvk/formats/png/chunks.h"
 
-// Unpacks the stored rows of a picture whose first chunk of image data begins at position, which moves on
-// behind the last one. False when they are not exactly size sound bytes.
+// Inflates the filtered rows from the IDAT chunks at *position, and moves *position past the last of them.
+// False unless they give exactly `size` bytes with correct checksums.
 bool pngUnpackImage(_tvk_iostream_* stream, int64_t* position, unsigned char* rows, int64_t size);
 
-// Collects the rows of a picture and packs them.
+// Filters and collects the rows of a picture, then compresses them.
 class PngPacker {
 public:
     // pixelBytes: at least 1. filter: a PngFilter, or PngFilterBest.
     PngPacker(int rowBytes, int pixelBytes, int height, int filter);
 
-    bool ready() const { return m_stored != nullptr; }  // false when the picture is too large for this way
+    bool ready() const { return m_stored != nullptr; }  // false when the picture is too large to buffer
     void add(const unsigned char* row);
     // The image data; null when out of memory. level: 0 to 9.
     PixelBlock pack(int level, size_t* size);

@@ -1,4 +1,4 @@
-// What the parts of the PNG reader offer each other.
+// Declarations shared by the files of the PNG module.
 #pragma once
 
 #include "libtvk/core/bitmap/memory.h"
@@ -7,20 +7,21 @@
 
 // Keys of the texts that are metadata blocks.
 const char pngXmpKey[] = "XML:com.adobe.xmp";
-const char pngIptcKey[] = "Raw profile type iptc";  // what follows differs between writers
+const char pngIptcKey[] = "Raw profile type iptc";  // only the key's start; writers differ in the rest
 
-// The texts, profiles and EXIF data in front of the image data.
+// Adds the texts, profile and EXIF data that precede the image data.
 void pngAddMetadata(const PngDecoder& decoder, _ld_fileio* context);
-// The same behind it: position is that of any image data chunk, or behind the last one.
+// Adds the texts and EXIF data that follow it. position: the offset of any IDAT chunk, or the end of the
+// last.
 void pngAddLateMetadata(_tvk_iostream_* stream, int64_t position, _ld_fileio* context);
 
-// Frames of an animated picture that begins at start; 1 for others.
+// The number of frames of the PNG file at offset `start`; 1 if it is not animated.
 int pngCountFrames(_tvk_iostream_* stream, int64_t start);
-// What a viewer shows at that frame: rows of red, green, blue and alpha without gaps. Null when the file does
-// not hold it whole.
+// The animation composited up to that frame, as unpadded RGBA rows. Null when the frame is missing or
+// damaged.
 PixelBlock pngComposeFrame(_tvk_iostream_* stream, int64_t start, int width, int height, int frame);
 
-// Reads the variant that phone apps carry: a chunk "CgBI", then data that no ordinary reader takes.
+// Reads the non-standard "CgBI" variant found in phone apps.
 short pngLoadPhoneVariant(_tvk_iostream_* stream, int64_t start, _ld_fileio* context, const char* formatName);
 
 short SavePng(const char* path, _sv_fileio* context);

@@ -14,10 +14,10 @@
 namespace {
 
 struct PngPicture {
-    int64_t start, imageData;  // where the file begins, and its first chunk of image data
+    int64_t start, imageData;  // offsets of the PNG file and of its first IDAT chunk
     int64_t lateChunks;        // where to look for chunks behind the image data
-    bool repaired;             // from the variant of phone apps
-    bool ordinary;             // 8 bits, nothing that libpng has to change
+    bool repaired;             // converted from the "CgBI" variant
+    bool ordinary;             // 8-bit RGB or RGBA that needs no transformation by libpng
     int passes;                // more than one when interlaced
     _ld_info info;
     int paletteKind;  // 0 without a palette
@@ -73,7 +73,7 @@ void divideByAlpha(png_structp, png_row_infop row, png_bytep pixel)
     }
 }
 
-// Rows of up to 8 bits a sample, with red, green and blue when there is alpha.
+// Sets libpng's transformations: at most 8 bits per sample, and RGBA when there is alpha.
 void chooseRows(const PngDecoder& decoder, PngPicture* picture)
 {
     const int colour = png_get_color_type(decoder.png, decoder.info);
@@ -81,7 +81,7 @@ void chooseRows(const PngDecoder& decoder, PngPicture* picture)
     const bool keyed = png_get_valid(decoder.png, decoder.info, PNG_INFO_tRNS);
     if (depth == 16)
         png_set_strip_16(decoder.png);
-    // One of 16-bit levels cannot be told from its neighbours by 8 bits.
+    // Cut to 8 bits, a transparent 16-bit level could not be told from its neighbours.
     const bool keyBecomesAlpha =
         keyed && (colour == PNG_COLOR_TYPE_RGB || (colour == PNG_COLOR_TYPE_GRAY && depth == 16));
     if (colour == PNG_COLOR_TYPE_GRAY_ALPHA || keyBecomesAlpha)
@@ -131,7 +131,7 @@ void describe(const PngDecoder& decoder, TVK_LOAD_PARAMS* params, PngPicture* pi
     info.FileNumberOfPlanes = channels;
 }
 
-// False when the data are damaged or odd in any way; no row has been handed over then.
+// The fast path without libpng. False when the data are damaged or unusual; no row has been delivered then.
 bool readOrdinaryRows(_tvk_iostream_* stream, _ld_fileio* context, PngPicture* picture, RowFeeder* rows)
 {
     const size_t rowBytes = size_t(picture->info.BytesPerPlane), height = size_t(picture->info.Height);
@@ -169,7 +169,7 @@ short readInterlacedRows(PngDecoder* decoder, const PngPicture& picture, RowFeed
             for (size_t y = 0; y < height; ++y)
                 png_read_row(decoder->png, nullptr, &whole[y * rowBytes]);
     });
-    // What the first passes gave of a damaged file is a coarse picture.
+    // Even for a damaged file, the first passes give a coarse picture.
     rows->put(whole.get(), size_t(size));
     return complete ? rows->result() : short(tvkReadError);
 }
@@ -205,7 +205,7 @@ short readAnimation(_tvk_iostream_* stream, PngDecoder* decoder, _ld_fileio* con
     if (context->Bitmap) {
         frame = pngComposeFrame(stream, picture->start, info.Width, info.Height, wanted);
         if (!frame && wanted == 0)
-            return readStill(stream, decoder, context, picture);  // what other viewers show
+            return readStill(stream, decoder, context, picture);  // the default image
     }
     info.BitsPerPlane = 32;
     info.BytesPerPlane = info.Width * 4;
@@ -233,7 +233,7 @@ short readPicture(_tvk_iostream_* stream, PngDecoder* decoder, _ld_fileio* conte
     return readAnimation(stream, decoder, context, picture);
 }
 
-// 0 when a PNG signature stands at the stream's position.
+// Returns 0 when there is a PNG signature at the stream's position.
 short checkSignature(_tvk_iostream_* stream)
 {
     unsigned char bytes[pngSignatureSize];

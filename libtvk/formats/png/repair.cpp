@@ -17,7 +17,7 @@ short pngLoadPhoneVariant(_tvk_iostream_* stream, int64_t start, _ld_fileio* con
             return tvkNoMemory;
         if (type == be32Of("CgBI"))
             continue;
-        chunks.read(&data);  // whatever its checksum says
+        chunks.read(&data);  // a wrong checksum is ignored
         if (type == imageData && !imageSize)
             pngAddChunk(&file, imageData, zlibHeader, sizeof zlibHeader);
         if (type != imageData && last == imageData)

@@ -30,7 +30,7 @@ Target describe(const _sv_fileio& context)
         target.colourType = PNG_COLOR_TYPE_PALETTE;
     target.depth = context.Type == tvkTypeBit ? 1 : hasPalette && context.ColorUsed <= 16 ? 4 : 8;
     target.level = params.PngCompressionLevel < 0 ? 6 : std::min<int>(params.PngCompressionLevel, 9);
-    // Differences between indexes, or between bytes of several pixels, pack worse than these themselves.
+    // Filtering makes palette indexes, and bytes that hold several pixels, compress worse.
     const bool hasLevels = !hasPalette && target.depth == 8;
     const bool chosen = params.PngFilter >= PngFilterSub && params.PngFilter <= PngFilterBest;
     target.filter = chosen ? params.PngFilter : hasLevels ? int(PngFilterBest) : int(PngFilterNone);
@@ -77,7 +77,7 @@ void setMetadata(const PngEncoder& encoder, const _sv_fileio& context)
     if (context.Comment)
         addText(encoder, "Comment", context.Comment, PNG_TEXT_COMPRESSION_NONE);
     png_set_option(encoder.png, PNG_SKIP_sRGB_CHECK_PROFILE, PNG_OPTION_ON);
-    png_set_benign_errors(encoder.png, 1);  // a profile that does not suit the pixels stays out
+    png_set_benign_errors(encoder.png, 1);  // a profile that does not suit the pixels is left out
     for (const _tvk_metadatentry* entry = context.Metadata; entry; entry = entry->Next) {
         if (entry->Type == tvkMetaXmp && context.Params.KeepXmp && entry->Size > 0)
             addText(encoder, pngXmpKey, entry->Data, PNG_ITXT_COMPRESSION_NONE);

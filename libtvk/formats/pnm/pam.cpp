@@ -27,7 +27,7 @@ void readValue(const char* key, const char* value, Header* h)
         h->isCmyk = !MyStricmp(value, "CMYK");
 }
 
-// Comments have keys that nobody knows. False when the header does not end.
+// Unknown keys, and thus comments, are ignored. False when ENDHDR is missing.
 bool readHeader(ByteReader& in, Header* h)
 {
     char line[256];

@@ -52,7 +52,7 @@ void readComment(ByteReader& in, std::string* comment)
         *comment = text;
 }
 
-// The first character behind white space and comments; 0 at the end of the file.
+// The first character after white space and comments; 0 at the end of the file.
 int nextCharacter(ByteReader& in, std::string* comment)
 {
     for (;;) {
@@ -64,14 +64,14 @@ int nextCharacter(ByteReader& in, std::string* comment)
     }
 }
 
-// The samples of a text bitmap need nothing between them.
+// The samples of an ASCII bitmap need no separators.
 int readDigit(ByteReader& in)
 {
     const int c = nextCharacter(in, nullptr);
     return isDigit(c) ? c - '0' : -1;
 }
 
-// Takes the character behind the number too. -1 when there is no number.
+// Also consumes the character after the number. -1 when there is no number.
 int readNumber(ByteReader& in, std::string* comment = nullptr)
 {
     const int tooLarge = 100000000;
@@ -86,7 +86,7 @@ int readNumber(ByteReader& in, std::string* comment = nullptr)
     return number;
 }
 
-// False when this is no such file.
+// False when this is not a PNM file.
 bool readHeader(ByteReader& in, Header* h)
 {
     const int letter = in.u8(), digit = in.u8();
@@ -125,7 +125,7 @@ std::vector<unsigned char> thumbnailPalette()
     return palette;
 }
 
-// There is one level for each value that a file can hold: what is above the highest counts as it.
+// Maps every value that a file can hold to an 8-bit level; values above `highest` are clamped.
 std::vector<unsigned char> levelsOf(int highest)
 {
     std::vector<unsigned char> levels(highest > 255 ? 65536 : 256);

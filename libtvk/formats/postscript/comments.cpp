@@ -29,7 +29,7 @@ bool readBox(const char* text, PostscriptBox* box)
     return true;
 }
 
-// The line is a comment: "% ", then two digits for each byte.
+// Appends the bytes in a comment line: "% ", then two hexadecimal digits per byte.
 void addBytes(const std::string& line, std::string* bytes)
 {
     for (size_t at = 2; at + 1 < line.size(); at += 2) {
@@ -105,7 +105,7 @@ private:
 
     PostscriptComments m_comments;
     int m_inserted = 0;
-    std::string* m_block = nullptr;  // that the lines belong to
+    std::string* m_block = nullptr;  // the block being read, if any
     size_t m_blockSize = 0;
 };
 

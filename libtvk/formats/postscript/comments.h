@@ -1,4 +1,4 @@
-// What the comments of a PostScript file say about its pages.
+// Parses the document structuring comments (DSC) of a PostScript file.
 #pragma once
 
 #include <string>
@@ -17,15 +17,15 @@ struct PostscriptComments {
     int Pages = 1;
     PostscriptBox Box = {}, PreciseBox = {};
     bool HasBox = false, HasPreciseBox = false;
-    int PictureWidth = 0, PictureHeight = 0;  // of the only picture on the page, when a paint program says so
-    // As they stand in the file; empty when there are none.
+    int PictureWidth = 0, PictureHeight = 0;  // from "%ImageData:", which paint programs write
+    // Decoded from hexadecimal; empty when there are none.
     std::string Profile, PhotoshopResources;
 };
 
 PostscriptComments tvkReadPostscriptComments(const char* text, size_t size);
 
-// Both numbers of "%!PS-Adobe-3.0 EPSF-3.0" are there.
+// Whether the line has the form "%!PS-Adobe-3.0 EPSF-3.0", with both version numbers.
 bool tvkIsEncapsulated(const std::string& firstLine);
 
-// Numbers with blanks between them, in every locale. False when one is missing.
+// Parses numbers separated by blanks, independently of the locale. False when one is missing.
 bool tvkReadReals(const char* text, std::initializer_list<double*> values);

@@ -21,7 +21,8 @@ const char* descriptionOf(const GhostscriptPage& page)
     return names[page.Document];
 }
 
-// Words that the user adds to the arguments. The file lies beside the plug-in folder.
+// Appends the user's extra arguments: the lines that begin with `kind` in gs.config, next to the plug-in
+// folder.
 void addSettings(const char* kind, std::vector<std::string>* arguments)
 {
     std::string path = tvkPluginsGetPathname();
@@ -42,7 +43,8 @@ void addSettings(const char* kind, std::vector<std::string>* arguments)
     }
 }
 
-// Those in "-I/fonts:/more" or "-sOutputICCProfile=/printer.icc".
+// Grants read access to the paths in an argument such as "-I/fonts:/more" or
+// "-sOutputICCProfile=/printer.icc".
 void letReadPaths(const std::string& text, Program* program)
 {
     for (size_t at = text.find('/'), end; at != text.npos; at = text.find('/', end)) {
@@ -75,7 +77,7 @@ std::vector<std::string> drawingArguments(const GhostscriptPage& page, const _ld
         "-sOutputFile=page%d",
     };
     if (page.Document == GhostscriptPage::Pdf) {
-        // The page's size is known in its own units only.
+        // -dNoUserUnit, because the page's size is known only in its own units.
         const std::string number = std::to_string(page.Number);
         arguments.insert(arguments.end(), {"-dFirstPage=" + number, "-dLastPage=" + number, "-dNoUserUnit"});
     }
@@ -88,7 +90,7 @@ std::vector<std::string> drawingArguments(const GhostscriptPage& page, const _ld
     return arguments;
 }
 
-// What the page will look like, without drawing it.
+// Reports the page's size and layout without rendering it.
 short describe(const GhostscriptPage& page, _ld_fileio* context)
 {
     _ld_info info;
@@ -107,13 +109,13 @@ std::string nameOfPage(int number)
 }
 
 struct Drawing {
-    short outcome;     // of the program; tvkOk when it was ended because the page was there
+    short outcome;     // of the program; tvkOk if we stopped it because the page was complete
     int number;        // of the file with the page
-    bool hasNextPage;  // though the document may not say so
+    bool hasNextPage;  // even if the document does not say so
 };
 
-// Ghostscript draws what it can of a damaged PDF file, often a white page, and reports success. It shows the
-// damage only by giving up.
+// Ghostscript renders what it can of a damaged PDF file, often a white page, and reports success. To detect
+// the damage it is first told to stop on errors; if it does, it runs again without that option.
 Drawing drawPdf(const Program& program, const GhostscriptPage& page, const ExchangeFolder& folder,
                 _ld_fileio* context)
 {
@@ -126,8 +128,8 @@ Drawing drawPdf(const Program& program, const GhostscriptPage& page, const Excha
     return {outcome, 1, false};
 }
 
-// Ghostscript cannot pick a page of documents that set the device up for each, as its own do. So it draws all
-// up to the one behind the wanted page; those before it go as they come.
+// Ghostscript cannot select a page in documents that set up the device for each page, as its own output does.
+// So it renders until the page after the wanted one appears; earlier pages are deleted as they appear.
 Drawing drawPostscript(const Program& program, const GhostscriptPage& page, const ExchangeFolder& folder,
                        _ld_fileio* context)
 {
@@ -141,18 +143,18 @@ Drawing drawPostscript(const Program& program, const GhostscriptPage& page, cons
     });
     if (!hasNextPage())
         return {outcome, page.Number, false};
-    // Encapsulated files get an empty page when they close their own.
+    // An EPS file that calls showpage itself gets a second, empty page from the showpage that we append.
     return {tvkOk, page.Number, page.Document == GhostscriptPage::Postscript};
 }
 
-// Without further arguments the host only loads its library. The first answer is kept.
+// Run without further arguments, the host only loads its library. The result is cached.
 bool GSCheck(const Program& host)
 {
     static const bool loads = host.run({}, ExchangeFolder(), [] { return false; }) == tvkOk;
     return loads;
 }
 
-// The interpreter library in a small program of ours where it loads, else Ghostscript's own program.
+// Our host program gsrun, if it can load the interpreter library; otherwise Ghostscript's own program.
 Program findInterpreter()
 {
     Program host((std::string(tvkPluginsGetPathname()) + "gsrun").c_str());
@@ -219,7 +221,7 @@ short tvkDrawPage(const Program& program, const GhostscriptPage& page, const Exc
     const OwnedStream drawn = folder.open(nameOfPage(drawing.number).c_str());
     if (!drawn)
         return tvkNotRecognised;
-    // What Ghostscript says of itself does not belong to the picture.
+    // The metadata in Ghostscript's output describe Ghostscript, not the picture.
     context->Params.Flags &= ~(tvkLoadComments | tvkLoadTexts | tvkLoadMetadata);
     const int wanted = std::exchange(context->Params.ImageWanted, 0);
     const short result = isCmyk ? LoadTiffData(drawn.get(), context, descriptionOf(page))

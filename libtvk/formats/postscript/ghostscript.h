@@ -1,4 +1,4 @@
-// Documents that Ghostscript draws, in a process of its own.
+// Renders documents with Ghostscript, in a separate process.
 #pragma once
 
 #include "libtvk/core/process/program.h"
@@ -15,12 +15,12 @@ struct GhostscriptPage {
     double Dpi;
 };
 
-// With the right to read the fonts and files that the user has named for it.
+// The interpreter, with read access to the fonts and files that the user has configured for it.
 Program tvkGhostscript();
 
-// Points at that resolution.
+// Converts points to pixels; at least 1.
 int tvkPixelsOf(double points, double dpi);
-// Delivers the page. Its own comments and metadata are the caller's business.
+// Renders and delivers the page. The caller adds the document's comments and metadata.
 short tvkDrawPage(const Program& program, const GhostscriptPage& page, const ExchangeFolder& folder,
                   _ld_fileio* context);
 

@@ -3,6 +3,7 @@
 
 #include <string>
 
-// The first of: our own copy in the plug-in folder, what the environment names, the newest installed one.
-// The folder is that of its PostScript files, and empty when the library knows it. True for our own copy.
+// Finds the first of: our own copy in the plug-in folder, the library that the environment names, the newest
+// installed one. `folder` gets the folder of its PostScript files, or is empty when the library finds them
+// itself. Returns true for our own copy.
 bool GSLocateDll(std::string* library, std::string* folder);

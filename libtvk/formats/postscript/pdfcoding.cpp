@@ -40,7 +40,7 @@ short writeAscii85(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& 
     return result;
 }
 
-// TIFF files know the same codings: the picture is one strip.
+// The TIFF writer's coders are reused: the picture is treated as one strip.
 _tiff_writer stripOf(const _sv_fileio& context, int compression, int rowBytes)
 {
     _tiff_writer page = {};

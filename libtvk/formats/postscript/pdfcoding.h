@@ -3,7 +3,7 @@
 
 #include "libtvk/core/module.h"
 
-// Numbers of the save parameters.
+// The values of the save parameter Compression.
 enum PdfFilter { PdfAscii85, PdfGroup4, PdfRunLength, PdfLzw, PdfFlate, PdfDct };
 
 struct Ascii85State {
@@ -14,10 +14,10 @@ struct Ascii85State {
 void Ascii85Initialize(Ascii85State* state);
 void Ascii85Encode(ByteWriter& out, Ascii85State* state, unsigned char byte);
 void Ascii85Flush(ByteWriter& out, Ascii85State* state);
-// All of it.
+// Encodes a whole buffer, with the end mark.
 void tvkPutAscii85(ByteWriter& out, const unsigned char* bytes, size_t size);
 
-// All rows as InitializeWriteBlock was asked for them. Not for PdfDct.
+// Writes all rows; InitializeWriteBlock must have accepted `info`. Not for PdfDct.
 short tvkWritePdfPixels(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& info, PdfFilter filter);
 // The alpha channel, coded as PdfFlate.
 short tvkWritePdfMask(_tvk_iostream_* stream, _sv_fileio* context);

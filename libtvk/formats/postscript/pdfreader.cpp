@@ -8,8 +8,8 @@
 
 namespace {
 
-// Thousands of pages take a second, some damaged files for ever. Callers that only ask for information have
-// no way to stop.
+// Time limit for listing the pages. Thousands of pages take a second, but some damaged files never finish,
+// and callers that only ask for information cannot cancel.
 const int outlineSeconds = 60;
 
 struct PdfOutline {
@@ -17,7 +17,7 @@ struct PdfOutline {
     double width = 0, height = 0;  // of the wanted page, in points; 0 when unknown
 };
 
-// The size in "y792x612".
+// Parses the page size from a media name such as "y792x612".
 bool readMedia(const char* text, double* width, double* height)
 {
     const char* const comment = strstr(text, "Media: ");
@@ -26,7 +26,7 @@ bool readMedia(const char* text, double* width, double* height)
     return high && wide && tvkReadReals(high + 1, {height}) && tvkReadReals(wide + 1, {width});
 }
 
-// Ghostscript writes a comment for each page, then its size and how it is turned.
+// Parses the output of pdf2dsc.ps: a comment for each page, then its size and orientation.
 PdfOutline readOutline(_tvk_iostream_* stream, int wantedPage)
 {
     PdfOutline outline;
@@ -87,8 +87,8 @@ short LoadPdf(_tvk_iostream_* stream, _ld_fileio* context)
     if (!*stream->Path || !isPdf(stream))
         return tvkNotRecognised;
 
-    // Ghostscript may read nothing but what lies in the folder. The link's name also means the same to it as
-    // to everybody else, whatever letters the document's has.
+    // Ghostscript may read only what is in the folder, so the document is linked there. The link's plain name
+    // also keeps Ghostscript from misreading special characters in the document's name.
     const ExchangeFolder folder;
     const std::string source = folder.file("source");
     Program program = tvkGhostscript();

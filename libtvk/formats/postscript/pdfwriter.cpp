@@ -1,4 +1,4 @@
-// PDF files with a picture on each page. A page is ten objects; their numbers follow from its own.
+// Writes PDF files with one picture per page. Each page has ten consecutively numbered objects.
 #include "libtvk/formats/postscript/pdfwriter.h"
 
 #include <unistd.h>
@@ -23,7 +23,7 @@ struct PdfFile {
     std::string name;
     int declaredPages;
     std::vector<int64_t> offsets;  // of the objects, in the order of their numbers
-    std::vector<int> pages;        // the objects of those that are complete
+    std::vector<int> pages;        // object numbers of the completed pages
 };
 
 void put(PdfFile* file, const std::string& text)
@@ -54,7 +54,7 @@ void putDictionary(PdfFile* file, int number, const std::string& entries)
     putObject(file, number, "<<\n" + entries + ">>");
 }
 
-// An object with a stream, and behind it one with the length of its data, which write puts into the file.
+// Writes a stream object, whose data come from `write`, followed by an object with their length.
 template <class Write>
 short putStream(PdfFile* file, int number, const std::string& entries, const Write& write)
 {
@@ -181,7 +181,7 @@ struct Page {
     int palette() const { return number + 8; }
 };
 
-// The page, where its picture stands, and what kind of contents it has.
+// Writes the page object, the content stream that places the picture, and the procedure set.
 void putPageObjects(PdfFile* file, const Page& page, const _sv_fileio& context)
 {
     const int contents = page.number + 1, procedures = page.number + 3;
@@ -333,7 +333,7 @@ short PdfAddPicture(void* handle, _sv_fileio* context)
         file->pages.push_back(page.number);
         return tvkOk;
     }
-    // The other pages stay as if this one had never been there.
+    // Drop the failed page, so that the file remains valid with the other pages.
     file->offsets.resize(objects);
     fflush(out);
     return ftruncate(fileno(out), place) || fseeko(out, place, SEEK_SET) ? short(tvkWriteError) : result;
@@ -341,7 +341,7 @@ short PdfAddPicture(void* handle, _sv_fileio* context)
 
 short PdfClose(void* handle)
 {
-    const int64_t lastPlace = 9999999999;  // that the table has room for
+    const int64_t lastPlace = 9999999999;  // the largest offset that the xref table can hold
     const std::unique_ptr<PdfFile> file(static_cast<PdfFile*>(handle));
     putEnd(file.get());
     const bool isTooLong = ftello(file->stream->File) > lastPlace;

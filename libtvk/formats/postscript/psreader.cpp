@@ -35,8 +35,8 @@ std::string_view textOf(const ByteReader& in, size_t size)
     return {reinterpret_cast<const char*>(in.data()), std::min(size, in.left())};
 }
 
-// The PostScript text itself; empty when this is none. Some programs begin it with the end mark of the last
-// print job.
+// The PostScript text itself; empty when this is not PostScript. Some programs begin it with Ctrl-D, which
+// ends the previous print job.
 std::string_view findPostscript(ByteReader& file, const PreviewHeader& h)
 {
     const bool hasPreview = h.mark == previewMark;
@@ -49,7 +49,7 @@ std::string_view findPostscript(ByteReader& file, const PreviewHeader& h)
     return textOf(file, hasPreview && h.length > 0 ? h.length : SIZE_MAX);
 }
 
-// What Photoshop has stored in the preview.
+// The Photoshop image resources in the TIFF preview, if any.
 std::string_view previewResources(ByteReader& file, const PreviewHeader& h)
 {
     const int resourcesTag = 34377;
@@ -77,7 +77,7 @@ void addMetadata(const PostscriptComments& comments, std::string_view resourcesO
     const std::string_view found =
         resourcesOfPreview.empty() ? comments.PhotoshopResources : resourcesOfPreview;
     tvkAddImageResources(context, found.data(), found.size());
-    // A CMYK profile says nothing about the colours that Ghostscript makes of them.
+    // Keep the profile only if it matches the colour space that Ghostscript renders in.
     const char* const space = context->Params.Flags & tvkLoadCmyk ? "CMYK" : "RGB ";
     if (comments.Profile.size() > 128 && !comments.Profile.compare(16, 4, space))
         AddMetadata(context, tvkMetaIcc, comments.Profile.data(), int(comments.Profile.size()));
@@ -111,8 +111,8 @@ GhostscriptPage describePage(const PostscriptComments& comments, const TVK_LOAD_
     return page;
 }
 
-// A copy that draws its box from the page's corner on. As a setting of the device the move also holds for
-// later pages, and for documents that set up their pages themselves.
+// Writes a copy that is translated so that its bounding box begins at the page's corner. As a page device
+// setting, the translation also holds for later pages, and for documents that set up their pages themselves.
 bool writeMoved(const std::string& path, std::string_view text, const PostscriptComments& comments)
 {
     const std::string move = "<< /Install { " + tvkNumberText(-comments.Box.left) + ' ' +
@@ -170,12 +170,13 @@ short LoadEpsPreview(_tvk_iostream_* stream, _ld_fileio* context)
         return tvkNotRecognised;
     fseeko(stream->File, h.tiffOffset, SEEK_SET);
     const ByteReader preview(stream);
-    context->PictureFlags |= tvkPictureHoldsMore;  // the drawing itself
+    context->PictureFlags |= tvkPictureHoldsMore;  // the preview is not the drawing itself
     const MemoryStream tiff(preview.data(), preview.size());
     return tiff ? LoadTiffData(tiff, context, nullptr) : short(tvkNoMemory);
 }
 
-// Without Ghostscript the rows stay, for their writers and for the file types that the user knows.
+// These formats stay in the table even without Ghostscript: their writers work, and users know the file
+// types.
 extern const FormatRows ghostscriptFormats = {
     formatRow("eps", "Encapsulated Postscript", "ps,eps").reads(LoadEps).onlyIf(InitPs),
     formatRow("ps", "Postscript", "ps,ps1,ps2,ps3,eps,prn")

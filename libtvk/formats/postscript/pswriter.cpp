@@ -188,7 +188,7 @@ Placement place(const _sv_fileio& context)
     return at;
 }
 
-// A line end would make the rest of the name a part of the program.
+// A line break would turn the rest of the name into PostScript code.
 std::string titleOf(const char* path)
 {
     std::string title(path, strnlen(path, 1024));
@@ -252,7 +252,7 @@ std::string pageHead(const _sv_fileio& context, const Placement& at)
            std::to_string(context.Height) + '\n';
 }
 
-// Bytes as two digits each, in lines of 72.
+// Writes bytes in hexadecimal, 72 digits per line.
 class HexLines {
 public:
     void add(const unsigned char* bytes, int count, ByteWriter& out)
@@ -276,7 +276,7 @@ private:
     int m_used = 0;
 };
 
-// The lines that say what the pixels are.
+// The lines that tell the prolog the pixel class, compression, and depth or palette.
 std::string pixelHead(const _sv_fileio& context, const _sv_info& info)
 {
     if (context.Type == tvkTrueColourTypes)

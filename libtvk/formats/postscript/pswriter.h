@@ -4,7 +4,7 @@
 
 #include "libtvk/core/module.h"
 
-// At most six digits, as short as can be, with a point in every locale.
+// Formats a number like "%g", with a decimal point in every locale.
 std::string tvkNumberText(double value);
 
 void PsGetFormat(_tvk_savetype* types);

@@ -6,9 +6,9 @@
 namespace {
 
 const int mostChannels = 56;
-const int64_t tooLarge = 400000;  // no picture has such a side
+const int64_t tooLarge = 400000;  // exceeds any valid width or height
 
-// Large documents have 64 bits for it. A damaged size may be anything, but none is more than the file's.
+// Reads a size, which has 64 bits in large documents (PSB). Damaged sizes are clamped to the file's size.
 int64_t readSize(_tvk_iostream_* stream, ByteReader& in, bool large)
 {
     const uint64_t high = large ? in.be32() : 0;
@@ -40,16 +40,16 @@ bool readLayer(_tvk_iostream_* stream, bool large, PsdLayer* layer)
         layer->channels.push_back({id, readSize(stream, in, large)});
     }
     const bool found = in.be32() == be32Of("8BIM");
-    in.skip(8);  // how it is blended with those below
+    in.skip(8);  // blend mode, opacity, clipping, flags
     return found && tvkStreamSeekFromCurrent(stream, in.be32()) == 0 && !in.cut();
 }
 
-// Photoshop puts the layers of 16 bits into a block further on, in a coding that is not read here. Their
-// count still tells whether the merged picture is transparent.
+// Photoshop stores 16-bit layers in a later "Lr16" block, in a coding that is not read here. The sign of
+// their count still tells whether the merged picture is transparent.
 bool hasDeepTransparency(_tvk_iostream_* stream, bool large, int64_t end)
 {
-    const int mostBlocks = 8;                   // it is the first or the second
-    int64_t skipped = readSize(stream, false);  // the mask of all layers
+    const int mostBlocks = 8;                   // "Lr16" is the first or the second
+    int64_t skipped = readSize(stream, false);  // the global layer mask
     for (int i = 0; i < mostBlocks && !tvkStreamSeekFromCurrent(stream, skipped); ++i) {
         ByteReader head(stream, 8);
         if (head.be32() != be32Of("8BIM") || ftello(stream->File) >= end)

@@ -24,18 +24,19 @@ enum PsdResourceId {
     PsdXmp = 1060,
 };
 
-// Facts and metadata of a document. JPEG and TIFF files hold such blocks too, for their IPTC data.
+// An image resource block: a document's properties and metadata. JPEG and TIFF files hold such blocks too,
+// for their IPTC data.
 struct PsdResource {
     int id;
     const uint8_t* data;
     size_t size;
 };
-// False at the end, or where something else stands.
+// False at the end of the data, or when no complete resource follows.
 bool tvkReadResource(ByteReader& in, PsdResource* resource);
-// The caller fills it up to an even size.
+// The caller adds the padding to an even size.
 void tvkWriteResource(ByteWriter& out, const PsdResource& resource);
 
-// What stands before the data in the metadata entries.
+// The signatures that precede the data in metadata entries.
 const char PsdExifName[6] = "Exif\0", PsdIptcName[14] = "Photoshop 3.0";
 
 const int PsdTransparency = -1;  // identifier of a layer's channel

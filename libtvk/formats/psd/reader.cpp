@@ -17,7 +17,7 @@ struct Document {
     bool hasPalette;
     unsigned char palette[3 * 256];
     int xDpi, yDpi;
-    int64_t thumbnail;  // place of its JPEG file, 0 when there is none
+    int64_t thumbnail;  // file offset of its JPEG data, 0 when there is none
     int thumbnailWidth, thumbnailHeight;
     PsdLayers layers;
 };
@@ -87,7 +87,7 @@ void takeResource(const PsdResource& resource, int64_t place, _ld_fileio* contex
     switch (resource.id) {
         case PsdResolution:
             document->xDpi = roundedFixed(in.be32());
-            in.skip(4);  // units that the user sees
+            in.skip(4);  // display units
             document->yDpi = roundedFixed(in.be32());
             return;
         case PsdThumbnail:
@@ -107,7 +107,7 @@ void takeResource(const PsdResource& resource, int64_t place, _ld_fileio* contex
     }
 }
 
-// False when the file ends here.
+// False when the file ends inside the section.
 bool readResources(_tvk_iostream_* stream, _ld_fileio* context, Document* document)
 {
     ByteReader length(stream, 4);
@@ -142,7 +142,7 @@ struct Page {
     std::vector<PsdRows> channels;
     bool onWhite = false;  // the last channel is alpha, and the others are mixed with white
 
-    // The channel that each plane of the picture takes. Grey with alpha becomes RGBA.
+    // For each plane of the picture, the channel that it comes from. Grey with alpha becomes RGBA.
     std::vector<int> planes() const
     {
         if (channels.size() == 2)
@@ -164,7 +164,8 @@ public:
     {
     }
 
-    // What is missing of one channel, mostly the last, is 0 and leaves the others as they are.
+    // A channel's missing row (usually of the last channel) is filled with 0; the other channels are
+    // unaffected.
     bool read()
     {
         bool complete = true;
@@ -194,8 +195,8 @@ private:
     std::vector<unsigned char> m_stored, m_row;
 };
 
-// Colours that have been mixed with white by the last channel are nowhere darker than the white alone makes
-// them. A saved selection, or alpha beside unmixed colours, does not pass.
+// Whether the colours were blended onto white with the last channel as alpha: then no level is below 255 -
+// alpha. A saved selection, or alpha with unblended colours, fails this test.
 bool isMixedWithWhite(const Document& document, const Page& page, int rowBytes)
 {
     const int tolerance = 4;  // for rounding and dither
@@ -231,7 +232,7 @@ short declineCoding(_ld_fileio* context)
     return tvkDecline(context, "PSD: Invalid Compression !");
 }
 
-// Channels of the merged picture that are shown. A fourth one is mostly a selection that somebody has saved.
+// How many channels of the merged picture are delivered. A fourth one is often just a saved selection.
 int shownChannels(const Document& document, const TVK_LOAD_PARAMS& params)
 {
     const int colours = coloursOf(document), channels = std::min(document.channels, 4);
@@ -278,8 +279,8 @@ short openMergedChannels(_tvk_iostream_* stream, _ld_fileio* context, const Docu
     return tvkOk;
 }
 
-// Some programs mark a document as transparent and leave its colours unmixed, so the pixels have the last
-// word. Others mix them without the mark: PsdFixAlpha looks at those documents too, and at grey ones.
+// Some programs mark a document as transparent but do not blend its colours onto white, so the pixels decide.
+// Others blend without the mark: with PsdFixAlpha, those documents and grey ones are examined too.
 short openMerged(_tvk_iostream_* stream, _ld_fileio* context, const Document& document, int rowBytes,
                  Page* page)
 {
@@ -319,7 +320,7 @@ short openChannel(_tvk_iostream_* stream, _ld_fileio* context, const Document& d
     return tvkOk;
 }
 
-// Layers hold their transparency first, and masks among the colours.
+// Finds the channels by their ids: layers store their transparency first, and masks among the colours.
 short openLayer(_tvk_iostream_* stream, _ld_fileio* context, const Document& document, const PsdLayer& layer,
                 int rowBytes, Page* page)
 {
@@ -445,7 +446,7 @@ short LoadPsd(_tvk_iostream_* stream, _ld_fileio* context)
         return result;
 
     if (!layers.empty())
-        context->PictureFlags |= tvkPictureFiner;  // masks, texts and blending are in no page
+        context->PictureFlags |= tvkPictureFiner;  // masks, text and blending are not loaded
     Page page;
     const int rowBytes = tvkPaddedBytes(layer ? layer->width : document.width, document.depth, 1);
     if (layer) {

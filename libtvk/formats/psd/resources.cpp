@@ -6,7 +6,7 @@ bool tvkReadResource(ByteReader& in, PsdResource* resource)
     if (!signature || memcmp(signature, "8BIM", 4))
         return false;
     resource->id = in.be16();
-    in.skip(in.u8() | 1);  // a name, with its length byte an even number of bytes
+    in.skip(in.u8() | 1);  // the name: with its length byte, padded to an even size
     resource->size = in.be32();
     resource->data = in.take(resource->size);
     if (resource->size & 1 && in.left() > 0)

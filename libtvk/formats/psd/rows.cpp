@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-// The next bytes of the file, fewer when it ends before.
+// The next `size` bytes of the file, or fewer at its end.
 ByteReader PsdRows::next(size_t size)
 {
     const size_t leastPiece = 1 << 16;

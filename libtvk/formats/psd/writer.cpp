@@ -15,7 +15,7 @@ struct PsdFile {
     int pages;
     int written = 0;      // pages
     int channels = 0;     // of every page
-    int64_t section = 0;  // place of the layers
+    int64_t section = 0;  // file offset of the layer section
     bool onWhite =
         false;  // the merged picture is that of the one layer, and its colours are mixed with white
 };
@@ -67,8 +67,8 @@ void putResolution(const _sv_fileio& context, ByteWriter& out)
     putResource(out, PsdResolution, resolution.data(), resolution.size());
 }
 
-// The blocks of a JPEG file that Photoshop has written: also a thumbnail and facts of a picture that may have
-// been changed since.
+// Copies the image resources that Photoshop has put into a JPEG file, except for the thumbnails, which may be
+// out of date, and those that are written separately.
 void putBlocks(ByteReader in, ByteWriter& out)
 {
     PsdResource block;
@@ -105,7 +105,7 @@ void putMetadata(const _sv_fileio& context, ByteWriter& out)
         put(tvkMetaIcc, PsdIccProfile);
 }
 
-// Up to the layers.
+// Writes everything before the layer section.
 void writeStart(_tvk_iostream_* stream, const _sv_fileio& context, const _sv_info& info)
 {
     ByteWriter resources;
@@ -200,7 +200,7 @@ void writeMerged(_tvk_iostream_* stream, std::vector<PackedChannel>& channels)
 
 // ---- Layers ----
 
-// Leaves room for their records.
+// Begins the layer section, leaving room for the layer records.
 void startLayers(PsdFile* file)
 {
     const int layers = file->pages - 1;
@@ -253,7 +253,7 @@ void writeLayer(PsdFile* file, const _sv_fileio& context, std::vector<PackedChan
     fseeko(stream->File, 0, SEEK_END);
 }
 
-// The last picture gives the document its size.
+// Patches the section's sizes and rewrites the header: the last picture determines the document's size.
 short endLayers(PsdFile* file, const _sv_fileio& context)
 {
     _tvk_iostream_* const stream = file->stream.get();
@@ -286,7 +286,7 @@ short PsdCreate(const char* path, int pages, const TVK_SAVE_PARAMS*, void** hand
     return tvkOk;
 }
 
-// Layers are transparent or not, but all alike, and a layer has colours.
+// Layers must be RGB or RGBA, and all pages must have the same number of channels.
 bool fits(const PsdFile& file, const _sv_fileio& context)
 {
     const int channels = channelsOf(context);
@@ -343,7 +343,7 @@ short PsdAddPicture(void* handle, _sv_fileio* context)
     return writePage(file, context);
 }
 
-// Without its merged picture the document is not one.
+// A document is invalid without its last page, the merged picture.
 short PsdClose(void* handle)
 {
     const std::unique_ptr<PsdFile> file(static_cast<PsdFile*>(handle));

@@ -21,7 +21,7 @@ private:
     unsigned char m_levels[256];
 };
 
-// The flags of rows with such pixels; false when none describe them.
+// Finds the pipeline's flags for this pixel layout; false when the pipeline does not know it.
 bool findFlags(const ColourMasks& masks, int bits, uint32_t* flags)
 {
     static const struct {

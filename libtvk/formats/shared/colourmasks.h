@@ -1,4 +1,4 @@
-// Pixels that a file describes by the bits of each colour.
+// Pixels whose layout is given by a bit mask for each channel.
 #pragma once
 
 #include "libtvk/core/module.h"
@@ -9,7 +9,7 @@ struct ColourMasks {
     bool hasColours() const { return red && green && blue; }
 };
 
-// Reads the picture at the stream's position, with pixels of 8, 16 or 32 bits. The info describes its rows
-// but for the place of the colours. With FlagAlphaIfUsed, pictures whose alpha is 0 everywhere are opaque.
+// Loads the picture at the stream's position, with pixels of 8, 16 or 32 bits. `info` describes its rows,
+// except for the channel layout. With FlagAlphaIfUsed, pictures whose alpha is 0 everywhere are opaque.
 short tvkLoadMaskedPixels(_tvk_iostream_* stream, _ld_fileio* context, const ColourMasks& masks,
                           _ld_info* info);

@@ -13,7 +13,7 @@ public:
     LzwStrings() { clear(); }
     void clear() { std::fill(std::begin(m_slots), std::end(m_slots), unnamed); }
 
-    // The string's slot: unnamed, or with the code in the lowest bits.
+    // The string's slot: `unnamed` if the string has no code yet, else with the code in the lowest bits.
     uint32_t& find(uint32_t before, uint32_t last)
     {
         const uint32_t string = before << 8 | last;

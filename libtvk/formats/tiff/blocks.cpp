@@ -36,7 +36,7 @@ short TiffBlocks::start()
 
 size_t TiffBlocks::readAt(uint64_t place, void* to, size_t size)
 {
-    // Moving a stream throws its buffer away, and most blocks follow each other.
+    // Seeking discards the stream's buffer, and most blocks are contiguous.
     if (m_position != int64_t(place) && fseeko(m_stream->File, off_t(place), SEEK_SET))
         return 0;
     const size_t read = fread(to, 1, size, m_stream->File);
@@ -56,7 +56,8 @@ uint64_t TiffBlocks::codedSize(size_t index) const
 
 TiffCoded TiffBlocks::load(size_t index, size_t decodedSize)
 {
-    // No coding makes rows so much larger: damaged byte counts would have a file read a thousand times over.
+    // No coding expands rows beyond this. Without a limit, damaged byte counts could make us read the file a
+    // thousand times over.
     const uint64_t most = (1 << 16) + 8 * uint64_t(decodedSize);
     const size_t size = size_t(std::min(codedSize(index), most));
     if (size > m_room || !m_coded) {
@@ -77,7 +78,7 @@ TiffCoded TiffBlocks::load(size_t index, size_t decodedSize)
 size_t TiffBlocks::read(size_t index, uint64_t skip, const TiffRoom& room)
 {
     m_failure = tvkReadError;
-    // A writer that was stopped has left 0 for the blocks to come.
+    // An interrupted writer leaves offset 0 for the blocks that it has not written.
     if (index >= m_tiff.StripOffsets.size() || m_tiff.StripOffsets[index] == 0)
         return 0;
     if (m_tiff.Compression == TiffUncompressed)
@@ -111,7 +112,7 @@ size_t TiffBlocks::decodeFax(const TiffCoded& coded, const TiffRoom& room)
     const bool isPlainFax = m_tiff.Compression == TiffGroup3 && !(m_tiff.T4Options & FaxTwoDimensional);
     if (size == 0 || !isPlainFax)
         return size;
-    // Received pages may end before the height that their sender has announced.
+    // Received fax pages may end before the announced height.
     memset(room.data + size, 0xFF, room.size - size);
     return room.size;
 }

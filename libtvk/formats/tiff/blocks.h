@@ -15,14 +15,14 @@ public:
 
     short start();
 
-    // Fills the room with what stands skip decoded bytes behind the start, which is 0 except for uncompressed
-    // blocks. Returns how many bytes there were.
+    // Decodes block `index` into `room` and returns the number of bytes produced. `skip` is an offset into
+    // the block, and must be 0 unless the block is uncompressed.
     size_t read(size_t index, uint64_t skip, const TiffRoom& room);
-    // Why a block had less than it should.
+    // The result code for a block that gave too few bytes.
     short failure() const { return m_failure; }
-    // Rows came out whose data are damaged.
+    // Whether some rows were decoded from damaged data.
     bool damaged() const { return m_fax.Damaged || m_jpeg.dataMissing(); }
-    // The same, known for certain.
+    // Whether a Deflate checksum or stream error has proved damage.
     bool checksumFailed() const { return m_inflater.damaged(); }
 
 private:

@@ -1,5 +1,5 @@
-// Which pages the TIFF reader takes. Whatever is let through here without being understood would look like
-// noise.
+// Decides which pages the TIFF reader accepts. A page that passed these checks without being supported would
+// be decoded as noise.
 #include "libtvk/core/oneof.h"
 #include "libtvk/formats/tiff/state.h"
 
@@ -22,7 +22,7 @@ short checkCompression(const TiffDirectory& directory, const _tiff_state& tiff, 
                     TiffPackBits, TiffThunderscan, TiffOldDeflate, TiffSgiLog, TiffSgiLog24}) ||
         (tiff.Compression == TiffOldJpeg && directory.find(TiffJpegInterchangeFormat)))
         return tvkOk;
-    if (directory.find(TiffMake))  // the raw file of a camera, for other readers
+    if (directory.find(TiffMake))  // a camera raw file, left to other readers
         return tvkNotRecognised;
     for (const auto& known : newer)
         if (known.compression == tiff.Compression)
@@ -85,7 +85,7 @@ bool hasItsSamples(const _tiff_state& tiff)
     return isLog || tiff.SamplesPerPixel >= tiff.colours();
 }
 
-// Subsampled YCbCr blocks must be whole, and neither they nor tiles can have just any size.
+// YCbCr must be interleaved and subsampled by 1, 2 or 4; the sizes of strips and tiles are limited.
 bool canReadLayout(const _tiff_state& tiff)
 {
     const TiffColourBlocks& coding = tiff.YCbCr;

@@ -1,5 +1,5 @@
-// The codings of strips and tiles. A decoder gets the coded bytes of one and room for its rows, stops at the
-// end of either, and returns how many bytes it has made.
+// Decoders for strips and tiles. Each gets the coded bytes of one block and a buffer for its rows, stops at
+// the end of either, and returns the number of bytes produced.
 #pragma once
 
 #include <cstddef>
@@ -25,7 +25,7 @@ struct TiffRoom {
 // ---- codecs/lzw.cpp ----
 
 bool tvkIsTiffLzw(const TiffCoded& coded);
-// The first programs put the bits in the other order.
+// Early programs wrote the codes least significant bit first.
 bool tvkIsOldTiffLzw(const TiffCoded& coded);
 size_t LzwDecode(const TiffCoded& coded, const TiffRoom& room);
 size_t LzwDecodeCompat(const TiffCoded& coded, const TiffRoom& room);
@@ -46,8 +46,7 @@ private:
     size_t inflatePart(const TiffCoded& coded, const TiffRoom& room);
 
     libdeflate_decompressor* m_unpacker;
-    int64_t m_unwantedLeft =
-        1 << 24;  // bytes, of the page: a small file can claim any number of surplus rows
+    int64_t m_unwantedLeft = 1 << 24;  // surplus bytes we still inflate: a small file can hold any number
     bool m_damaged = false;
 };
 
@@ -59,9 +58,9 @@ size_t ThunderscanDecode(const TiffCoded& coded, const TiffRoom& room);
 
 class _tiff_jpeg_state {
 public:
-    // The tables that all strips share; false when they are damaged.
+    // Reads the tables that all strips share; false when they are damaged.
     bool JpegInitialize(const TiffCoded& tables);
-    // Nothing when the picture has rows of another size, or more than mostRows.
+    // Returns 0 when the JPEG picture's size does not match `room`, or it has more than mostRows rows.
     size_t JpegDecode(const TiffCoded& coded, const TiffRoom& room, int mostRows, bool isYCbCr);
     bool dataMissing() const { return m_decoder.dataMissing(); }
 

@@ -3,6 +3,6 @@
 
 #include "libtvk/core/module.h"
 
-// A TIFF file that begins where the stream's file does. formatName takes the place of the reader's own
-// description, unless null.
+// Loads a TIFF file, which must begin at offset 0 of the stream. formatName, unless null, replaces the
+// reader's own description.
 short LoadTiffData(_tvk_iostream_* stream, _ld_fileio* context, const char* formatName);

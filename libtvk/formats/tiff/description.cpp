@@ -1,4 +1,4 @@
-// How the rows of a TIFF page come out, and what people are told of it.
+// Describes a TIFF page: the layout of the delivered rows, and the properties shown to the user.
 #include <algorithm>
 
 #include "libtvk/formats/fax/fax.h"
@@ -16,11 +16,11 @@ uint32_t alphaKind(const _tiff_state& tiff, int sample)
     return kind == TiffMultipliedAlpha || kind == TiffPlainAlpha ? kind : uint32_t(TiffNoAlpha);
 }
 
-// How far 16 bits go down to the 8 that are shown: some instruments fill only the lower ones.
+// The right shift that reduces 16-bit samples to 8 bits: some instruments use only the lower bits.
 int shiftOf(const _tiff_state& tiff)
 {
     const uint32_t most = tiff.MaxSampleValue;
-    // Uncompressed and LZW files may still have the value from before they got 16 bits.
+    // In uncompressed and LZW files, an 8-bit maximum may be left over from before a conversion to 16 bits.
     if (most == 0 || most > 4095 ||
         (most < 256 && (tiff.Compression == TiffUncompressed || tiff.Compression == TiffLzw)))
         return 8;
@@ -73,7 +73,7 @@ TiffSamples describeSamples(const _tiff_state& tiff, _ld_info* info)
     return samples;
 }
 
-// ---- Facts ----
+// ---- Properties ----
 
 int dotsPerInch(const TiffDirectory& directory, int tag)
 {

@@ -30,7 +30,7 @@ short TiffDirectory::read(uint32_t place)
         field.type = uint16_t(m_order.get(entry + 2, 2));
         field.count = m_order.get(entry + 4, 4);
         std::copy(entry + 8, entry + fieldSize, field.value);
-        // A value behind the file's end is merely absent.
+        // A value beyond the end of the file counts as absent, not as damage.
         if (field.count >= uint64_t(m_stream->Size) && m_order.get(field.value, 4) <= m_stream->Size)
             sound = false;
     }

@@ -17,17 +17,17 @@ class TiffDirectory {
 public:
     TiffDirectory(_tvk_iostream_* stream, bool bigEndian) : m_stream(stream), m_order{bigEndian} {}
 
-    // tvkReadError when the directory is damaged or the file ends in it. What fields it has are kept.
+    // tvkReadError when the directory is damaged or truncated. The fields that could be read are kept.
     short read(uint32_t place);
 
     const std::vector<TiffField>& fields() const { return m_fields; }
     const TiffField* find(int tag) const;  // null when absent
-    // The first value, when the tag is there and holds whole numbers.
+    // The first value, or `otherwise` when the tag is absent or does not hold integers.
     uint32_t number(int tag, uint32_t otherwise) const;
-    // Up to so many whole numbers.
+    // Up to `most` integer values.
     std::vector<uint32_t> numbers(int tag, size_t most) const;
     double ratio(int tag, size_t index = 0) const;  // 0 when absent
-    // The bytes as they lie in the file; none when it does not hold all of them.
+    // The value's raw bytes; empty when the file does not hold all of them.
     std::vector<unsigned char> data(const TiffField& field) const;
     std::vector<unsigned char> data(int tag) const;
 

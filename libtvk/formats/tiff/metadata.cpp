@@ -1,4 +1,4 @@
-// What a TIFF file tells besides its pixels.
+// Reads the comments and metadata of a TIFF page.
 #include <cstdlib>
 
 #include "libtvk/core/metadata/containerblocks.h"
@@ -90,10 +90,10 @@ void addExif(_tvk_iostream_* stream, const TiffDirectory& directory, _ld_fileio*
 
 // ---- Other blocks ----
 
-// Photoshop's resources as they are, or one made from bare IPTC data.
+// Adds the bare IPTC records, wrapped as a resource, or else the Photoshop resources as they are.
 void addIptc(const TiffDirectory& directory, _ld_fileio* context)
 {
-    const size_t leastIptc = 16;  // less is what some programs leave behind
+    const size_t leastIptc = 16;  // some programs leave a stub of up to this size
     const Bytes iptc = directory.data(TiffIptc), resources = directory.data(TiffPhotoshop);
     if (iptc.size() > leastIptc || resources.empty())
         return tvkAddBareIptc(context, iptc.data(), iptc.size());

@@ -1,5 +1,6 @@
-// The first way of putting JPEG into TIFF. Mostly the page holds a whole JPEG file. Scanning programs store
-// only its tables there, and code each strip by itself: those are joined again, with restart markers between.
+// Old-style JPEG compression in TIFF. Usually the page points to a whole JPEG file. Scanning programs store
+// only the tables there and code each strip separately: such strips are joined, with restart markers between
+// them.
 #include <algorithm>
 #include <utility>
 
@@ -53,9 +54,9 @@ struct Head {
     }
 };
 
-const size_t frameHeight = 5, frameWidth = 7, frameComponents = 9, frameSampling = 11;  // places
+const size_t frameHeight = 5, frameWidth = 7, frameComponents = 9, frameSampling = 11;  // offsets in SOF
 
-// How many units of coding a strip has; 0 when they are not whole.
+// The number of MCUs in a strip; 0 when its height is not a whole number of them.
 int unitsInStrip(const Bytes& frame, int rows)
 {
     const int sampling = frame[frameComponents] == 1 ? 0x11 : frame[frameSampling];
@@ -65,7 +66,7 @@ int unitsInStrip(const Bytes& frame, int rows)
     return ((frame[frameWidth] << 8 | frame[frameWidth + 1]) + across - 1) / across * (rows / down);
 }
 
-// Its own restart markers get the numbers that follow those of the strips before.
+// Appends a strip, renumbering its restart markers to follow those of the previous strips.
 void putStrip(ByteReader& strip, int* restarts, ByteWriter& out)
 {
     const auto restart = [&] { out.be16(0xFF00 | (FirstRestart + (*restarts)++ % 8)); };
@@ -108,7 +109,7 @@ bool joinStrips(_tvk_iostream_* stream, const _tiff_state& tiff, Head& head, Byt
         if (!units || head.interval > UINT16_MAX || units % head.interval)
             return false;
     }
-    head.frame[frameHeight] = uint8_t(tiff.Height >> 8);  // it may be that of a strip
+    head.frame[frameHeight] = uint8_t(tiff.Height >> 8);  // the stored one may be a strip's
     head.frame[frameHeight + 1] = uint8_t(tiff.Height);
 
     out.be16(0xFF00 | StartOfImage);
@@ -121,7 +122,7 @@ bool joinStrips(_tvk_iostream_* stream, const _tiff_state& tiff, Head& head, Byt
     return true;
 }
 
-// False when coded data follow, so that the block is a whole file.
+// Reads a block of headers only. False when coded data follow, which means that it is a whole JPEG file.
 bool readLoneHead(_tvk_iostream_* stream, size_t length, Head* head)
 {
     const size_t padding = 8;

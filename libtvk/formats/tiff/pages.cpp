@@ -1,5 +1,5 @@
-// A TIFF file is a chain of directories with a page each. The files of LSM microscopes have small previews
-// among them, and a page for each channel of a picture.
+// A TIFF file is a chain of directories, one per page. In files of LSM microscopes, the previews in the chain
+// are skipped, and each channel of a picture counts as a page.
 #include <algorithm>
 #include <set>
 
@@ -13,8 +13,8 @@ class Chain {
 public:
     Chain(_tvk_iostream_* stream, bool bigEndian) : m_stream(stream), m_order{bigEndian} {}
 
-    // Moves to the directory; false at the end of the chain, which damaged files may turn into a loop or lead
-    // through the same bytes again and again.
+    // Moves to the directory. False at the end of the chain, and when a damaged file's chain loops or covers
+    // the same bytes again and again.
     bool moveTo(uint32_t place)
     {
         if (place == 0 || !m_seen.insert(place).second || !read(place, 2, &m_fields) || m_fields > mostFields)
@@ -50,7 +50,7 @@ private:
     int64_t m_size = 0;  // of all directories so far
 };
 
-// Of an LSM file; 0 for others.
+// The number of channels in an LSM file; 0 for other files.
 int countChannels(const TiffDirectory& directory)
 {
     const std::vector<unsigned char> facts = directory.data(TiffLsmInformation);

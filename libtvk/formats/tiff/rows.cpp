@@ -1,4 +1,4 @@
-// Walks over the strips or tiles of a page and hands their rows on.
+// Walks over the strips or tiles of a page and delivers their rows.
 #include <algorithm>
 
 #include "libtvk/formats/tiff/blocks.h"
@@ -40,7 +40,7 @@ public:
 private:
     bool storesYCbCr() const { return m_tiff.Photometric == TiffYCbCr && m_tiff.Compression != TiffJpeg; }
 
-    // Instruments often use a small part of the range.
+    // Whether to stretch the levels to the full range: instruments often use only a small part of it.
     bool showsAllContrast() const
     {
         const bool fine = m_samples.bits == 16 || (m_samples.bits == 32 && m_samples.isFloat);
@@ -76,7 +76,7 @@ private:
         return m_inPlace || m_rows;
     }
 
-    // The bitmap's next row when it takes stored rows as they are, else null.
+    // The bitmap's next row if stored rows can be decoded straight into it, else null.
     unsigned char* placeOf(size_t* step) const
     {
         const bool same = m_samples.bits == 8 && m_samples.isWhole() && !m_samples.alphaMultiplied &&
@@ -110,7 +110,7 @@ private:
         return size_t((m_info.Width + width - 1) / width) * size_t((m_info.Height + height - 1) / height);
     }
 
-    // Returns how many rows there are.
+    // Returns the number of complete rows decoded.
     int decode(const Piece& piece, unsigned char* rows)
     {
         if (storesYCbCr())
@@ -146,7 +146,7 @@ private:
         return std::min(whole * down, piece.rows);
     }
 
-    // Makes one row of blocks plain bytes.
+    // Undoes the predictor in one row of YCbCr blocks, and reduces it to 8 bits.
     void finishColours(unsigned char* blocks) const
     {
         TiffSamples stored = m_samples;

@@ -79,7 +79,7 @@ unsigned char levelOf(double value)  // 0 for NaN too
     return (unsigned char)(value >= 255 ? 255 : value > 0 ? int(value) : 0);
 }
 
-// level gives the 8 bits of the sample with that index in a row.
+// Gathers a row's channels. level(row, i) returns sample i of a stored row as 8 bits.
 template <class Level>
 void fill(const unsigned char* stored, size_t planeBytes, unsigned char* row, int pixels,
           const TiffSamples& samples, const Level& level)

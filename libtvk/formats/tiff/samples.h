@@ -1,4 +1,4 @@
-// Samples as TIFF files store them, on their way to rows of 8-bit channels.
+// Converts samples as TIFF files store them into rows of 8-bit channels.
 #pragma once
 
 #include <cstddef>
@@ -8,7 +8,7 @@ struct TiffSamples {
     int bits;
     bool isFloat, bigEndian;
     int predictor;
-    int shift;  // of 16 bits, down to the 8 that are shown
+    int shift;  // right shift that reduces 16-bit samples to 8 bits
     int step;   // samples from one pixel to the next; 1 when each plane has rows of its own
     bool separate;
 
@@ -19,18 +19,18 @@ struct TiffSamples {
     bool isWhole() const;  // every sample becomes a channel, in the same order
 };
 
-// Makes one stored row plain numbers in the processor's byte order: undoes the predictor and swaps bytes.
+// Undoes the predictor in one stored row, and converts it to the processor's byte order.
 void TiffApplyPredictor(unsigned char* row, size_t rowBytes, const TiffSamples& samples);
 
-// The darkest and the brightest sample of a picture that is shown with all its contrast.
+// The darkest and the brightest sample of a picture whose levels are stretched to the full range.
 struct TiffLevels {
     bool known;
     double low, high;  // nothing is stretched when they are the same
 };
 void tvkFindTiffLevels(const unsigned char* row, int count, const TiffSamples& samples, TiffLevels* levels);
 
-// Fills a row with channels from what TiffApplyPredictor has left: one row, or one of each plane, planeBytes
-// apart.
+// Converts the output of TiffApplyPredictor to 8-bit channels. `stored` is one row, or one row of each plane,
+// planeBytes apart.
 void tvkConvertTiffRow(const unsigned char* stored, size_t planeBytes, unsigned char* row, int pixels,
                        const TiffSamples& samples, const TiffLevels& levels);
 
@@ -41,6 +41,6 @@ struct TiffColourBlocks {
 
     int samplesInRow(int width) const { return (width + across - 1) / across * (across * down + 2); }
 };
-// One row of blocks as rows of red, green and blue.
+// Converts one row of blocks into `down` rows of RGB.
 void TiffYCbCrToRgb(const unsigned char* blocks, unsigned char* rows, int width,
                     const TiffColourBlocks& coding);

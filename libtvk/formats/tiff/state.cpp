@@ -14,7 +14,7 @@ void readBlocks(const TiffDirectory& directory, const TiffPage& page, _tiff_stat
     tiff->RowsPerStrip = int(rows);
     tiff->TileWidth = tiled ? int(directory.number(TiffTileWidth, 0)) : 0;
 
-    // Tiles may stand under the tags of strips.
+    // Some files list their tiles under the strip tags.
     const size_t most = size_t(1) << 28;
     const bool ownTags = directory.find(TiffTileOffsets);
     tiff->StripOffsets = directory.numbers(ownTags ? TiffTileOffsets : TiffStripOffsets, most);
@@ -69,7 +69,7 @@ int _tiff_state::colours() const
         case TiffPalette:
         case TiffLogL:
             return 1;
-        case TiffBlackIsZero:  // several of them are the colours of a satellite or a microscope
+        case TiffBlackIsZero:  // three or more are the bands of a satellite or a microscope
             return SamplesPerPixel < 3 ? 1 : 3;
         case TiffCmyk:
             return 4;

@@ -1,11 +1,11 @@
-// The page that the TIFF reader is at work on, and what the reader's parts offer each other.
+// The state of the page being read, and the declarations shared by the TIFF reader's files.
 #pragma once
 
 #include "libtvk/formats/tiff/directory.h"
 #include "libtvk/formats/tiff/samples.h"
 #include "libtvk/formats/tiff/tags.h"
 
-// What its directory says. Offsets, byte counts and rows belong to strips or, in tiled files, to tiles.
+// The values from the page's directory. In tiled files, the members named after strips describe tiles.
 struct _tiff_state {
     bool BigEndian;
     int Width, Height;
@@ -14,7 +14,7 @@ struct _tiff_state {
     std::vector<uint32_t> ExtraSamples;
     int PlanarConfiguration, FillOrder, Predictor, T4Options;
     uint32_t Compression, Photometric;
-    int TileWidth, RowsPerStrip;  // the first is 0 in files of strips
+    int TileWidth, RowsPerStrip;  // TileWidth is 0 in files with strips
     std::vector<uint32_t> StripOffsets, StripByteCounts;
     TiffColourBlocks YCbCr;
     std::vector<uint16_t> ColorMap;  // all red values, then green, then blue
@@ -30,7 +30,7 @@ struct _tiff_state {
 
 // ---- tiff.cpp ----
 
-// From its first directory: a file whose real picture only the reader of camera raw files finds.
+// Whether the first directory is that of a camera raw file, whose real picture only the raw reader finds.
 bool tvkIsCameraRawTiff(_tvk_iostream_* stream, const TiffDirectory& first);
 
 // ---- pages.cpp ----
@@ -49,13 +49,13 @@ _tiff_state tvkReadTiffState(const TiffDirectory& directory, const TiffPage& pag
 
 // ---- checks.cpp ----
 
-// 0, or the answer for a page that cannot be read.
+// Returns 0, or the result code for a page that cannot be read.
 short tvkCheckTiff(const TiffDirectory& directory, const _tiff_state& tiff, _ld_fileio* context);
 
 // ---- description.cpp ----
 
 int16_t tvkTiffOrigin(const TiffDirectory& directory);  // a tvkOrigin
-// Fills in info. Answers how the samples come out of the strips.
+// Fills in `info`, and returns the layout of the decoded samples.
 TiffSamples tvkDescribeTiff(const TiffDirectory& directory, const _tiff_state& tiff, const char* formatName,
                             _ld_fileio* context, _ld_info* info);
 
@@ -71,6 +71,6 @@ short tvkReadTiffRows(_tvk_iostream_* stream, const _tiff_state& tiff, const Tif
 
 // ---- oldjpeg.cpp ----
 
-// The whole load of such a page, after its metadata.
+// Loads a page with old-style JPEG compression, except for its metadata.
 short tvkLoadOldTiffJpeg(_tvk_iostream_* stream, const TiffDirectory& directory, const _tiff_state& tiff,
                          _ld_fileio* context);

@@ -1,4 +1,4 @@
-// Numbers that stand in TIFF files. The types of fields and their byte order are those of core/exif/walk.h.
+// TIFF tag numbers and values. Field types and byte order are in core/exif/walk.h.
 #pragma once
 
 enum TiffTag {
@@ -70,7 +70,7 @@ enum TiffCompression {
     TiffDeflate,
     TiffPackBits = 32773,
     TiffThunderscan = 32809,
-    TiffOldDeflate = 32946,  // the same coding
+    TiffOldDeflate = 32946,  // the same coding as TiffDeflate
     TiffSgiLog = 34676,
     TiffSgiLog24,
 };
@@ -88,14 +88,14 @@ enum TiffPhotometric {
 };
 
 enum TiffOtherValues {
-    TiffReducedPicture = 1,      // NewSubfileType, a bit of it
+    TiffReducedPicture = 1,      // NewSubfileType, a flag
     TiffSeparatePlanes = 2,      // PlanarConfiguration
     TiffLowBitsFirst = 2,        // FillOrder
     TiffPredictDifferences = 2,  // Predictor
     TiffPredictFloats = 3,       // Predictor
     TiffFloatSamples = 3,        // SampleFormat
-    TiffNoAlpha = 0,             // ExtraSamples: nothing is known of it
-    TiffMultipliedAlpha = 1,     // ExtraSamples: the colours have been multiplied by it
+    TiffNoAlpha = 0,             // ExtraSamples: unspecified
+    TiffMultipliedAlpha = 1,     // ExtraSamples: associated (premultiplied)
     TiffPlainAlpha = 2,          // ExtraSamples
     TiffPerInch = 2,             // ResolutionUnit
     TiffPerCentimetre = 3,       // ResolutionUnit

@@ -1,5 +1,5 @@
-// Tagged Image File Format: pages as strips or tiles, in many codings and kinds of samples. Read are those
-// that people's pictures have; the others are declined with the reason.
+// Tagged Image File Format: pages of strips or tiles, in many codings and sample formats. The common ones are
+// read; the others are declined with a message.
 #include <algorithm>
 
 #include "libtvk/core/rows/bombs.h"
@@ -27,7 +27,7 @@ short readHeader(_tvk_iostream_* stream, _ld_fileio* context, Header* header)
     if (memcmp(order, "II", 2) && memcmp(order, "MM", 2))
         return tvkNotRecognised;
     header->bigEndian = *order == 'M';
-    // Some writers have the number the wrong way round.
+    // Some writers store the version in the wrong byte order.
     const int number = version[0] + version[1], largeFiles = 43;
     if (version[0] && version[1])
         return tvkNotRecognised;
@@ -39,8 +39,8 @@ short readHeader(_tvk_iostream_* stream, _ld_fileio* context, Header* header)
 
 // ---- Reading ----
 
-// The raw files of many cameras begin with a small picture. The real one is no page: it hangs below the small
-// one, or lies where only the maker's own tags lead.
+// Many camera raw files begin with a small preview. The real picture is not a page: it is in a sub-directory,
+// or reachable only through the maker's own tags.
 bool isPreview(_tvk_iostream_* stream, const TiffDirectory& directory, int pages)
 {
     if (directory.number(TiffNewSubfileType, 0) & TiffReducedPicture)
@@ -54,14 +54,14 @@ bool isPreview(_tvk_iostream_* stream, const TiffDirectory& directory, int pages
     return false;
 }
 
-// Ends the rows with the colours that belong to them.
+// Calls ExitReadBlock with the page's palette.
 void closeRows(const _tiff_state& tiff, _ld_fileio* context)
 {
     const size_t colours = size_t(3) << std::min(tiff.BitsPerSample, 8);
     if (tiff.Photometric == TiffPalette && !tiff.ColorMap.empty() && !tiff.isFax()) {
         std::vector<uint16_t> map = tiff.ColorMap;
         map.resize(colours);
-        // Old programs store values of 8 bits, which would all be black.
+        // Old programs store 8-bit values, which would all be black as 16-bit ones.
         if (*std::max_element(map.begin(), map.end()) < 256)
             for (uint16_t& value : map)
                 value = uint16_t(value * 257);
@@ -79,7 +79,7 @@ bool hasCanonRawMark(_tvk_iostream_* stream)
     return ByteReader(stream, 4).be32() == be32Of("CR\2\0");
 }
 
-// Camera raw files are TIFF files too, and some are named so. tvkNotRecognised: go on with the page.
+// Camera raw files are TIFF files too, and some have that extension. tvkNotRecognised: load the page as TIFF.
 short offerToCameraRaw(_tvk_iostream_* stream, const TiffDirectory& directory, bool isReadable,
                        _ld_fileio* context)
 {
@@ -128,7 +128,8 @@ short load(_tvk_iostream_* stream, _ld_fileio* context, const char* formatName, 
 
     _ld_info info;
     const TiffSamples samples = tvkDescribeTiff(directory, tiff, formatName, context, &info);
-    // Fax codes take one bit for an empty row of any length, and a page that was drawn for us has any size.
+    // No check for decompression bombs with fax codes, which take one bit for an empty row of any length, or
+    // with an embedded or rendered page, whose size is unrelated to the file's.
     if (tiff.Compression != TiffGroup3 && tiff.Compression != TiffGroup4 && stream == context->Stream)
         tvkRefuseBombs(context);
     if (const short stop = InitializeReadBlock(context, &info))

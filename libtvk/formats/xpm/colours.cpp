@@ -8,7 +8,7 @@
 
 namespace {
 
-// Lower-case and without blanks. The shades have the numbers 1 to 4 behind the name.
+// Names are lower-case and without blanks. The shades are named by appending 1 to 4.
 const struct {
     const char* name;
     uint32_t colour;

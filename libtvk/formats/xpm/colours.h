@@ -2,6 +2,5 @@
 
 #include <cstdint>
 
-// Red, green and blue of a named colour, red on top; black when nobody knows the name. Case and blanks do not
-// count.
+// The colour as 0xRRGGBB; black for an unknown name. Case and blanks are ignored.
 uint32_t tvkColourOfName(const char* name);

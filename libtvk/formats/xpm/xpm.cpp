@@ -1,5 +1,5 @@
-// X11 pixmaps: colours and pixels as texts, in a piece of a C program (version 3) or as plain lines (version
-// 2). One to four characters stand for a pixel.
+// X11 pixmaps: colours and pixels as strings, in C source code (version 3) or as plain lines (version 2). One
+// to four characters stand for a pixel.
 #include <algorithm>
 #include <cstdio>
 #include <string>
@@ -11,7 +11,7 @@
 
 namespace {
 
-// What stands between quotes, or in lines.
+// Iterates over the quoted strings, or over the lines.
 class Texts {
 public:
     Texts(ByteReader& in, bool lines) : m_in(in), m_lines(lines) {}
@@ -51,7 +51,7 @@ uint32_t codeOf(const char* text, int characters)
     return code;
 }
 
-// Finds the number of a colour by its characters.
+// A hash table from a pixel's characters to its colour's index.
 class Codes {
 public:
     explicit Codes(size_t count)
@@ -85,7 +85,7 @@ struct Colour {
     unsigned char levels[4];  // red, green, blue, alpha
 };
 
-// One to four digits for each level; of eight, two are left over.
+// One to four hexadecimal digits per channel; of eight digits, the last two are ignored.
 Colour readDigits(const std::string& text)
 {
     const size_t digits = text.size() == 8 ? 2 : std::clamp<size_t>(text.size() / 3, 1, 4);
@@ -107,7 +107,7 @@ Colour readColour(const std::string& text)
     return {{(unsigned char)(rgb >> 16), (unsigned char)(rgb >> 8), (unsigned char)rgb, 255}};
 }
 
-// The words behind a key: "c" colour, "g" and "g4" grey, "m" black and white, "s" a symbolic name.
+// The words after a key: "c" colour, "g" and "g4" grey, "m" black and white, "s" a symbolic name.
 std::string valueOf(std::string_view wanted, std::string_view text)
 {
     std::string value;
@@ -148,7 +148,7 @@ bool isPixmap(const Header& h)
 struct Palette {
     std::vector<uint32_t> codes;
     std::vector<Colour> colours;
-    int transparent = -1;  // the first colour that is
+    int transparent = -1;  // index of the first transparent colour
 
     bool isIndexed() const { return colours.size() <= 256; }
 };
@@ -212,7 +212,7 @@ short readRows(Texts& texts, _ld_fileio* context, const Header& h, const Palette
     return tvkOk;
 }
 
-// The file's name as that of the array. Quotes and line ends would break the program.
+// The array's name, made from the file's name. Quotes and line breaks would break the C code.
 std::string arrayName(const char* path)
 {
     if (!path || !*path)
@@ -226,7 +226,7 @@ std::string arrayName(const char* path)
     return name + "_xpm";
 }
 
-// The characters of each of 256 values; those behind the last colour show it.
+// The characters for each of the 256 pixel values; values beyond the last colour get those of the last.
 std::vector<std::string> characters(int colours)
 {
     static const char set[] = "`.#abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789";

@@ -14,7 +14,8 @@ TiffInflater::~TiffInflater()
     libdeflate_free_decompressor(m_unpacker);
 }
 
-// For what libdeflate refuses: data that end early, are damaged or hold more rows than the strip has.
+// Falls back on zlib for what libdeflate refuses: data that end early, are damaged or hold more rows than the
+// strip has.
 size_t TiffInflater::inflatePart(const TiffCoded& coded, const TiffRoom& room)
 {
     z_stream stream = {};
@@ -26,7 +27,7 @@ size_t TiffInflater::inflatePart(const TiffCoded& coded, const TiffRoom& room)
         return 0;
     int state = inflate(&stream, Z_SYNC_FLUSH);
     const size_t size = room.size - stream.avail_out;
-    // Most damage shows only in the checksum, behind the rows that are not wanted.
+    // Most damage shows only in the checksum, which comes after any surplus rows.
     m_unwantedLeft += int64_t(size);
     unsigned char unwanted[1 << 14];
     while (state == Z_OK && stream.avail_out == 0 && m_unwantedLeft > 0) {

@@ -3,7 +3,7 @@
 
 namespace {
 
-// What the stored components become. TIFF files say it themselves, and libjpeg's guesses would be wrong.
+// Sets the colour spaces from the TIFF tags; libjpeg's own guesses would be wrong.
 void setColours(jpeg_decompress_struct* jpeg, bool isYCbCr)
 {
     if (isYCbCr && jpeg->num_components == 3) {
@@ -44,7 +44,7 @@ size_t _tiff_jpeg_state::JpegDecode(const TiffCoded& coded, const TiffRoom& room
     if (fits && m_decoder.run([&] { jpeg_start_decompress(&jpeg); })) {
         m_decoder.readRows(room.data, room.rowBytes, rows);
         done = jpeg.output_scanline;
-        if (rows == height)  // coded data that are left over tell of damage
+        if (rows == height)  // leftover coded data indicate damage
             m_decoder.run([&] { jpeg_consume_input(&jpeg); });
     }
     m_decoder.run([&] { jpeg_abort_decompress(&jpeg); });

@@ -10,8 +10,8 @@ namespace {
 
 // ---- Colours ----
 
-// The grid of all visible colours that a code of 14 bits counts through, row by row: where each row begins
-// and how many cells it has.
+// The (u, v) grid of all visible colours, whose cells the 14-bit chroma code numbers row by row: each row's
+// first u and its number of cells.
 const struct GridRow {
     double u;
     int cells;
@@ -49,7 +49,7 @@ const int gridCells = 16289;
 const double cellSize = 0.0035, firstV = 0.01694;
 const double neutralU = 0.210526316, neutralV = 0.473684211;
 
-// The first code of each row, and one behind the last.
+// The first code of each row.
 struct GridStarts {
     GridStarts()
     {
@@ -86,7 +86,7 @@ void putColour(double light, double u, double v, unsigned char* pixel)
 
 // ---- Rows ----
 
-// One byte of each pixel after another, in runs. False when the data end before.
+// Reads one run-length coded plane, which has one byte for each pixel. False when the data end early.
 bool readPlane(ByteReader& in, unsigned char* plane, int pixels)
 {
     for (int x = 0; x < pixels;) {
@@ -107,7 +107,8 @@ bool readPlane(ByteReader& in, unsigned char* plane, int pixels)
     return !in.cut();
 }
 
-// Rows of so many planes, the highest byte first. put gets the value of each pixel and its place.
+// Each row is stored as `planes` byte planes, the most significant first. `put` gets each pixel's value and
+// its destination.
 template <class Put>
 size_t decodePlanes(const TiffCoded& coded, const TiffRoom& room, int planes, int channels, const Put& put)
 {

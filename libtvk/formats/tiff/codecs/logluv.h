@@ -1,4 +1,4 @@
-// SGI's codings of pictures with a large range of brightness. Rows come out with 8 bits a channel.
+// SGI's LogL and LogLuv codings for high dynamic range. Rows are delivered with 8 bits per channel.
 #pragma once
 
 #include "libtvk/formats/tiff/codecs.h"

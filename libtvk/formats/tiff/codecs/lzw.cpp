@@ -1,5 +1,5 @@
-// LZW. A string of the table is always a piece of what has been decoded already, so the table only says where
-// each one stands.
+// LZW decoder. Every string in the table is a piece of the output so far, so the table stores only its
+// position and length.
 #include <algorithm>
 #include <cstdint>
 #include <cstring>
@@ -12,7 +12,8 @@ namespace {
 const int clearCode = 256, endCode = 257, firstFree = 258, tableSize = 4096;
 const int leastWidth = 9, mostWidth = 12;
 
-// Most strings are short. What is written behind them is overwritten by the next ones.
+// Copies in steps of 16 bytes, since most strings are short. The excess is overwritten by the following
+// strings.
 inline void copyString(const unsigned char* from, unsigned char* to, size_t length, size_t left)
 {
     const size_t step = 16;
@@ -44,7 +45,7 @@ size_t decode(const TiffCoded& coded, const TiffRoom& room)
     BitReader<order> codes(coded.data, coded.size);
     int64_t bitsLeft = codes.left();  // counting them here is quicker than asking cut() for each code
     unsigned char* at = room.data;
-    unsigned char* previous = at;  // where the last string begins; at itself when there is none
+    unsigned char* previous = at;  // start of the previous string; equals `at` when there is none
     unsigned char* const end = at + room.size;
     int width = leastWidth, next = firstFree, grows = (1 << width) - reserve;
     while (at < end) {
@@ -58,7 +59,7 @@ size_t decode(const TiffCoded& coded, const TiffRoom& room)
         }
         if (code == endCode || (bitsLeft -= width) < 0)
             break;
-        // The new string is the last one with the first byte of this one, which will stand right behind it.
+        // The new entry is the previous string plus the first byte of this one, which is about to follow it.
         const bool adds = previous < at && next < tableSize;
         if (adds)
             strings[next] = {previous, size_t(at - previous) + 1};

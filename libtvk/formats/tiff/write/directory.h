@@ -1,4 +1,4 @@
-// A directory to be written, with the values that it leads to.
+// Builds a TIFF directory, with the values that its entries point to.
 #pragma once
 
 #include <map>
@@ -10,21 +10,22 @@ class TiffDirectoryWriter {
 public:
     typedef std::vector<unsigned char> Bytes;
 
-    // Each replaces the tag that is there.
+    // These replace an existing entry with the same tag.
     void set(int tag, ExifType type, const std::vector<uint32_t>& values);
     void set(int tag, ExifType type, const void* data, size_t size);
-    // Data that lie elsewhere in the file.
+    // An entry for data that have been written elsewhere in the file.
     void setPlace(int tag, ExifType type, uint32_t size, uint32_t place);
-    // Keeps a tag that is there; leaves out one without a value.
+    // Does nothing if the tag exists already or the entry has no value.
     void add(const _tvk_exifentry& entry);
-    // One group of the table as a directory of its own, unless it has no values.
+    // Adds one group of the table as a sub-directory, unless the group is empty.
     void addGroup(int tag, const std::shared_ptr<const _tvk_exiftable>& table, int group);
-    // The entry of the maker note in such a directory, which has a value of four bytes, leads here instead.
+    // Makes the EXIF sub-directory's maker note entry, a four-byte placeholder, point to this place in the
+    // file.
     void setMakerNote(uint32_t size, uint32_t place) { m_makerNote = {size, place}; }
 
-    // The directory for this place in the file. Its size depends on nothing but the sizes of the values.
+    // The directory's bytes, for this file offset. Their count depends only on the sizes of the values.
     Bytes build(uint32_t place) const;
-    // Where the offset of the next directory stands in it.
+    // The position of the link to the next directory in those bytes.
     size_t nextPlace() const { return 2 + 12 * m_entries.size(); }
 
 private:
@@ -32,7 +33,7 @@ private:
         ExifType type;
         uint32_t count;
         Bytes value;
-        std::shared_ptr<const _tvk_exiftable> table;  // its group stands in place of a value
+        std::shared_ptr<const _tvk_exiftable> table;  // set for a sub-directory, instead of `value`
         int group;
     };
 

@@ -59,7 +59,7 @@ public:
 
 private:
     static constexpr uint32_t clearCode = 256, endCode = 257, firstCode = 258;
-    static constexpr uint32_t lastCode = 4092;  // readers may have room for few more
+    static constexpr uint32_t lastCode = 4092;  // some readers have room for only a few more
     static constexpr uint32_t none = UINT32_MAX;
 
     void clear()

@@ -8,7 +8,8 @@ namespace {
 
 // ---- EXIF ----
 
-// Most tags of TIFF itself say how samples are stored: those of another file would spoil the page.
+// Whether to copy an entry of IFD0. Most baseline TIFF tags describe how the source file stored its samples,
+// and would corrupt this page.
 bool describesPicture(const _tvk_exifentry& entry)
 {
     const std::initializer_list<int> texts = {TiffDocumentName, TiffImageDescription, TiffMake,
@@ -65,7 +66,7 @@ void addBlock(const _sv_fileio& context, int type, int tag, ExifType fieldType,
         directory->set(tag, fieldType, entry->Data, size_t(entry->Size));
 }
 
-// The bare IPTC data among Photoshop's resources.
+// Adds the bare IPTC records, extracted from the Photoshop resources.
 void addIptc(const _sv_fileio& context, TiffDirectoryWriter* directory)
 {
     static const unsigned char head[] = {'8', 'B', 'I', 'M', 4, 4};
@@ -80,7 +81,7 @@ void addIptc(const _sv_fileio& context, TiffDirectoryWriter* directory)
     const int nameLength = in.u8();
     in.skip(size_t(nameLength | 1));
     size_t size = in.be32();
-    // Some programs fill up the name with a byte too many.
+    // Some programs pad the name with one byte too many.
     if (in.left() > 1 && in.data()[0] != iptcMark && in.data()[1] == iptcMark) {
         in.seek(in.position() - 3);
         size = in.be32();

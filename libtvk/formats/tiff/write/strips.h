@@ -7,8 +7,8 @@
 
 struct _tiff_writer;
 
-// For each strip: start, its rows in any number of calls, finish. All of it goes to the stream at once or
-// with finish. The answers are results.
+// For each strip, call start, add for its rows (any number of times), and finish. Output goes to the stream
+// immediately or in finish. All functions return a tvkResult.
 class TiffStripCoder {
 public:
     virtual ~TiffStripCoder() = default;
@@ -17,7 +17,7 @@ public:
     // May change the rows.
     virtual short add(unsigned char* rows, int count) = 0;
     virtual short finish() { return tvkOk; }
-    // After the last strip: writes what all of them share.
+    // After the last strip: writes the tables that all strips share.
     virtual short writeTables() { return tvkOk; }
 };
 
@@ -25,7 +25,7 @@ typedef std::unique_ptr<TiffStripCoder> TiffStripCoderPointer;
 
 TiffStripCoderPointer tvkTiffStripCoder(const _tiff_writer& page, int quality, _tvk_iostream_* stream);
 
-// ---- The larger ones ----
+// ---- Coders in files of their own ----
 
 TiffStripCoderPointer tvkTiffLzwCoder(const _tiff_writer& page, _tvk_iostream_* stream);
 TiffStripCoderPointer tvkTiffJpegCoder(const _tiff_writer& page, int quality, _tvk_iostream_* stream);

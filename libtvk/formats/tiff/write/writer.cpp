@@ -6,7 +6,7 @@
 
 namespace {
 
-// ---- The plan of a page ----
+// ---- Page layout ----
 
 // Codes of TVK_SAVE_PARAMS::Compression. From 5 on they mean something else for one-bit pictures.
 enum Choice {
@@ -200,14 +200,15 @@ short writeStrips(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& i
 // ---- Files ----
 
 struct TiffFile {
-    std::unique_ptr<char[]> buffer;  // of the stream, which is closed first
+    std::unique_ptr<char[]> buffer;  // the stream's buffer; must outlive the stream
     OwnedStream stream;
     int64_t end;   // of the last page
     int64_t link;  // where the offset of the next directory goes
     TiffMakerNote note = {};
 };
 
-// As a rule its place is free only in front of the first page.
+// Writes the maker note at its original offset if that is still free, which it usually is only before the
+// first page.
 short writeMakerNote(TiffFile* file, const _sv_fileio& context)
 {
     TiffMakerNote note = tvkTiffMakerNote(context);
@@ -222,7 +223,7 @@ short writeMakerNote(TiffFile* file, const _sv_fileio& context)
     return tvkOk;
 }
 
-// The directory and its values come first, and are written last.
+// The directory and its values precede the strips in the file, but are written after them.
 short TiffWriteImage(TiffFile* file, _sv_fileio* context, const _sv_info& info, const _tiff_writer& page)
 {
     _tvk_iostream_* const stream = file->stream.get();
@@ -258,7 +259,7 @@ short TiffWriteImage(TiffFile* file, _sv_fileio* context, const _sv_info& info, 
 
 short TiffCreate(const char* path, int, const TVK_SAVE_PARAMS*, void** handle)
 {
-    const size_t bufferSize = 1 << 18;  // strips are small, and to write each by itself takes time
+    const size_t bufferSize = 1 << 18;  // strips are small, and writing them one by one is slow
     const int64_t headerSize = 8, link = 4;
     std::unique_ptr<TiffFile> file(
         new TiffFile{std::unique_ptr<char[]>(new char[bufferSize]), tvkCreateFile(path), headerSize, link});

@@ -1,4 +1,4 @@
-// Writing TIFF files, and what the parts of the writer know of the page at work.
+// The TIFF writer's interface, and the page state that its files share.
 #pragma once
 
 #include "libtvk/core/module.h"
@@ -17,23 +17,23 @@ struct _tiff_writer {
     int Options2D;    // FaxOptions
     bool PredictorFlag;
     int RowsPerStrip, StripCount;
-    int RowsPerBlock;  // that the pipeline delivers at once; at most one strip
+    int RowsPerBlock;  // rows that the pipeline delivers at once; at most one strip
     int StripRowBytes;
 };
 
 // ---- metadata.cpp ----
 
-// Many makers count the offsets inside their notes from the start of the EXIF block, which in a TIFF file is
-// the file's start. They stay right when the note gets the same place there.
+// In many maker notes, offsets are relative to the start of the EXIF block, which in a TIFF file is the start
+// of the file. They stay valid if the note is written at the same offset there.
 struct TiffMakerNote {
     uint32_t place;
-    std::vector<unsigned char> bytes;  // none when the picture has no note, or it is not to be kept
+    std::vector<unsigned char> bytes;  // empty when the picture has no note, or it is not to be kept
 
     bool operator==(const TiffMakerNote& other) const { return place == other.place && bytes == other.bytes; }
 };
 TiffMakerNote tvkTiffMakerNote(const _sv_fileio& context);
 
-// Adds what the picture's metadata say, as far as the save parameters keep it. The file holds the note
-// already.
+// Adds the picture's metadata, as far as the save parameters ask to keep them. The note must have been
+// written to the file already.
 void tvkWriteTiffMetadata(const _sv_fileio& context, const TiffMakerNote& note,
                           TiffDirectoryWriter* directory);
