@@ -1,4 +1,4 @@
-// Takes the files that are dropped on it.
+// A drop target for files.
 #pragma once
 
 #include <QWidget>

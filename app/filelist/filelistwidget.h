@@ -1,4 +1,4 @@
-// The input page: the list of files that will be converted, with what adds, removes and shows them.
+// The input page: the list of files to convert, with the controls to add, remove and display them.
 #pragma once
 
 #include <QWidget>
@@ -19,17 +19,17 @@ public:
     explicit FileListWidget(QWidget* parent = nullptr);
     ~FileListWidget() override;
 
-    // These work in the group that the store has open.
+    // These use the store's current group.
     void saveSettings(QSettings& store) const;
     void restoreSettings(QSettings& store);
 
     FileListViewEx* view() const;
-    // The shown files, in their order. Waits for those that are still being looked up.
+    // The visible files, in display order. Blocks until pending additions are complete.
     QStringList getFileList() const;
     void setFileList(const QStringList& paths);  // keeps their order
     void addFileList(const QStringList& paths);
-    void setPathname(const QString& folder);  // where the dialogs begin
-    void setExtended(bool extended);          // an empty list becomes a place to drop files on
+    void setPathname(const QString& folder);  // the start folder of the file dialogs
+    void setExtended(bool extended);          // if true, an empty list is replaced by a drop area
 
 public slots:
     void selectAll();

@@ -10,8 +10,8 @@
 
 namespace {
 
-// For names of XMP properties with their prefixes. Drones, telephones and photo galleries note the place and
-// serial numbers in namespaces of their own.
+// A regular expression for "prefix:name" of XMP properties. Drones, phones and photo galleries store location
+// and serial numbers in their own namespaces.
 QString copiesPattern(int kinds)
 {
     const QString thumbnail = "xmp:Thumbnails";
@@ -19,10 +19,11 @@ QString copiesPattern(int kinds)
     return kinds & tvkRemoveExif ? exif + '|' + thumbnail : thumbnail;
 }
 
-// What a JPEG file had no room for in its packet. It is not parsed, and may hold whole pictures in Base64.
+// Extended XMP holds what did not fit into a JPEG's main packet. It is searched as plain text, and may
+// contain whole pictures in Base64.
 bool extensionHoldsCopies(const _tvk_metadatentry* list, const QString& pattern)
 {
-    const int headSize = 75;  // the namespace, a digest, the whole length and the part's place
+    const int headSize = 75;  // namespace, digest, total length and this part's offset
     QString text;
     for (; (list = tvkMetadataGetConst(list, tvkMetaExtendedXmp)); list = list->Next)
         if (list->Size > headSize)
@@ -39,7 +40,7 @@ bool removeCopiesFromXmp(_tvk_metadatentry*& list, int kinds)
         pattern += "|:HasExtendedXMP";
     }
     const QRegularExpression unwanted(pattern);
-    // A sidecar's packet stands in front of the file's own.
+    // There may be several packets: a sidecar's comes before the file's own.
     for (_tvk_metadatentry* entry = list; (entry = tvkMetadataGet(&entry, tvkMetaXmp, false));
          entry = entry->Next) {
         XmpMeta xmp(entry);
@@ -56,7 +57,7 @@ unsigned char* endOfJpeg(unsigned char* at, unsigned char* end)
     const unsigned char endOfImage[] = {mark, 0xD9};
     bool hasFrame = false;  // a row of small negative numbers can look like two markers
     while (end - at >= 4 && at[0] == mark && at[1] >= baselineFrame) {
-        if (at[1] == startOfScan && hasFrame)  // what did not fit into the block stands elsewhere in the file
+        if (at[1] == startOfScan && hasFrame)  // the data may be cut off at the end of the block
             return std::search(at, end, std::begin(endOfImage), std::end(endOfImage));
         hasFrame |= at[1] <= progressiveFrame;
         at += std::min<ptrdiff_t>(2 + (at[2] << 8 | at[3]), end - at);
@@ -64,8 +65,8 @@ unsigned char* endOfJpeg(unsigned char* at, unsigned char* end)
     return nullptr;
 }
 
-// Many cameras keep a second, larger thumbnail in their maker note. Only the maker knows what leads there, so
-// it is overwritten in its place. Some spoil its first byte on purpose.
+// Many cameras keep a second, larger thumbnail in their maker note. The offsets to it are proprietary, so it
+// is zeroed in place. Some cameras corrupt its first byte on purpose.
 void blankPreviews(_tvk_metadatentry* list)
 {
     const unsigned char startOfImage = 0xD8;
@@ -102,7 +103,7 @@ bool cleanMetadata(_tvk_metadatentry*& list, int kinds)
     if (kinds & tvkRemoveThumbnail)
         blankPreviews(list);
     if (kinds & tvkRemoveExif)
-        tvkRemoveMetadata(&list, tvkMetaJpegApp6);  // some cameras note serial number and place there
+        tvkRemoveMetadata(&list, tvkMetaJpegApp6);  // some cameras store serial number and location there
     if (kinds & (tvkRemoveExif | tvkRemoveThumbnail) && !removeCopiesFromXmp(list, kinds)) {
         tvkRemoveMetadataEx(&list, tvkRemoveXmp);
         return false;

@@ -2,6 +2,6 @@
 
 #include "libtvk/api/metadata.h"
 
-// Removes kinds of metadata (tvkRemoveFlags), and their copies inside the other kinds. False when an XMP
-// packet could not be searched for such copies: it is then removed as a whole.
+// Removes the given kinds of metadata (tvkRemoveFlags), including copies embedded in other kinds. Returns
+// false if an XMP packet could not be searched for such copies; the whole packet is then removed.
 bool cleanMetadata(_tvk_metadatentry*& list, int kinds);

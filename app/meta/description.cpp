@@ -16,7 +16,7 @@ bool Description::s_useUtf8 = false;
 namespace {
 
 const qint64 largestFile = 64 << 20;
-const QByteArray utf8Mark = "\xef\xbb\xbf";  // some programs begin with it, and others need it
+const QByteArray utf8Mark = "\xef\xbb\xbf";  // BOM: some programs write it, and others need it
 
 struct Line {
     QByteArray bytes;  // with its line end
@@ -28,7 +28,7 @@ int codePage()
     return Description::s_useUtf8 ? utf8CodePage : 0;
 }
 
-// Names with blanks stand in double quotes. Some programs add data of their own behind a control character.
+// Names with blanks are in double quotes. Some programs append private data after the character 0x04.
 Line parse(const QByteArray& bytes)
 {
     Line line{bytes, {}, {}};
@@ -57,7 +57,7 @@ QString commentFile(const QString& folder)
     return QDir(folder).filePath("descript.ion");
 }
 
-// False when there is a file that cannot be read whole.
+// Returns false if the file exists but cannot be read completely.
 bool readLines(const QString& folder, QVector<Line>* lines)
 {
     const QFileInfo info(commentFile(folder));
@@ -83,7 +83,7 @@ bool writeLines(const QString& folder, const QVector<Line>& lines)
     return file.commit();
 }
 
-// Puts the new line where the file's old one stood, or last.
+// Replaces the line with the same name, or appends it. An empty comment only removes the old line.
 void replaceLine(QVector<Line>* lines, const Line& line)
 {
     int at = lines->size();
@@ -128,7 +128,7 @@ QString Description::get(const QString& path)
     return m_comments.value(name);
 }
 
-// A long list of files mostly lies in few folders.
+// Cached, because the files of a long list usually share a few folders.
 QString Description::commentOf(const QString& path)
 {
     thread_local Description comments{QString()};
@@ -151,7 +151,7 @@ bool Description::set(const QString& path, const QString& text, bool openFolder)
     if (openFolder && !folder.isEmpty())
         m_folder = folder;
 
-    // The file is read anew: others may have changed it meanwhile.
+    // Read the file again: another program may have changed it.
     QVector<Line> lines;
     if (m_folder.isEmpty() || name.isEmpty() || !readLines(m_folder, &lines))
         return false;
@@ -159,7 +159,7 @@ bool Description::set(const QString& path, const QString& text, bool openFolder)
     const QString comment =
         QString(text).replace("\r\n", " ").replace('\r', ' ').replace('\n', ' ').trimmed();
     const Line line = compose(name, comment, dosLines ? "\r\n" : "\n");
-    // A name with quotes or line breaks has no form in such a file.
+    // A name with quotes or line breaks cannot be represented in this format.
     if (!comment.isEmpty() && parse(line.bytes).name != name)
         return false;
     const bool isMarked = !lines.isEmpty() && lines.first().bytes.startsWith(utf8Mark);

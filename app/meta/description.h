@@ -1,5 +1,4 @@
-// Comments of files, kept in a file "descript.ion" of their folder: a line for each, its name and its
-// comment.
+// File comments, stored in a folder's "descript.ion" file: one line per file, with its name and comment.
 #pragma once
 
 #include <QHash>
@@ -7,15 +6,15 @@
 
 class Description {
 public:
-    explicit Description(const QString& folder);  // an empty folder reads nothing
+    explicit Description(const QString& folder);  // an empty string reads nothing
 
-    // A path with a "/" first reads its own folder's file, unless that is the one held.
+    // If the path includes a folder other than the current one, that folder's comment file is loaded first.
     QString get(const QString& path);
-    // An empty text removes the comment. With openFolder the path's folder becomes the one held. False when
-    // the file could not be written; it is then as it was.
+    // An empty text removes the comment. With openFolder, the path's folder becomes the current one. Returns
+    // false, leaving the comment file unchanged, if it could not be written.
     bool set(const QString& path, const QString& text, bool openFolder);
 
-    // As the folder's file says now. It is read again only when it changes, or another folder is asked for.
+    // The current comment of a file. Cached per thread until the comment file changes or the folder differs.
     static QString commentOf(const QString& path);
 
     static bool s_useUtf8;  // otherwise the locale's codec

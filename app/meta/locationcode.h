@@ -5,8 +5,8 @@ struct Location {
     double latitude, longitude;  // finite degrees, negative in the south and in the west
 };
 
-const int locationCodeSize = 17;  // of the longest, with its "+" and the zero behind it
+const int locationCodeSize = 17;  // the longest code, including "+" and the terminating zero
 
-// The length counts digits, from 2 to 15. Both answer the number of characters before the zero.
+// length is the number of digits, from 2 to 15. Both functions return the code's string length.
 int LocationCodeEncode(const Location& location, int length, char code[locationCodeSize]);
 int LocationCodeEncodeDefault(const Location& location, char code[locationCodeSize]);  // 10 digits, 14 metres

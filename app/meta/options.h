@@ -1,15 +1,15 @@
-// What metadata and templates take from the settings and from other parts of the program. Start-up fills the
-// record before any worker runs; afterwards it is only read.
+// The settings and callbacks that the metadata and template code needs. Filled in at start-up, before any
+// worker runs, and read-only afterwards.
 #pragma once
 
 #include <QStringList>
 
 struct MetaOptions {
-    int iptcCodePage = 0;  // of IPTC texts that do not say that they are UTF-8
+    int iptcCodePage = 0;  // for IPTC texts that do not declare UTF-8
     int commentCodePage = 0;
-    // Names of the ratings and colour labels from 0 on. Without them the numbers show.
+    // Names of the ratings and colour labels, indexed by number. A missing name is shown as the number.
     QStringList ratingNames, colourLabelNames;
-    // The number of the colour label that a file's XMP names so, 0 for none.
+    // Maps an XMP label text to the colour label's number, or to 0 if there is none.
     int (*colourLabel)(const QString& xmpLabel) = nullptr;
 };
 

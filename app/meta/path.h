@@ -1,4 +1,4 @@
-// Paths and file sizes, as the whole application splits, deletes and shows them.
+// Application-wide helpers to split paths, delete files and format file sizes.
 #pragma once
 
 #include <QString>
@@ -9,7 +9,7 @@ void splitPath(const QString& path, QString* folder, QString* name);
 void splitPathname(const QString& path, QString* folder, QString* base, QString* extension);
 
 QString folderOf(const QString& path);     // with its "/"
-QString withSlash(const QString& folder);  // ends in "/"; so does an empty one
+QString withSlash(const QString& folder);  // appends "/" if missing, even to an empty string
 
 struct PathParts {
     explicit PathParts(const QString& path);
@@ -17,10 +17,10 @@ struct PathParts {
     QString folder, base, extension;
 };
 
-// Whether a file may be renamed so.
+// Whether the name is valid as a file's new name.
 bool isFileName(const QString& name);
 
-// The system's answer, 0 when done.
+// Returns the result of unlink(): 0 on success.
 int removeFile(const QString& path);
 
 void formatFileSize(qint64 size, QString& number, QString& unit);

@@ -11,7 +11,7 @@
 
 namespace {
 
-// The files of many instruments have the same structure, but readers that know their layout.
+// Many instrument formats use the TIFF structure, but their readers depend on a specific layout.
 bool isPlainTiff(const char* path)
 {
     TVK_FILEINFO info = {};
@@ -34,7 +34,7 @@ bool addEntry(_tvk_metadatentry** list, int type, const QByteArray& data)
     return entry && tvkMetadataSet(entry, data.constData(), data.size());
 }
 
-// The records of the IPTC tag count, as they do for readers.
+// The IPTC tag takes precedence over the copy in the resources, as it does when loading.
 short loadFromTiff(const char* path, _tvk_metadatentry** list)
 {
     tvkTiffBlocks blocks;
@@ -42,7 +42,7 @@ short loadFromTiff(const char* path, _tvk_metadatentry** list)
         return failure;
     QByteArray block = emptyResourceBlock() + QByteArray::fromStdString(blocks.resources);
     const QByteArray records = QByteArray::fromStdString(blocks.iptc);
-    // The tag is often filled up to whole words, which the digest among the resources does not count.
+    // The tag is often padded to whole words, which the digest in the resources does not cover.
     const bool isSame = records == iptcRecordsOf(block).leftJustified(records.size(), '\0');
     if (!records.isEmpty() && !isSame)
         setResource(&block, iptcResource, records);
@@ -52,7 +52,7 @@ short loadFromTiff(const char* path, _tvk_metadatentry** list)
     return isDone ? tvkOk : tvkNoMemory;
 }
 
-// Resources that held a copy of the records get the new one; others get none.
+// Updates the copy of the IPTC records in the resources only if there was one.
 void setIptcBlock(tvkTiffBlocks& blocks, QByteArray block)
 {
     const QByteArray header = emptyResourceBlock();
@@ -61,13 +61,13 @@ void setIptcBlock(tvkTiffBlocks& blocks, QByteArray block)
     if (!hadCopy)
         setResource(&block, iptcResource, {});
     blocks.resources = block.mid(header.size()).toStdString();
-    // Beside resources, a tag that is so short is taken for a leftover.
+    // Pad the tag: if there are resources too, a shorter one is ignored as a leftover.
     const size_t shortest = 20;
     if (!blocks.iptc.empty() && !blocks.resources.empty() && !hadCopy)
         blocks.iptc.resize(std::max(blocks.iptc.size(), shortest));
 }
 
-// By the file's content: the extension may be wrong.
+// Dispatches on the file's content, since the extension may be wrong.
 template <class ForJpeg, class ForPng, class ForTiff>
 short byFormat(const char* path, const ForJpeg& forJpeg, const ForPng& forPng, const ForTiff& forTiff)
 {

@@ -4,7 +4,7 @@
 #include <QStringList>
 #include <optional>
 
-// Waits for the program. Its output without the blanks around it; nothing when it is missing or fails.
+// Waits for the program and returns its trimmed output, or nullopt if it is missing or fails.
 std::optional<QString> runDesktopProgram(const QString& program, const QStringList& arguments);
 
 // The name of the desktop entry that opens this type, or an empty text.

@@ -1,4 +1,4 @@
-// A file's times and permissions, to be put back after it was rewritten or carried to a file made from it.
+// A file's times and permissions, to restore after rewriting it or to copy to a file derived from it.
 #pragma once
 
 #include <sys/stat.h>
@@ -12,19 +12,19 @@ public:
     enum Part : unsigned {
         Attributes = 1,  // who may read and write the file
         Times = 2,
-        AllTimes = 4,  // the same: Linux cannot set the time of creation
+        AllTimes = 4,  // same as Times: Linux cannot set the creation time
     };
 
     MyFileAttribute() = default;
-    // A file that is to be rewritten is made writable; Attributes puts its protection back.
+    // With toRewrite, a read-only file is made writable; applying Attributes restores its protection.
     explicit MyFileAttribute(const QString& path, bool toRewrite = false);
 
     bool isOk() const { return m_isOk; }
     bool isReadOnly() const;  // for this user, when the attributes were read
-    bool hasChanged() const;  // the file was written to or replaced since then
+    bool hasChanged() const;  // size or modification time differ from those read
     void setModifiedDate(const QDateTime& date);
 
-    // Parts are or-ed. Without attributes nothing happens.
+    // parts is a mask of Part bits. Does nothing unless isOk().
     void copyTo(const QString& target, unsigned parts) const;
     void applyChanges(unsigned parts) const { copyTo(m_path, parts); }  // to the file itself
 

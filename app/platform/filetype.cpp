@@ -28,7 +28,8 @@ QIcon fileIcon(const QString& name, bool isFolder)
 {
     if (isFolder)
         return QFileIconProvider().icon(QFileIconProvider::Folder);
-    static auto& known = *new QHash<QString, QIcon>;  // must not outlive the application's end
+    // Leaked: icons must not be destroyed after the application.
+    static auto& known = *new QHash<QString, QIcon>;
     const QMimeType type = typeOf(name);
     QIcon& icon = known[type.name()];
     if (icon.isNull())

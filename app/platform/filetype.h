@@ -1,4 +1,4 @@
-// What the desktop calls a kind of file, and its icon. The name's extension decides; the file is not asked.
+// The desktop's description and icon for a file type, chosen by extension without opening the file.
 #pragma once
 
 #include <QIcon>

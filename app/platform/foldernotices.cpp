@@ -11,7 +11,8 @@ namespace {
 
 const uint32_t folderChanges = IN_CREATE | IN_DELETE | IN_MOVE | IN_DELETE_SELF | IN_MOVE_SELF;
 
-// Some programs never close a file, and setting its date can look like a write without an end.
+// A write counts as unfinished for this long: some programs never close a file, and setting its date can look
+// like a write without a close.
 const std::chrono::minutes longestPause(10);
 
 }  // namespace
@@ -77,7 +78,7 @@ void FolderNotices::take(const inotify_event& event, Changes& changes)
         m_lastMove = event.cookie;
     } else if (event.mask & IN_MOVED_TO && event.cookie == m_lastMove && !changes.removed.isEmpty() &&
                changes.removed.last().first == event.wd) {
-        changes.removed.removeLast();  // editors set the old file aside in this way when they replace it
+        changes.removed.removeLast();  // only renamed, as editors do before replacing a file
     }
 }
 

@@ -1,5 +1,5 @@
-// The system's notices that entries of a folder came or went, for a thread without an event loop. None comes
-// for what other machines do on a network drive.
+// Watches folders for added and removed entries with inotify, for threads without an event loop. Changes made
+// by other machines on a network drive are not reported.
 #pragma once
 
 #include <QDeadlineTimer>
@@ -12,9 +12,9 @@ struct inotify_event;
 
 class FolderNotices {
 public:
-    static constexpr int allFolders = -1;  // notices were lost
+    static constexpr int allFolders = -1;  // reported when events were lost
 
-    typedef QPair<int, QString> Entry;  // a folder's number and a name in it
+    typedef QPair<int, QString> Entry;  // a folder's watch descriptor and a name in it
     struct Changes {
         QSet<int> folders;
         QVector<Entry> removed;  // deleted or moved to another folder; the name may be in use again
@@ -25,12 +25,13 @@ public:
     FolderNotices(const FolderNotices&) = delete;
     FolderNotices& operator=(const FolderNotices&) = delete;
 
-    // The folder's number, the same for every call about one folder; 0 when it cannot be watched. Blocks
-    // while the folder's drive does not answer.
+    // Returns the watch descriptor, always the same for one folder, or 0 on failure. Blocks while the
+    // folder's drive is unresponsive.
     int watch(const QString& folder);
     void unwatch(int folder);
 
-    // Ends with the first notice, the deadline or a call of wake(). Writing into a file is no change.
+    // Returns on the first event, at the deadline, or when wake() is called. Writing to a file is not
+    // reported as a change.
     Changes wait(QDeadlineTimer deadline);
     void wake();  // from any thread
 

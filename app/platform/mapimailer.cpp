@@ -28,7 +28,7 @@ bool MapiMailer::isInstalled()
            !defaultApplication("x-scheme-handler/mailto").isEmpty();
 }
 
-// The program's own options for these texts spoil backslashes and refuse empty ones.
+// Uses a mailto: URL, because xdg-email's subject and body options mangle backslashes and reject empty texts.
 bool MapiMailer::send(const MapiMessageData& message)
 {
     QStringList arguments = {"--utf8"};

@@ -5,7 +5,7 @@
 
 struct MapiMessageData {
     QString to, subject, text;
-    QStringList files;  // must outlast the program, and have safe names
+    QStringList files;  // must outlive this program, and have safe names
 };
 
 namespace MapiMailer {

@@ -3,5 +3,5 @@
 
 #include <QImage>
 
-// Null unless there is one of the file as it was at the time, in milliseconds since 1970. Any thread may ask.
+// Null unless there is a thumbnail for this modification time, in milliseconds since 1970. Thread-safe.
 QImage sharedThumbnail(const QString& path, qint64 modified, const QSize& wanted);

@@ -68,7 +68,7 @@ bool ShellVerbExists()
     return QFileInfo(entryPath()).size() > 0;
 }
 
-// An entry of the user's comes before the system's, and would take over from the file manager.
+// A per-user entry outranks the system's, so the file manager is set as the default again afterwards.
 bool RegisterShellVerb(const QString& caption)
 {
     const QString fileManager = defaultApplication(folderType);
@@ -83,6 +83,6 @@ bool UnregisterShellVerb()
 {
     if (QFile::exists(entryPath()) && !QFile::remove(entryPath()))
         return false;
-    updateDatabase();  // an outdated one only names an entry that nobody finds
+    updateDatabase();  // may fail: a stale database only names a missing entry
     return true;
 }

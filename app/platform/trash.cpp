@@ -6,7 +6,7 @@
 
 namespace {
 
-// Without the user's data folder Qt moves files into a folder below the current one and reports success.
+// If the user's data folder is missing, Qt moves the file below the current directory and reports success.
 bool moveToTrash(const QString& path)
 {
     if (!QDir().mkpath(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation)))

@@ -1,9 +1,9 @@
-// Deletes files, into the desktop's trash or for good.
+// Deletes files, to the desktop's trash or permanently.
 #pragma once
 
 #include <QString>
 
 class QWidget;
 
-// False when the file is still there. The window may be null: nothing is asked.
+// Returns false if the file still exists. The window is unused: nothing is asked.
 bool RemoveFileOrRecycle(const QString& path, bool toRecycleBin, QWidget* window = nullptr);

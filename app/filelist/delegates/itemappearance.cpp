@@ -90,7 +90,7 @@ QColor colourOf(const QString& text)
     return levels.size() == 3 ? QColor(levels[0].toInt(), levels[1].toInt(), levels[2].toInt()) : QColor();
 }
 
-// The extension, the colour behind the text and the text's, with commas between them.
+// Parses "extension,background colour,text colour".
 Look::FormatColor parseFormatColor(const QString& text)
 {
     const QStringList parts = text.split(',');
@@ -114,7 +114,7 @@ QVector<Look::FormatColor> readFormatColors(const QSettings& store)
         const QVariant value = store.value(QString("formatColor-%1").arg(i));
         if (!value.isValid())
             break;
-        // Written without quotes, a text with commas arrives as a list.
+        // QSettings reads an unquoted value with commas as a list.
         colors.append(parseFormatColor(value.toStringList().join(',')));
     }
     return colors.isEmpty() ? defaultFormatColors() : colors;

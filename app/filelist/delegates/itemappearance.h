@@ -1,5 +1,5 @@
-// How the cells of the thumbnail view look. Members bear the names of their keys. Colours that are not set
-// are invalid and follow the desktop's palette.
+// The appearance of the thumbnail view's cells. Members are named after their settings keys. An unset colour
+// is an invalid QColor and follows the desktop's palette.
 #pragma once
 
 #include <QColor>
@@ -28,7 +28,7 @@ public:
         OverlayCategory = 2048,
     };
 
-    // Without a colour for the text, the one behind it is a tint over the desktop's colours.
+    // If textColor is not set, backColor is applied as a tint over the desktop's colours.
     struct FormatColor {
         QString extension;  // or a format's short name in square brackets
         int formatIndex = -1;
@@ -40,19 +40,20 @@ public:
     void load(QSettings& store);  // group "Appearance"
     void save(QSettings& store) const;
 
-    // A file's colours, by its extension or else its format. Without an entry the extension is empty.
+    // Looks up a file's colours by extension, then by format. The result's extension is empty if there is no
+    // match.
     FormatColor getFileFormatColor(const QString& extension, int formatIndex) const;
-    void buildFileFormatColorCache();  // after a change of formatColors
+    void buildFileFormatColorCache();  // call after changing formatColors
 
     int thumbWidth = 96, thumbHeight = 96;  // of the picture in a cell, in logical pixels
     int itemSpacing;
     bool useShadow;
     int borderSize;
     QColor borderColor;
-    QVector<int> thumbLabels;       // the lines under a picture, as numbers of the text templates
-    QVector<QString> customLabels;  // templates of the lines of one's own
+    QVector<int> thumbLabels;       // the text lines under a picture, as template indices
+    QVector<QString> customLabels;  // templates of the user-defined lines
     QColor defaultLabelColor, defaultLabelBColor;
-    QVector<QColor> labelColors, labelBColors;  // of each line, of the text and behind it
+    QVector<QColor> labelColors, labelBColors;  // text and background colour per line
     bool useLabelSpacing;
     int labelAlign;  // 0 left, 1 centre, else right
     QFont labelFont;

@@ -16,7 +16,7 @@ int ListStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const
     }
 }
 
-// The margins make a header higher, and its arrow would stay at the top.
+// Centres the sort arrow: the wider margins make the header taller, and the arrow would stay at the top.
 void ListStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                               const QWidget* widget) const
 {

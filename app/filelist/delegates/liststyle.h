@@ -1,5 +1,5 @@
-// The desktop's style for columns and their titles, with room between texts that would touch, and a header
-// that goes on behind its last title.
+// The desktop's style, adjusted for tables: wider margins so that neighbouring texts do not touch, and a
+// header that continues past its last column.
 #pragma once
 
 #include <QProxyStyle>

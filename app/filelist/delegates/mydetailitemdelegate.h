@@ -1,4 +1,4 @@
-// Paints the first column of a table as a picture with what is known of it.
+// Paints the first column of the table as a thumbnail with the file's details beside it.
 #pragma once
 
 #include "app/filelist/delegates/nameediting.h"
@@ -13,7 +13,7 @@ public:
     MyDetailItemDelegate(const ItemAppearance& appearance, QObject* parent);
 
     QRect rectForFilename(const QRect& cell) const;
-    QRect tagBoxRect(const QRect& cell) const;  // empty without tag boxes
+    QRect tagBoxRect(const QRect& cell) const;  // empty if tag boxes are turned off
 
     QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override;
     void paint(QPainter* painter, const QStyleOptionViewItem& option,
@@ -21,7 +21,7 @@ public:
     void updateEditorGeometry(QWidget* editor, const QStyleOptionViewItem& option,
                               const QModelIndex& index) const override;
 
-    bool thumbnailCells = false;  // without it the cells are those of any table
+    bool thumbnailCells = false;  // if false, cells are painted as plain table cells
 
 private:
     QRect thumbnailRect(const QRect& cell) const;

@@ -32,7 +32,7 @@ int marginOf(const ItemAppearance& appearance)
            qMax(appearance.thumbPadding, appearance.useShadow ? roomForShadow : 0);
 }
 
-// Of both sides. Neighbours share a line of their borders.
+// The sum of two opposite margins. Neighbouring cells share one pixel of their borders.
 int marginsOf(const ItemAppearance& appearance)
 {
     return 2 * marginOf(appearance) - (appearance.borderSize ? 1 : 0);
@@ -184,7 +184,7 @@ void MyThumbItemDelegate::paintLines(QPainter* painter, const QStyleOptionViewIt
     for (int i = 0; i < lines.size(); ++i) {
         const QRect line = lineRect(option.rect, i);
         const auto color = MyDelegateSettings::getItemColor(i, item, m_appearance);
-        const bool isTint = color.back.alpha() < 255;  // the whole card has it
+        const bool isTint = color.back.alpha() < 255;  // a tint already covers the whole card
         if (color.back.isValid() && !isTint && !isSelected)
             painter->fillRect(line, color.back);
         painter->setPen(orElse(isSelected ? QColor() : color.fore, colourOf(option, QPalette::Text)));

@@ -1,4 +1,4 @@
-// Paints the cells of the thumbnail view: the picture with its signs, and lines of text below it.
+// Paints the cells of the thumbnail view: the picture with its overlay icons, and text lines below it.
 #pragma once
 
 #include "app/filelist/delegates/nameediting.h"
@@ -17,8 +17,8 @@ public:
 
     void setLeastWidth(int width) { m_leastWidth = width; }  // of a cell
 
-    QSize thumbnailSize() const;     // of a cell with nothing to spare
-    int fromRect(int height) const;  // what a cell of this height leaves for the picture and the lines
+    QSize thumbnailSize() const;     // the minimum size of a cell
+    int fromRect(int height) const;  // the cell height minus margins: room for picture and text
     QRect thumbnailRect(const QRect& cell) const;
     QRect rectForFilename(const QRect& cell) const;
 
@@ -28,7 +28,7 @@ public:
     void updateEditorGeometry(QWidget* editor, const QStyleOptionViewItem& option,
                               const QModelIndex& index) const override;
 
-    bool customSize = false;  // without it the cells are those of any list
+    bool customSize = false;  // if false, cells are painted as plain list items
 
 public slots:
     void enterItem(int row) { m_hoveredRow = row; }

@@ -1,4 +1,4 @@
-// Names that are edited in their place in a view.
+// In-place editing of file names in a view.
 #pragma once
 
 #include <QAbstractItemView>
@@ -10,10 +10,10 @@ class QLineEdit;
 
 class NameEditing {
 public:
-    // For edit(): a second click on the same name opens no second editor, and clicks elsewhere open none.
+    // For the view's edit(): rejects a second click on the same name, and clicks outside the name.
     bool allows(const QModelIndex& index, QAbstractItemView::EditTrigger trigger, const QEvent* event,
                 const QRect& nameArea);
-    // The editor that has just opened, with the name selected up to its extension. Null when there is none.
+    // Selects the name up to its extension in the editor that has just opened. Returns the editor, or null.
     QLineEdit* prepareEditor(const QAbstractItemView* view) const;
 
 private:
@@ -21,7 +21,7 @@ private:
     QPersistentModelIndex m_editIndex;
 };
 
-// Files change in the background while a name is being typed: what is typed stays.
+// Keeps what the user has typed when the item is updated in the background during editing.
 class NameDelegate : public QStyledItemDelegate {
     Q_OBJECT
 

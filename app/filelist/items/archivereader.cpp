@@ -106,7 +106,7 @@ QString pathOf(archive_entry* entry)
     QString path = utf8 ? QString::fromUtf8(utf8) : QFile::decodeName(library().name(entry));
     if (path.endsWith('/'))
         path.chop(1);
-    // As archives begin that were made of "."; the folder itself is no entry.
+    // Archives created from "." prefix their paths with "./"; "." itself is skipped.
     return path == "." ? QString() : path.startsWith("./") ? path.mid(2) : path;
 }
 

@@ -1,11 +1,11 @@
-// Lists the entries of archive files, when the system has the archive library. Nothing is unpacked.
+// Lists the entries of archives, if the archive library is installed. Nothing is extracted.
 #pragma once
 
 #include <functional>
 
 #include "app/filelist/loader/filelister.h"
 
-// The entries of one folder inside the archive, "/" for the top and an empty text for all, in the archive's
-// order. None when the file is no archive that can be read.
+// Calls take() for each entry of one folder inside the archive, in archive order. The folder is "/" for the
+// top level, or empty for all entries. Lists nothing if the file is not a readable archive.
 void ListArchiveItems(const QString& archivePath, const QString& folder,
                       const std::function<void(FoundFile)>& take, const std::function<bool()>& isStopped);

@@ -119,7 +119,7 @@ QString ItemData::pathname() const
 unsigned ItemData::fileFormat() const
 {
     const FileFormat& formats = MySingleton<FileFormat>::instance();
-    // What a link is called does not matter.
+    // A symlink is classified by its target's name.
     const bool isLink = facts() && !facts()->target.isEmpty();
     return formats.format(isLink ? facts()->target : m_file->fileName());
 }

@@ -1,5 +1,5 @@
-// One entry of a file list: a file, a folder, or ".." for the folder above. Entries belong to their model
-// and, from then on, to the GUI thread. Nothing here waits for the disk but what writes or says so.
+// One entry of a file list: a file, a folder, or ".." for the parent folder. Once added to a model, an entry
+// is owned by it and used on the GUI thread only. Only methods that write, or are marked so, access the disk.
 #pragma once
 
 #include <QDateTime>
@@ -20,7 +20,7 @@ struct IPTC_DATA;
 struct LoadedItem;
 struct TvkFileInfo;
 
-// What a catalogue of pictures knows of a file.
+// A file's record in a picture catalogue.
 struct DBInfo {
     int id = -1;
     int rating = 0, label = 0;
@@ -41,12 +41,12 @@ public:
         FlagIcc = 0x200,
         FlagEmbeddedThumbnail = 0x400,
         FlagRotated = 0x800,
-        FlagNothingToLoad = 0x2000,  // ".." and what lies in archives
+        FlagNothingToLoad = 0x2000,  // ".." and entries inside archives
         FlagTagged = 0x4000,
         FlagFaceTag = 0x10000,
-        FlagRequested = 0x40000,  // from the loader
+        FlagRequested = 0x40000,  // a loader request is pending
         FlagSidecar = 0x80000,    // an XMP file beside the picture
-        FlagSeen = 0x10000000,    // by the last look at the folder
+        FlagSeen = 0x10000000,    // by the last folder scan
         FlagHidden = 0x20000000,
     };
 
@@ -63,7 +63,7 @@ public:
         FilterOthers = 0x200,
         FilterHideCustom1 = 0x400,
         FilterShowCustom2 = 0x800,
-        FilterTaggedOnly = 0x1000,  // alone
+        FilterTaggedOnly = 0x1000,  // only works without other bits
     };
 
     explicit ItemData(std::unique_ptr<ItemInfo> file);
@@ -74,11 +74,11 @@ public:
     ~ItemData();
 
     const ItemInfo& file() const { return *m_file; }
-    const FileFacts* facts() const;  // null for what lies inside an archive
+    const FileFacts* facts() const;  // null for entries inside an archive
     bool hasFacts() const { return has(FlagHasFacts); }
     QString archivePath() const;  // empty unless the entry lies inside an archive
     QString fullFilename() const { return m_file->filePath(); }
-    QString canonicalFullFilename() const { return m_file->canonicalFilePath(); }  // asks the disk
+    QString canonicalFullFilename() const { return m_file->canonicalFilePath(); }  // accesses the disk
     QString filename() const;  // ".." for the parent entry
     QString extension() const { return m_file->suffix(); }
     QString filenameWithoutExtension() const { return m_file->completeBaseName(); }
@@ -89,38 +89,38 @@ public:
     bool isIcon() const { return extension() == "ico"; }
     bool isFolder() const { return m_file->isDir(); }
     unsigned fileFormat() const;            // FileKind bits
-    void setFilename(const QString& name);  // after the file got it
+    void setFilename(const QString& name);  // call after the file was renamed
 
-    void update(LoadedItem& result);  // takes the result over
+    void update(LoadedItem& result);  // moves the data out of result
     void update(const DBInfo& record);
-    void reset();                                // forgets it, and what the user tagged
+    void reset();                                // discards the loaded info and the tag
     void reset(std::unique_ptr<ItemInfo> file);  // the same, for a file that changed
     void setRebuildThumbnail() { set(FlagThumbnailLoaded, false); }
     void setReloadMetadata();
-    void dropThumbnail();  // until it is needed again
+    void dropThumbnail();  // it is reloaded when needed again
 
     const PictureFacts* picture() const { return m_picture.get(); }  // null when none is known
     bool hasLoadedInfo(bool thumbnail) const { return has(thumbnail ? FlagThumbnailLoaded : FlagInfoLoaded); }
     bool isOk() const { return has(FlagThumbnailLoaded); }
     bool isPicture() const { return m_picture && m_picture->width > 0; }
-    bool isPicture(bool asksDisk) const;  // when none is known
-    bool isViewable() const;              // as far as one can tell
+    bool isPicture(bool asksDisk) const;  // asksDisk: read the file if nothing is loaded yet
+    bool isViewable() const;              // also true while nothing is loaded yet
     // Whether a larger thumbnail than the present one would look better at this size.
     bool needsThumbnail(const QSize& size) const;
-    QString getType() const;  // of the file, for people to read
+    QString getType() const;  // human-readable file type
     bool pictureInfo(int& width, int& height, int& bitsPerPixel) const;
     QString embeddedComment() const;
     const QImage* getImage() const { return m_thumbnail.get(); }
     void setImage(const QImage& image) { setBitmap(image.isNull() ? nullptr : new QImage(image)); }
-    void setBitmap(QImage* image) { m_thumbnail.reset(image); }  // the entry owns it from then on
+    void setBitmap(QImage* image) { m_thumbnail.reset(image); }  // takes ownership
     QIcon icon() const;
-    // For those who cannot wait for the loader; it reads from the disk. The bitmap is the caller's to
-    // release.
+    // Synchronous alternative to the loader; reads from the disk. The caller frees the bitmap.
     bool createThumbnailForFolder(int width, int height, TVK_BITMAP* bitmap) const;
-    // Turns a thumbnail upright and keeps it within the size. False when it stays as it is.
+    // Applies the EXIF orientation to a thumbnail and shrinks it to fit. Returns false, changing nothing, if
+    // it was not rotated.
     bool checkBitmap(TVK_BITMAP* bitmap, TVK_FILEINFO* info, int width, int height);
 
-    // The lines under the thumbnail, as the program's appearance settings say.
+    // The text lines under the thumbnail, according to the global appearance settings.
     QVector<QString> getLabels() const;
     QString getTooltipsText(int row, int count, const QString& tmpl) const;
 
@@ -151,13 +151,14 @@ public:
     bool hasRating() const { return m_ratingAndLabel & 0xff; }
     int colourLabel() const { return qMin(int(m_ratingAndLabel >> 8 & 0xff), 9); }
     bool hasColourLabel() const { return m_ratingAndLabel >> 8 & 0xff; }
-    static QString labelForColourLabel(int label);  // the text that stands for it in XMP
+    static QString labelForColourLabel(int label);  // the label's text in XMP
     QString labelForColourLabel() const { return labelForColourLabel(colourLabel()); }
 
-    // Whether the filter lets the entry pass. Pictures are told by their names, or else by what was loaded.
+    // Whether the entry passes the filter. Pictures are recognised by extension if recognizeByExt is set,
+    // otherwise by the loaded info.
     bool check(unsigned filter, bool recognizeByExt) const;
 
-    // Metadata: all of it is empty without a loaded picture.
+    // Metadata getters. All return empty values until the picture's info is loaded.
     QDateTime getEXIFDateTaken() const { return m_exifTaken; }
     QDateTime getEXIFDateModified() const { return m_exifModified; }
     QDate exifDateTaken() const { return m_exifTaken.date(); }
@@ -174,23 +175,23 @@ public:
     double exifLongitude() const;
     QString iptcField(int dataset) const;
     QStringList iptcKeywords() const;                                // sorted
-    static QStringList iptcKeywords(const _tvk_metadatentry* list);  // as they are stored
+    static QStringList iptcKeywords(const _tvk_metadatentry* list);  // in stored order
     QStringList iptcCategories() const;
     bool xmpKeywords(QStringList* flat, QStringList* hierarchical) const;
     QStringList keywords(bool fromXmp, bool withHierarchical) const;
     bool searchInIPTC(const TextPattern& pattern) const;
     bool searchInXMP(const TextPattern& pattern) const;
 
-    // Writing into the file; stop the loader first. The entry shows only what got there, and false means that
-    // not all of it did. Camera raw files are never written into.
+    // Methods that write to the file; stop the loader first. The entry reflects only what was actually
+    // written, and false means that something was not. Camera raw files are never modified.
     typedef MyThumbSettings::MetadataSettings MetadataSettings;
     enum IptcUpdateMode : int {
-        UpdateIptc,        // and the list's packet as it is
-        UpdateIptcAndXmp,  // from here on the list's packet is made from the record
+        UpdateIptc,        // also writes the list's XMP packet unchanged
+        UpdateIptcAndXmp,  // this mode and the next two derive the XMP from the IPTC record
         UpdateXmp,
-        UpdateXmpAndIptc,  // lists are always replaced
+        UpdateXmpAndIptc,  // always replaces list-valued fields
     };
-    // These two leave the entry alone.
+    // These two do not update the entry.
     bool setRatingIntoMetadata(int rating, const MetadataSettings& settings);
     bool setLabelIntoMetadata(int label, const MetadataSettings& settings);
     bool setKeywords(const QStringList& paths);  // levels are separated by "|"
@@ -198,7 +199,8 @@ public:
                      const MetadataSettings& settings);
     bool updateKeywords(const QStringList& added, const QStringList& removed,
                         const MetadataSettings& settings);
-    // The first text is for the folder's comment file. Null texts change nothing.
+    // description goes into the folder's comment file, fileComment into the picture. A null string leaves
+    // that comment unchanged.
     bool setComment(const QString& description, const QString& fileComment, int codePage,
                     Description& descriptions, bool intoXmp);
     bool saveIPTC(const IPTC_DATA& record, _tvk_metadatentry*& list, IptcUpdateMode mode, bool replaceLists);
@@ -206,16 +208,16 @@ public:
                  bool replaceLists);
     bool cleanMetadata(unsigned flags);  // tvkRemoveFlags
     bool rotateExifThumbnail(int degrees);
-    bool rename(const QString& name, bool isWhole);  // otherwise the extension stays
+    bool rename(const QString& name, bool isWhole);  // keeps the extension unless isWhole
 
-    int row = -1;     // in the model that shows the entry, which keeps it
+    int row = -1;     // maintained by the model; -1 if not shown
     int dbId = -1;    // in a catalogue
     QString comment;  // from the folder's comment file
 
 private:
     void set(unsigned flag, bool on) { m_flags = on ? m_flags | flag : m_flags & ~flag; }
     QString exifText(int tag) const;
-    bool refresh(bool hasChanged);  // reads a changed file again, and returns the argument
+    bool refresh(bool hasChanged);  // re-reads the file if hasChanged; returns hasChanged
     void takeInfo(TvkFileInfo& info);
 
     std::unique_ptr<ItemInfo> m_file;

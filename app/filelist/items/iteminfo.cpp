@@ -18,7 +18,7 @@ QString afterFirst(const QString& text, QChar mark)
     return at < 0 ? QString() : text.mid(at + 1);
 }
 
-// The folder, which keeps its "/", as QFileInfo tells it.
+// Converts a folder with a trailing "/" to the form that QFileInfo::path() returns.
 QString pathOf(const QString& folder)
 {
     if (folder.isEmpty())

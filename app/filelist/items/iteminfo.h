@@ -1,4 +1,4 @@
-// The file that an entry of the list stands for: one on the disk, or one inside an archive.
+// The file behind a list entry, either on disk or inside an archive.
 #pragma once
 
 #include <QDateTime>
@@ -27,13 +27,13 @@ public:
     virtual qint64 size() const = 0;
     virtual QDateTime lastRead() const = 0;
     virtual QDateTime lastModified() const = 0;
-    virtual QDateTime birthTime() const = 0;  // of the last change when nobody knows better
+    virtual QDateTime birthTime() const = 0;  // falls back to the time of the last change
 
-    // Another path, or another name in the same folder. An empty text reads the facts again.
+    // Takes a new path, or a new name in the same folder. An empty string only re-reads the file's facts.
     virtual void setFile(const QString& name) = 0;
 };
 
-// Answers from what was read before: nothing here waits for the disk but canonicalFilePath and setFile.
+// Returns cached values: only canonicalFilePath and setFile access the disk.
 class ItemFileInfo : public ItemInfo {
 public:
     explicit ItemFileInfo(const FileFacts& facts) : m_facts(facts) {}

@@ -1,4 +1,4 @@
-// What entries tell of their pictures' metadata.
+// ItemData: reading the picture's metadata.
 #include <cstdlib>
 
 #include "app/filelist/items/itemdata.h"
@@ -52,7 +52,7 @@ TemplateFile factsOf(const ItemInfo& file)
     return {file.size(), file.lastRead(), file.birthTime(), file.lastModified()};
 }
 
-// What every template of an entry knows.
+// The template data common to an entry's labels and tooltip.
 struct EntryTemplate : TemplateData {
     explicit EntryTemplate(const ItemData& item) : m_file(factsOf(item.file()))
     {

@@ -1,4 +1,4 @@
-// What an entry changes of its file: metadata and name.
+// ItemData: writing metadata to the file, and renaming it.
 #include <QFileInfo>
 
 #include "app/core/bridge/fileinfo.h"
@@ -48,20 +48,21 @@ bool isOnDisk(const ItemData& item)
     return item.facts() && !item.isFolder() && QFileInfo(item.fullFilename()).isFile();
 }
 
-// Also under a link of another name.
+// Also checks a symlink's target.
 bool isRaw(const ItemData& item)
 {
     return TVK::isRawFile(item.filename()) || TVK::isRawFile(item.canonicalFullFilename());
 }
 
-// Lets write(path) change the entry's file, and returns what it does.
+// Calls write(path) and returns its result. Returns false for raw files and for anything but a file on disk.
 template <class Write>
 bool rewrite(const ItemData& item, const Write& write)
 {
     return isOnDisk(item) && !isRaw(item) && write(QFile::encodeName(item.fullFilename()).constData());
 }
 
-// At its end the file has the times of its start, if wanted, and the entry knows the file's size and times.
+// Scope guard for modifying a file: restores the file's times if asked to, then refreshes the entry's size
+// and times.
 class Rewriting {
 public:
     Rewriting(ItemData& item, bool keepsTimes) : m_item(item), m_isOnDisk(isOnDisk(item))
@@ -94,7 +95,7 @@ short saveIptc(const char* path, const IPTC_DATA& record, const _tvk_metadatentr
     return SaveIPTC(path, &record, xmp ? xmp->Data : nullptr, xmp ? xmp->Size : 0);
 }
 
-// What the file itself holds now. A sidecar's packet must not get into the picture.
+// The file's current info, loaded without the sidecar, whose XMP packet must not be written into the picture.
 struct OwnInfo : TvkFileInfo {
     explicit OwnInfo(const ItemData& item)
     {
@@ -103,7 +104,7 @@ struct OwnInfo : TvkFileInfo {
             return;
         _tvk_metadatentry* whole = nullptr;
         isWritable = !isRaw(item) && !LoadIPTC_XMP(QFile::encodeName(path), &whole);
-        // In front of what the picture's reader made of them.
+        // The complete blocks go in front of those from the format's reader, so that they take precedence.
         _tvk_metadatentry** end = &whole;
         while (*end)
             end = &(*end)->Next;
@@ -114,7 +115,7 @@ struct OwnInfo : TvkFileInfo {
     bool isWritable = false;
 };
 
-// The part of a caller's list whose first packet is the picture's. Readers put a sidecar's in front of it.
+// Skips the sidecar's XMP packet, which loading puts at the head of the list, before the picture's own.
 _tvk_metadatentry*& withoutSidecar(const ItemData& item, _tvk_metadatentry*& list)
 {
     _tvk_metadatentry* sidecar = nullptr;
@@ -125,7 +126,8 @@ _tvk_metadatentry*& withoutSidecar(const ItemData& item, _tvk_metadatentry*& lis
     return leads ? list->Next : list;
 }
 
-// A packet made from nothing would replace all that the file's own one holds.
+// Copies the file's XMP packet into a list that has none. A packet built from scratch would overwrite the
+// file's existing XMP.
 bool lendOwnPacket(const ItemData& item, _tvk_metadatentry*& list)
 {
     if (tvkMetadataGetConst(list, tvkMetaXmp))
@@ -144,7 +146,7 @@ bool writeXmp(const ItemData& item, OwnInfo& info, const std::function<void(XmpM
            rewrite(item, [&](const char* path) { return !saveXmp(path, info.Metadata); });
 }
 
-// A new sidecar hides the picture's own packet, so it begins with what the list shows of that.
+// A sidecar hides the picture's own packet, so a new one starts with its keywords, rating and label.
 bool writeSidecar(const ItemData& item, const OwnInfo& info, const ItemData::MetadataSettings& settings,
                   const std::function<void(XmpMeta&)>& change)
 {
@@ -155,7 +157,7 @@ bool writeSidecar(const ItemData& item, const OwnInfo& info, const ItemData::Met
                    QStringList flat, hierarchical;
                    own.getKeywords(&flat, &hierarchical);
                    xmp.setKeywords(flat, hierarchical);
-                   // The entry is not told of what is written into its file.
+                   // Prefer the file's values: writing a rating or label does not update the entry.
                    const std::string label = own.getTag("xmp.Label");
                    xmp.setRating(own.getTag("xmp.Rating").empty() ? item.rating() : qMin(own.getRating(), 5));
                    xmp.setColourLabel(label.empty() ? item.labelForColourLabel() : label.c_str());
@@ -164,7 +166,7 @@ bool writeSidecar(const ItemData& item, const OwnInfo& info, const ItemData::Met
            });
 }
 
-// Files that take no metadata have them in their sidecar alone.
+// If the file cannot hold metadata, writing the sidecar alone counts as success.
 bool writeProperty(const ItemData& item, const ItemData::MetadataSettings& settings,
                    const std::function<void(XmpMeta&)>& change)
 {
@@ -189,7 +191,7 @@ struct Keywords {
     }
 };
 
-// Puts them into the information, and when asked into the file as well.
+// Stores the keywords in info.Metadata and, if intoFile is set, in the file as well.
 bool storeKeywords(const ItemData& item, OwnInfo& info, const Keywords& keywords, const QStringList& forIptc,
                    unsigned exportFlags, bool intoFile)
 {
@@ -337,7 +339,7 @@ bool ItemData::cleanMetadata(unsigned flags)
 {
     const Rewriting rewriting(*this, true);
     const bool isDone = rewrite(*this, [=](const char* path) { return tvkMetadataRemove(path, int(flags)); });
-    if (isDone && flags & (tvkRemoveExif | tvkRemoveIcc))  // they tell how the picture is shown
+    if (isDone && flags & (tvkRemoveExif | tvkRemoveIcc))  // both affect how the picture looks
         setRebuildThumbnail();
     return refresh(isDone);
 }
@@ -371,7 +373,8 @@ bool ItemData::refresh(bool hasChanged)
     return hasChanged;
 }
 
-// As the loader would deliver it, with the sidecar in front. What the thumbnail and a catalogue told stays.
+// Updates the entry as the loader would, with the sidecar's packet first. Keeps the values that came from the
+// thumbnail or a catalogue.
 void ItemData::takeInfo(TvkFileInfo& info)
 {
     set(FlagInfoLoaded, true);

@@ -1,4 +1,4 @@
-// What the loader learned of one file. It travels from the loader's thread to the interface as a value.
+// The loader's result for one file, passed by value from a loader thread to the GUI thread.
 #pragma once
 
 #include <QDateTime>
@@ -11,16 +11,16 @@
 struct LoadedItem {
     enum MetadataFlag { HasExif = 1, HasIptc = 2, HasXmp = 4, HasIcc = 8, HasFaceTag = 16 };
 
-    // Takes over all that the information tells. The sidecar's packet is the first of its metadata.
+    // Fills in everything that info provides. A sidecar's packet must be first in its metadata list.
     void setInfo(const TVK_FILEINFO& info);
-    void checkMetadata(const _tvk_metadatentry* list);  // which kinds there are
-    void checkExtra(const _tvk_metadatentry* list);     // after that: dates, position, rating and faces
+    void checkMetadata(const _tvk_metadatentry* list);  // sets metadataFlags
+    void checkExtra(const _tvk_metadatentry* list);     // after checkMetadata: dates, GPS, rating, faces
 
     FileFacts file;
     QString comment;                        // from the folder's comment file
-    bool infoDone = false;                  // the file was asked what it holds
-    std::unique_ptr<PictureFacts> picture;  // null when that is no picture
-    bool thumbnailDone = false;             // the thumbnail replaces the old one, also when it is null
+    bool infoDone = false;                  // reading the file's info was attempted
+    std::unique_ptr<PictureFacts> picture;  // null if the file is not a picture
+    bool thumbnailDone = false;             // if set, thumbnail replaces the old one, even if null
     QImage thumbnail;
     int metadataFlags = 0;
     int rating = 0, colorLabel = 0;

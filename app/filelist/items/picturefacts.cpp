@@ -7,7 +7,7 @@
 namespace {
 
 const int fastPacking = 1;
-const int mostKept = 1 << 20;  // of one kind of metadata
+const int mostKept = 1 << 20;  // bytes per kind of metadata
 
 QByteArray dataOf(const _tvk_metadatentry& entry)
 {
@@ -31,7 +31,7 @@ QByteArray smallExif(const _tvk_metadatentry* list)
     return dataOf(entry);
 }
 
-// The texts alone: other image resources are previews, paths and the like.
+// Keeps only the IPTC resource; the other image resources are previews, paths and the like.
 QByteArray smallIptc(const _tvk_metadatentry* list)
 {
     const _tvk_metadatentry* const entry = tvkMetadataGetConst(list, tvkMetaIptc);
@@ -77,7 +77,7 @@ PictureFacts::PictureFacts(const TVK_FILEINFO& info)
     const QByteArray packet = dataOf(info.Metadata, tvkMetaXmp);
     if (!packet.isEmpty())
         m_packedXmp = qCompress(packet, fastPacking);
-    m_packedXmp.squeeze();  // it has room for the whole packet
+    m_packedXmp.squeeze();  // qCompress() reserves room for the uncompressed size
     iptc.squeeze();
     if (!iptc.isEmpty())
         m_iptcTexts = decodedIptc(info.Metadata);

@@ -1,6 +1,5 @@
-// What the library told of a picture, in as little memory as a list of a hundred thousand files needs. Of the
-// metadata those parts stay that columns, searches and templates ask for; thumbnails, maker notes and colour
-// profiles, which are most of it, go.
+// A compact copy of a picture's TVK_FILEINFO, small enough for lists of 100,000 files. Keeps the metadata
+// that columns, searches and templates need, and drops the bulk: thumbnails, maker notes and colour profiles.
 #pragma once
 
 #include <QByteArray>
@@ -15,7 +14,7 @@ public:
     bool hasXmp() const { return !m_packedXmp.isEmpty(); }
     QByteArray xmp() const { return qUncompress(m_packedXmp); }
 
-    // Hands each IPTC text to the function with its dataset, until that returns true.
+    // Calls isWanted(dataset, text) for each IPTC text until it returns true.
     template <class Function>
     bool anyIptcText(const Function& isWanted) const
     {
@@ -34,11 +33,12 @@ public:
 
 private:
     QByteArray m_packedXmp;
-    // Decoded once, for every key in the filter box searches all of them: dataset, length and text of each.
+    // The IPTC texts as a sequence of (dataset, length, text). Decoded once, because every keystroke in the
+    // filter box searches all of them.
     QString m_iptcTexts;
 };
 
-// The facts as a record of the library, for functions that take one. It borrows: the facts must outlive it.
+// Presents PictureFacts as a TVK_FILEINFO. The data is not copied, so the facts must outlive this object.
 class PictureRecord {
 public:
     explicit PictureRecord(const PictureFacts& facts);

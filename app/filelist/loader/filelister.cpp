@@ -17,18 +17,19 @@ struct Request {
     bool withFacts;
 };
 
-// When to tell of what was found so far: soon, and then more rarely, since lists are sorted each time.
+// The interval between found() signals starts short and grows, because the list is re-sorted each time.
 const int firstPause = 100, longestPause = 1600;  // milliseconds
 
 }  // namespace
 
-// All searches until they are cancelled. Their thread may then be stuck in a disk, so later ones get another.
+// The search queue, shared with the worker thread. Cancelling abandons it, because that thread may be blocked
+// in disk I/O; later searches get a new queue and thread.
 struct FileLister::Searches {
     void run();
     QStringList search(const Request& request);
 
     std::atomic<bool> isCancelled{false};
-    std::mutex mutex;  // for all below, and to cancel
+    std::mutex mutex;  // guards the members below, and setting isCancelled
     std::condition_variable ended;
     FileLister* owner = nullptr;
     std::deque<Request> requests;
@@ -141,7 +142,7 @@ void FileLister::Searches::run()
         emit owner->threadEnded();
 }
 
-// Returns the folders that it looked into.
+// Returns the folders that were scanned.
 QStringList FileLister::Searches::search(const Request& request)
 {
     const auto isStopped = [this] { return bool(isCancelled); };

@@ -1,4 +1,4 @@
-// Looks for files on a thread of its own.
+// Lists files on a background thread.
 #pragma once
 
 #include <QObject>
@@ -9,15 +9,15 @@
 
 #include "app/filelist/items/itemdata.h"
 
-typedef std::unique_ptr<ItemData> FoundFile;  // the thread keeps nothing of it
+typedef std::unique_ptr<ItemData> FoundFile;  // the thread keeps no reference to it
 
 // What to look for.
 enum class Search {
-    AllFiles,              // the files, and all that lie in the folders and below
-    Pictures,              // only pictures; those of a folder before those below it
+    AllFiles,              // the given files, and all files in the given folders, recursively
+    Pictures,              // pictures only, recursively; a folder's files before its subfolders
     FolderContent,         // one folder's files and folders
-    FolderTree,            // the files of a folder and all below
-    FolderTreeWithHidden,  // also those of hidden folders
+    FolderTree,            // a folder's files, recursively
+    FolderTreeWithHidden,  // the same, including hidden folders
     ArchiveContent,        // the paths are an archive and a folder inside it
 };
 
@@ -28,20 +28,20 @@ public:
     explicit FileLister(QObject* parent);
     ~FileLister() override;
 
-    void end();  // for good, with all searches
+    void end();  // cancels all searches and refuses new ones
 
-    // One search follows the other. It takes longer with the facts: sizes and dates.
+    // Queues a search. withFacts also reads sizes and dates, which is slower.
     void start(const QStringList& paths, Search search, bool withFacts = true);
     void cancel();
-    bool isBusy() const { return m_pause.isActive(); }  // until finished() comes
-    void wait(int milliseconds);  // for the end of all searches; finished() or found() comes during the call
+    bool isBusy() const { return m_pause.isActive(); }  // until finished() is emitted
+    void wait(int milliseconds);  // for all searches to end; emits finished() or found()
 
     std::vector<FoundFile> take();
-    QStringList takeFolders();  // that were looked into
+    QStringList takeFolders();  // the folders that were scanned
 
 signals:
-    void found();     // there may be something to take, and more to come
-    void finished();  // all searches have ended, and the rest can be taken
+    void found();     // partial results may be available from take()
+    void finished();  // all searches have ended; take() returns the rest
     void threadEnded();
 
 private:

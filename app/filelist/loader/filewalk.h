@@ -1,4 +1,4 @@
-// Looks into folders, one entry after the other.
+// Walks folders and passes each file found to a callback.
 #pragma once
 
 #include <functional>
@@ -14,9 +14,9 @@ public:
 
     FileWalk(Search search, bool withFacts, const Take& take, const Stop& isStopped);
 
-    void add(const QString& path);  // a file, or what lies in a folder
+    void add(const QString& path);  // a file, or a folder's contents
 
-    QStringList folders;  // that it looked into
+    QStringList folders;  // those scanned so far
 
 private:
     struct Rules;
@@ -32,8 +32,8 @@ private:
     const bool m_withFacts;
     const Take m_take;
     const Stop m_isStopped;
-    std::set<std::pair<quint64, quint64>> m_entered;  // a link may lead back into a folder above it
-    // Of the files that were added by name.
+    std::set<std::pair<quint64, quint64>> m_entered;  // (device, inode), to detect symlink loops
+    // For files that are passed to add() directly.
     SharedFolder m_sharedFolder;
     Description m_comments{QString()};
 };

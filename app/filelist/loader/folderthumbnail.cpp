@@ -15,7 +15,7 @@
 
 namespace {
 
-// A picture that was loaded, released with the object.
+// A bitmap that frees itself.
 struct Loaded : TVK_BITMAP {
     Loaded() : TVK_BITMAP() {}
     ~Loaded() { tvkFree(this); }
@@ -40,7 +40,7 @@ QColor between(const QColor& top, const QColor& bottom, int y, int height)
                   level(top.blue(), bottom.blue()));
 }
 
-// A tab with rounded corners on top of a body that grows darker.
+// Draws the folder shape: a rounded tab above a body with a vertical gradient.
 void makeBackground(TVK_BITMAP* bitmap)
 {
     const MyThumbSettings& settings = MySingleton<MyThumbSettings>::instance();
@@ -72,7 +72,7 @@ void makeBackground(TVK_BITMAP* bitmap)
     }
 }
 
-// The cover's name as it stands, or else in any case.
+// The path of the cover file, or empty. An exact match is preferred to a case-insensitive one.
 QString coverOf(const QDir& folder)
 {
     const QString name = "folder.jpg";
@@ -114,7 +114,7 @@ bool loadUpright(const QString& path, const QSize& size, TVKLoadSettings setting
     return true;
 }
 
-// False when it was stopped.
+// Returns false if stopped.
 bool drawPictures(const QDir& folder, const TVKLoadSettings& settings, const std::atomic<bool>& stopRequested,
                   TVK_BITMAP* bitmap)
 {

@@ -1,4 +1,4 @@
-// The picture of a folder: its cover, or its first pictures on the shape of a folder.
+// Builds a folder's thumbnail: its cover (folder.jpg) or its first pictures, drawn on a folder shape.
 #pragma once
 
 #include <QSize>
@@ -6,6 +6,6 @@
 
 #include "app/core/settings/loadsettings.h"
 
-// False when it was stopped or there is no memory. The bitmap is the caller's to release.
+// Returns false if stopped or out of memory. The caller frees the bitmap.
 bool createThumbnailForFolder(const QString& folder, const QSize& size, const TVKLoadSettings& settings,
                               const std::atomic<bool>& stopRequested, TVK_BITMAP* bitmap);

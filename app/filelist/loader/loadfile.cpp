@@ -36,7 +36,7 @@ void loadInfo(const LoadRequest& request, const LoadOptions& options, LoadedItem
     result->setInfo(info);
 }
 
-// The picture's metadata, which a sidecar may lead, become those of the file.
+// Moves the bitmap's metadata, which may start with a sidecar's packet, into info.
 void takeMetadata(TVK_BITMAP& bitmap, TVK_FILEINFO& info)
 {
     tvkFreeMetadata(&info.Metadata);
@@ -61,7 +61,7 @@ bool loadThumbnail(const LoadRequest& request, const LoadOptions& options, Loade
     return true;
 }
 
-// What the library cannot read, another program may have shown before.
+// Fallback for files that the library cannot read: the desktop's shared thumbnail cache.
 QImage ShellThumbnail(const FileFacts& file, const QSize& size)
 {
     const QString path = file.isLink ? file.target : file.path();

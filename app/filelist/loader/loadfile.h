@@ -1,4 +1,4 @@
-// Reads one file for a list. All that it needs comes with the call: it runs on the loader's thread.
+// Loads one file's data for a list. Runs on a loader thread, so its inputs are passed as arguments.
 #pragma once
 
 #include <QSize>
@@ -8,23 +8,23 @@
 #include "app/core/settings/loadsettings.h"
 #include "app/filelist/items/loadeditem.h"
 
-// The user's options, as they were when the work began.
+// A snapshot of the user's options, taken when loading starts.
 struct LoadOptions {
     TVKLoadSettings pictures;
     XmpSidecars sidecars;
 };
 
-enum class LoadDepth { Facts, Info, Thumbnail };  // each with those before it
+enum class LoadDepth { Facts, Info, Thumbnail };  // each level includes the previous ones
 
 struct LoadRequest {
     FileFacts file;
     LoadDepth depth;
-    QSize size;  // of the thumbnail, in pixels of the screen
+    QSize size;  // of the thumbnail, in device pixels
 };
 
-// Turns the picture upright, by the metadata of the information. False when it stays as it is.
+// Applies the EXIF orientation from info's metadata. Returns false if the bitmap is unchanged.
 bool turnThumbnail(TVK_BITMAP* bitmap, TVK_FILEINFO* info, const TVKLoadSettings& settings,
                    unsigned* turnCode);
 
-// The result is of no use when the flag stopped it.
+// The result must be discarded if stopRequested was set.
 LoadedItem loadFile(const LoadRequest& request, const LoadOptions& options, std::atomic<bool>& stopRequested);

@@ -78,7 +78,7 @@ bool ThumbLoader::isVisible(int row, int margin) const
            (row >= m_firstVisible - margin && row <= m_lastVisible + margin);
 }
 
-// What is to be loaded beside the facts.
+// What the item still needs loaded, apart from its facts.
 std::optional<LoadDepth> ThumbLoader::lacks(const ItemData& item) const
 {
     if (item.has(ItemData::FlagNothingToLoad))
@@ -176,7 +176,7 @@ void ThumbLoader::takeBack(bool keepsVisible)
         else
             m_thread->stop(ticket);
     }
-    // The others are to be found again.
+    // Rewind the passes, so that feed() requests the withdrawn items again.
     for (auto request = m_requested.begin(); request != m_requested.end(); ++request) {
         if (kept.contains(request.key()))
             continue;

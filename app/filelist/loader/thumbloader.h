@@ -1,8 +1,8 @@
-// Loads what a list shows of its files, in the background and the visible ones first.
+// Loads the info and thumbnails of a list's files in the background, visible rows first.
 //
-// The GUI thread decides which file comes next, and gives the loader's thread a few requests at a time.
-// The thread never sees an entry of the list, so entries may be changed, sorted and deleted at any moment
-// once stopLoading() was called: a result whose request was taken back is thrown away.
+// The GUI thread decides which file is next and hands the loader threads a few requests at a time. Those
+// threads never see a list entry, so after stopLoading() entries may be changed, sorted and deleted freely:
+// the result of a withdrawn request is discarded.
 #pragma once
 
 #include <QHash>
@@ -26,19 +26,19 @@ public:
     ThumbLoaderThread* thread() const { return m_thread; }
     bool isLoading() const { return m_isLoading; }
 
-    // Begins with rows, each at the place that its entry knows. On the fly only what is on the screen gets
-    // thumbnails, and loses them when there are too many.
+    // Starts loading; each entry's row member must equal its index in rows. With onTheFly, only rows on
+    // screen get thumbnails, and distant ones are dropped when they use too much memory.
     void setFileList(const QVector<ItemData*>& rows, bool loadThumbnails, bool onTheFly);
     void stopLoading();  // and forgets the rows
-    // What is on the screen; a last row of -1 means all. The selected one comes first.
+    // Sets the rows on screen; a last row of -1 means all. The selected row is loaded first.
     void setFirstItemToLoad(int first, int last, int selected);
-    void setThumbnailSize(const QSize& size) { m_size = size; }  // in pixels of the screen
+    void setThumbnailSize(const QSize& size) { m_size = size; }  // in device pixels
 
     bool isOnScreen(int row) const { return row >= m_firstVisible && row <= m_lastVisible; }
 
 signals:
-    void loaded(const QVector<int>& rows, bool isNew);  // or only thumbnails of known pictures
-    void factsLoaded();  // size and dates of all rows are known, after some were not
+    void loaded(const QVector<int>& rows, bool isNew);  // !isNew: only thumbnails of already known files
+    void factsLoaded();                                 // the last missing sizes and dates have arrived
 
 private:
     struct Requested {
@@ -62,12 +62,12 @@ private:
     unsigned m_thumbnailFilter = 0;                          // ItemData::Filter
     int m_firstVisible, m_lastVisible, m_priorityItem = -1;  // on the screen
 
-    // How many rows have been looked at: those on the screen; all, for their facts; all, for what they hold.
+    // Progress, in rows, of the three passes in feed(): rows on screen, facts of all rows, info of all rows.
     int m_visibleSeen = 0, m_factsSeen = 0, m_infoSeen = 0;
     int m_withoutFacts = 0;
-    bool m_isStopped = true;  // until it is given rows
+    bool m_isStopped = true;  // until setFileList()
     bool m_isLoading = false;
-    bool m_isIncomplete = false;             // and somebody waits to hear that all is loaded
+    bool m_isIncomplete = false;             // loadFinished(true) is still to be emitted
     QHash<unsigned, Requested> m_requested;  // by ticket
     unsigned m_lastTicket = 0;
     qint64 m_thumbnailBytes = 0, m_mostThumbnailBytes;

@@ -11,11 +11,11 @@
 
 namespace {
 
-// The interface and other programs need processors too, and disks do not get faster with more readers.
+// Leaves CPU time for the GUI and other programs; more readers would not make the disk faster.
 const size_t mostAtOnce = size_t(std::clamp(int(std::thread::hardware_concurrency()) / 2, 2, 4));
-// Reading that was stopped may be stuck in a disk that does not answer. Other threads go on in its place.
+// A stopped job may stay blocked on an unresponsive disk, so extra threads are started to replace it.
 const size_t mostThreads = 64;
-// Threads keep the memory of their last pictures.
+// Idle threads exit, because a thread holds on to the memory used for its last pictures.
 const std::chrono::seconds longestIdle(2);
 
 struct Job {
@@ -34,14 +34,14 @@ struct ThumbLoaderThread::Queues {
     void run();
     void announce(bool isSeen);
 
-    std::mutex mutex;  // for all below
+    std::mutex mutex;  // guards the members below
     std::condition_variable changed;
-    ThumbLoaderThread* owner = nullptr;  // until the end
+    ThumbLoaderThread* owner = nullptr;  // null after end()
     std::deque<Request> requests;
     std::shared_ptr<const LoadOptions> options;
     std::list<Job> jobs;  // what is being read
     std::vector<Result> results;
-    bool isAnnounced = false;  // that there are results
+    bool isAnnounced = false;  // hasResults() was emitted for the pending results
     size_t threads = 0;
 };
 
@@ -104,7 +104,7 @@ size_t ThumbLoaderThread::Queues::wantedJobs() const
     return size_t(std::count_if(jobs.begin(), jobs.end(), [](const Job& job) { return !job.stopRequested; }));
 }
 
-// A file that hangs holds one thread, and a folder few, however often they are asked for.
+// Limits the threads that a hanging file (one) or folder (a few) can block, however often it is requested.
 bool ThumbLoaderThread::Queues::mayBegin(const FileFacts& file) const
 {
     size_t inFolder = 0;
@@ -150,7 +150,7 @@ void ThumbLoaderThread::Queues::run()
     --threads;
 }
 
-// Results of many small requests come together, so that the interface has time for other things.
+// Batches results so as not to flood the GUI thread. Thumbnails (isSeen) are announced at once.
 void ThumbLoaderThread::Queues::announce(bool isSeen)
 {
     const size_t fewResults = 32;

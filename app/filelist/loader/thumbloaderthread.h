@@ -1,5 +1,5 @@
-// The threads that read files for a list. They get requests and give results, both values of their own: they
-// share nothing with the interface but the two queues, and no call here waits for them.
+// The thread pool that reads files for a list. Requests and results are passed by value; the threads share
+// only the two queues with the GUI thread, and no method here waits for them.
 #pragma once
 
 #include <QObject>
@@ -24,17 +24,17 @@ public:
     explicit ThumbLoaderThread(QObject* parent);
     ~ThumbLoaderThread() override { end(); }
 
-    void end();  // for good, with what is being read
+    void end();  // shuts down permanently, aborting the running requests
 
     void add(const std::vector<Request>& requests, const std::shared_ptr<const LoadOptions>& options);
-    QVector<unsigned> takeBack();  // the requests that have not begun; returns which ones have
-    void stop(unsigned ticket);    // if it has begun; it then has no result
+    QVector<unsigned> takeBack();  // drops the queued requests; returns the tickets of running ones
+    void stop(unsigned ticket);    // aborts a running request, which then yields no result
     std::vector<Result> getListToUpdate();
 
 signals:
     void hasResults();
-    // From the loader, on the GUI thread: a pass begins when there are rows to load, and ends when
-    // nothing is left or it is stopped before.
+    // Emitted by ThumbLoader on the GUI thread. Loading starts when there are rows to load, and finishes when
+    // none are left or it is stopped.
     void loadStarted(int rows);
     void loadFinished(bool complete);
 

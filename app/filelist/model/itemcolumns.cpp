@@ -66,7 +66,7 @@ const struct {
 };
 static_assert(std::size(titles) == View::ColumnCount, "a title for each column");
 
-// Datasets of the columns from the caption on. Lists and texts alike.
+// The IPTC dataset numbers of the columns from IptcCaption on.
 const int iptcDatasets[] = {120, 122, 105, 25, 20, 80, 85, 110, 115, 116, 118, 90, 92, 95, 101, 5};
 
 QString dateText(const QDateTime& date)
@@ -141,7 +141,7 @@ QString degreesText(double degrees)
 {
     if (degrees == 0)
         return {};
-    const qint64 hundredths = std::llround(std::fabs(degrees) * 360000);  // of seconds
+    const qint64 hundredths = std::llround(std::fabs(degrees) * 360000);  // of an arc second
     return QString::fromUtf8("%1%2° %3' %4\"")
         .arg(degrees < 0 ? '-' : '+')
         .arg(hundredths / 360000)

@@ -1,4 +1,4 @@
-// What the columns of a file list are called and show.
+// The titles and cell texts of a file list's columns.
 #pragma once
 
 #include <QString>
@@ -6,5 +6,5 @@
 class ItemData;
 
 QString columnTitle(int column);
-// Of all columns but the row's number. Empty while a fact is not known.
+// Handles every column except the row number. Empty while the value is unknown.
 QString columnText(const ItemData& item, int column);

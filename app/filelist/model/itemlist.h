@@ -1,4 +1,4 @@
-// Files named by their row in a list, by a path or by a URL: what is dragged, dropped and selected.
+// References to files by list row, path or URL, used for selections and drag and drop.
 #pragma once
 
 #include <QPersistentModelIndex>
@@ -19,7 +19,7 @@ public:
         : m_path(path), m_excludeFromRows(excludeFromRows)
     {
     }
-    explicit Item(ItemData* data, bool excludeFromRows = false);  // which must outlive it
+    explicit Item(ItemData* data, bool excludeFromRows = false);  // data must outlive the Item
     explicit Item(const QUrl& url) : m_url(url) {}
     explicit Item(const QModelIndex& index, bool excludeFromRows = false)
         : m_index(index), m_excludeFromRows(excludeFromRows)
@@ -30,8 +30,8 @@ public:
     bool isValid() const { return m_index.isValid() || !m_path.isEmpty() || m_url.isValid(); }
     ItemData* data() const;  // null for a mere path or URL
     int row() const { return m_index.isValid() ? m_index.row() : -1; }
-    QString filename() const;                                   // with its folder
-    bool excludeFromRows() const { return m_excludeFromRows; }  // of a drag
+    QString filename() const;                                   // the full path
+    bool excludeFromRows() const { return m_excludeFromRows; }  // omit from ItemMimeData::rows
 
 private:
     QPersistentModelIndex m_index;
@@ -45,7 +45,7 @@ class ItemList {
 public:
     ItemList() = default;
     explicit ItemList(const ItemSelection& selection, bool tagged = false);
-    // What was dropped. Rows count only when the drag comes from the view that shows the model.
+    // The dropped files. Rows are used only if the drag started in this model's view (isOwnDrag).
     ItemList(ItemModel* model, const QMimeData* data, bool isOwnDrag);
     explicit ItemList(const QList<QUrl>& urls);
     explicit ItemList(const QString& path);
@@ -56,7 +56,7 @@ public:
     ItemData* itemAt(int i) const { return items[i].data(); }
     QString filenameAt(int i) const { return items[i].filename(); }
     QStringList filenameList() const;
-    bool contains(const QString& path, bool ignoreCase) const;  // among the rows
+    bool contains(const QString& path, bool ignoreCase) const;  // ignores plain paths and URLs
 
     QVector<Item> items;
     ItemModel* model = nullptr;  // of the rows

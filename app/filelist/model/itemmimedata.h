@@ -1,4 +1,4 @@
-// Dragged files of a list. Other programs see their URLs; the list itself takes the rows from the object.
+// Drag data of a file list. Other programs see URLs; the list itself reads the rows from this object.
 #pragma once
 
 #include <QMimeData>

@@ -1,4 +1,4 @@
-// The files of a list: how they come, and how they go.
+// ItemModel: construction, and adding and replacing files.
 #include "app/filelist/model/itemmodel.h"
 
 #include <QDir>
@@ -14,7 +14,7 @@ namespace {
 
 const int delayAfterReplacing = 4000;  // milliseconds
 
-// A run changes the current folder.
+// Paths are stored as absolute, because a batch run changes the current directory.
 QString absolute(const QString& path)
 {
     return path.isEmpty() || path.startsWith('/') ? path : withSlash(QDir::currentPath()) + path;
@@ -193,7 +193,7 @@ void ItemModel::replaceItems(const QVector<ItemData*>& items, const QString& fol
 
 void ItemModel::deleteItems(const QVector<ItemData*>& items)
 {
-    m_loader->stopLoading();  // somebody who heard of the change may have started it
+    m_loader->stopLoading();  // a slot connected to the change may have restarted it
     qDeleteAll(items);
 }
 

@@ -1,9 +1,8 @@
-// The model behind every list of files: a row for each file that passes the filter, in the order that is set.
+// The model behind every file list: one row per file that passes the filter, in the current sort order.
 //
-// No call here waits for the disk, except those that change files on it and those that open a folder. Files
-// that are added are looked up on a thread of their own and come in with rowsInserted, within milliseconds as
-// a rule; other threads read what they hold, those on the screen first. In between, a file's size and dates
-// may be unknown.
+// No call blocks on the disk, except those that modify files or open a folder. Added files are looked up on a
+// background thread and arrive with rowsInserted, usually within milliseconds. Loader threads then read their
+// contents, rows on screen first. Until then a file's size and dates may be unknown.
 #pragma once
 
 #include <QAbstractItemModel>
@@ -23,7 +22,7 @@ class ItemList;
 class ThumbLoader;
 class ThumbLoaderThread;
 
-// A filter of one's own. Of those of one kind one has to pass, and of each kind one.
+// A custom filter. Filters of the same kind are combined with OR, different kinds with AND.
 class ModelFilter {
 public:
     explicit ModelFilter(int kind) : kind(kind) {}
@@ -42,7 +41,7 @@ public:
         FolderRole = Qt::UserRole + 4,  // the file's folder with its "/"
     };
     enum ListMode { ListsNothing = -1, ListsFolder, ListsFolderTree, ListsFiles, ListsArchive };
-    enum SearchIn : unsigned {  // beside the names
+    enum SearchIn : unsigned {  // searched in addition to the names
         SearchIptc = 0x2,
         SearchEmbeddedComments = 0x4,
         SearchComments = 0x8,
@@ -50,24 +49,24 @@ public:
     };
     enum ItemChange : unsigned { ChangedState = 2, ChangedName = 4, ChangedFacts = 6, ChangedAll = 255 };
 
-    // Without settings of its own the list follows the program's. They must outlive the model.
+    // Uses the global settings if none are given. The settings must outlive the model.
     explicit ItemModel(QObject* parent, ItemViewSettings* settings = nullptr);
     ~ItemModel() override;
 
-    // Adds files, and all files in folders and below. What does not exist is left out; a file added twice
-    // is listed twice.
+    // Adds files, and the contents of folders recursively. Missing files are skipped; a file added twice is
+    // listed twice.
     void addFileList(const QStringList& paths);
-    void addPictures(const QString& folder);  // only the pictures in it and below
-    // True until all that was added is in the list, or was cleared away; then addingFinished comes.
+    void addPictures(const QString& folder);  // adds only pictures, recursively
+    // True while additions are pending. addingFinished is emitted when they are complete or cancelled.
     bool isAdding() const;
-    // Waits for it, which is waiting for the disk. False when the time was too short.
+    // Blocks until pending additions are complete. Returns false on timeout.
     bool finishAdding(int milliseconds = INT_MAX);
 
-    // Replaces the list by one entry for each path, at once, whether it exists or not.
+    // Replaces the list immediately with one entry per path, whether the file exists or not.
     void setFileList(const QStringList& paths, const QString& folder);
     void setFileList(const std::vector<std::string>& utf8Paths, const QString& folder);
     void setFileList(const QList<QPair<QString, DBInfo>>& entries, const QString& folder);
-    void setFileList(const QVector<ItemData*>& items);  // which the model owns from then on
+    void setFileList(const QVector<ItemData*>& items);  // takes ownership
     void from(const ItemModel* other);
     void clear();
 
@@ -75,30 +74,30 @@ public:
     int count() const { return m_visibleItems.size(); }
     ItemData* itemAt(int row) const { return m_visibleItems.value(row); }
     const QVector<ItemData*>& visibleItems() const { return m_visibleItems; }
-    // The paths of what is shown, or of all that is in the list. Entries inside archives have none.
+    // The paths of the visible entries, or of all entries. ".." and entries inside archives are omitted.
     QStringList shownFiles() const;
     QStringList allFiles() const;
 
-    // Shows a folder or an archive, and what changes in the folder later. False, and nothing changes, when
-    // there is none.
+    // Shows a folder or an archive, and tracks later changes to the folder. Returns false and changes nothing
+    // if there is no such folder or archive.
     bool openFolder(const QString& folder, bool recursive);
     bool openFolderAndStartThread(const QString& folder, bool recursive);
     void showRecursive(bool recursive);
-    void checkContent(const QString& folder);  // its result comes later
+    void checkContent(const QString& folder);  // rescans asynchronously
     void refreshThumbnails() { checkContent(m_currentFolder); }
-    QString currentFolder() const { return m_currentFolder; }  // with its "/"; empty for a free list
+    QString currentFolder() const { return m_currentFolder; }  // ends with "/"; empty if none
     int listMode() const { return m_listMode; }                // ListMode
 
-    // Nothing is loaded in the background before this. The delay is in milliseconds.
+    // Enables or disables background loading, which is off initially. The start delay is in milliseconds.
     void setUseThread(bool use, int delay);
     void setLoadThumbnail(bool load) { m_loadThumbnail = load; }
-    // Of the picture in a cell, in logical pixels. Thumbnails that are too small are made anew.
+    // The size of the picture in a cell, in logical pixels. Thumbnails that are too small are rebuilt.
     void setThumbnailSize(int width, int height);
     void startThread();
-    void stopThread(bool stopWatching);  // at once: what is being read is thrown away
+    void stopThread(bool stopWatching);  // returns at once; running reads are discarded
     bool threadRunning() const;
     ThumbLoaderThread* thread() const;  // for its signals loadStarted and loadFinished
-    void endThreads();                  // for good
+    void endThreads();                  // permanently
     void updateThumbnails() { startThread(); }
     void resetThumb();
     void rebuildThumbnails(const QVector<int>& rows);  // an empty list means all rows, here and below
@@ -112,25 +111,25 @@ public:
     void saveCustomOrder();
 
     void setFilter(unsigned flags);  // ItemData::Filter
-    // Files whose names or texts hold the pattern, until it is empty again.
+    // Shows only files whose name or searched texts match the pattern. An empty pattern removes this filter.
     void setFilter(const QString& pattern);
     void setFilterMethod(ItemViewSettings::FilterType type);
-    // What these leave out shows again with the next filter, and when files are added.
+    // Rating and colour filters last only until another filter is set or files are added.
     void setFilterMethod(ItemViewSettings::FilterType type, int rating, int mode, int colour);
     void setFilterRating(int type, int rating);
     void setFilterRatingOrColour(int rating, int mode, int colour);
-    void addFilter(ModelFilter* filter);  // the caller's own
+    void addFilter(ModelFilter* filter);  // does not take ownership
     void removeFilter(ModelFilter* filter);
-    void applyFilterList();  // those alone decide, and the list is not sorted
+    void applyFilterList();  // applies only the ModelFilters, and does not sort
     void reset();
 
-    // Puts the rows before the destination, at the end when it is invalid, and keeps that order.
+    // Moves the rows before the destination (to the end if it is invalid) and switches to custom order.
     void move(const QList<QModelIndex>& indexes, const QModelIndex& destination);
     bool removeIndexes(const QList<QModelIndex>& indexes);  // from the list, never from the disk
-    // These rename files on the disk. Nothing changes when the name is taken or no name at all.
+    // These rename files on disk. Nothing changes if the name is taken or invalid.
     bool rename(const QModelIndex& index, const QString& name);
     bool rename(int row, const QString& name) { return rename(index(row, 0), name); }
-    bool rename(const QList<QPair<int, QString>>& names);  // all or none; they may swap their names
+    bool rename(const QList<QPair<int, QString>>& names);  // all or none; files may swap names
     // A list deletes no files: these return false.
     bool deleteIndex(int, bool) { return false; }
     bool deleteIndexes(const ItemList&, bool) { return false; }
@@ -138,7 +137,7 @@ public:
     void fileOperationStart(bool stopWatching);
     void fileOperationEnd();
     int searchFilename(const QString& name) const;  // a name or a whole path; -1 when there is none
-    // What can be done with the items, a bit for each command.
+    // The commands that apply to the items, as a bit mask.
     unsigned checkState(const ItemData* item) const;
     unsigned checkState(const QModelIndex& index) const;
     unsigned checkState(const QList<QModelIndex>& indexes) const;
@@ -147,7 +146,7 @@ public:
     QMimeData* mimeData(const QModelIndexList& indexes) const override;
     QStringList mimeTypes() const override;
     bool dropMimeData(const QMimeData* data, Qt::DropAction action, int row, int column,
-                      const QModelIndex& parent) override;  // changes nothing: the views do
+                      const QModelIndex& parent) override;  // a no-op: the views handle drops
     Qt::DropActions supportedDropActions() const override;
 
     QModelIndex index(int row, int column, const QModelIndex& parent = {}) const override;
@@ -174,7 +173,7 @@ public:
 
 public slots:
     void folderIsRenamed(const QString& pathname, const QString& oldName, const QString& newName);
-    // What is on the screen. A last row of -1 means all from the first one on.
+    // Sets the rows on screen. A last row of -1 means all from the first one on.
     void setFirstVisualItem(int first, int last, int selected);
 
 signals:
@@ -188,7 +187,7 @@ signals:
     void itemChanged(int row, unsigned flags);  // ItemChange
     void itemRenamed(int row, const QString& oldPath);
     void itemRemoved(const QString& path);
-    void itemsAdded(int first, int last);  // by a look at the folder
+    void itemsAdded(int first, int last);  // found by a folder scan
     void sortHasChanged(int column, Qt::SortOrder order);
     void beginFileOperation();
     void endFileOperation();
@@ -207,7 +206,7 @@ private:
     void replaceItems(const QVector<ItemData*>& items, const QString& folder, int mode);
     void appendItems(const QVector<ItemData*>& items, bool sorts = true);
     void removeItems(const QVector<ItemData*>& items);
-    void hideRows(const QVector<int>& rows);  // in their order
+    void hideRows(const QVector<int>& rows);  // rows must be sorted
     void deleteItems(const QVector<ItemData*>& items);
     void deleteAllItems();
 
@@ -218,11 +217,11 @@ private:
     void filterAgain(const Test& alsoWanted = {});
     void showOnly(const Test& isWanted);
     void resetRows(const std::function<void()>& change);
-    bool sortsByFacts() const;  // of the files: sizes and dates
+    bool sortsByFacts() const;  // by file size or date
     void sortItems(QVector<ItemData*>& items) const;
     void sortTheList();
     void updateOrder();
-    void rearrange(const std::function<void()>& change);  // of the rows, with all selections
+    void rearrange(const std::function<void()>& change);  // reorders rows, keeping selections
     void numberRows(int first = 0);
 
     void watch(const QStringList& folders);
@@ -234,15 +233,15 @@ private:
     unsigned m_filterFlags = 0;         // ItemData::Filter
     bool m_recognizeByExt;
     TextPattern m_pattern;
-    bool m_isNarrowed = false;  // by more than flags and pattern
+    bool m_isNarrowed = false;  // a rating, colour or custom filter is active
     QVector<ModelFilter*> m_filters;
     ItemViewSettings* m_viewSettings;
     bool m_useThread = false, m_loadThumbnail = true;
-    bool m_hasNewFacts = false;  // since the last look at filter and order
+    bool m_hasNewFacts = false;  // since filter and order were last updated
     ThumbLoader* m_loader;
-    FileLister *m_lister, *m_folderLister;  // of what is added, and of the folder that is shown
+    FileLister *m_lister, *m_folderLister;  // for added files, and for the current folder
     QTimer m_startTimer, m_checkTimer, m_changeTimer;
-    int m_firstChanged = 0, m_lastChanged = -1;  // rows that views have not been told of
+    int m_firstChanged = 0, m_lastChanged = -1;  // range of a pending dataChanged
     QFileSystemWatcher m_watcher;
     int m_listMode = ListsNothing;
     QString m_currentFolder, m_archiveFolder;

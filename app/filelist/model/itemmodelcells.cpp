@@ -1,4 +1,4 @@
-// What the cells of a list hold.
+// ItemModel: indexes, cell data, headers and flags.
 #include <QIcon>
 
 #include "app/filelist/items/itemdata.h"
@@ -32,7 +32,7 @@ QString tooltip(const ItemData& item, int count)
     const ItemViewSettings& settings = MySingleton<MyThumbSettings>::instance().viewSettings;
     if (!settings.useTooltips)
         return {};
-    // Qt takes a text without any tag for plain, and would show the escapes in it.
+    // The empty tag forces rich text; Qt would otherwise show the HTML escapes literally.
     return item.getTooltipsText(item.row, count, settings.tooltips).replace('\n', "<br>") + "<b></b>";
 }
 

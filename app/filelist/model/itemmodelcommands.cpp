@@ -1,4 +1,4 @@
-// What can be done with the files of a list, a bit for each command.
+// ItemModel: which commands apply to given items, as a bit mask.
 #include <algorithm>
 
 #include "app/filelist/items/itemdata.h"
@@ -24,7 +24,7 @@ bool isJpeg(const ItemData* item)
     return item->isPicture() && item->picture()->format == tvkFormatGetIndex("jpeg");
 }
 
-// The same for one file and for many.
+// Checks shared by the single-item and multi-item overloads.
 const struct {
     unsigned bit;
     bool (*isPossible)(const ItemData*);

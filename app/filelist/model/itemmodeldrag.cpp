@@ -1,4 +1,4 @@
-// What a list gives to drags, and takes from them.
+// ItemModel: drag and drop.
 #include "app/core/settings/generalsettings.h"
 #include "app/core/singleton.h"
 #include "app/filelist/items/itemdata.h"
@@ -7,7 +7,7 @@
 
 namespace {
 
-// What lies inside an archive has no URL of its own.
+// Entries inside an archive have no URL.
 QList<QUrl> urlsOf(const QVector<Item>& items)
 {
     QList<QUrl> urls;

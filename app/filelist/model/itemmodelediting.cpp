@@ -1,4 +1,4 @@
-// What a user does to a list, and to the files in it.
+// ItemModel: moving, removing and renaming entries, and creating folders.
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -43,7 +43,7 @@ void ItemModel::move(const QList<QModelIndex>& indexes, const QModelIndex& desti
     if (!m_viewSettings->allowCustomOrder)
         return;
     stopThread(false);
-    // Files that the filter hides keep their places among the others, and later ones come behind all.
+    // Files hidden by the filter keep their relative positions, and files added later go to the end.
     QVector<ItemData*> all = m_allItems;
     if (count() < all.size())
         sortItems(all);
@@ -122,7 +122,7 @@ void ItemModel::hideRows(const QVector<int>& rows)
         runs.last().last = row;
         m_visibleItems[row]->row = -1;
     }
-    // Views go through all their rows for each run.
+    // Views walk all their rows for each removed range, so with many ranges a reset is faster.
     const int mostRuns = 100;
     const bool resets = runs.size() > mostRuns;
     if (resets)
@@ -154,7 +154,7 @@ bool ItemModel::rename(const QModelIndex& index, const QString& text)
         emit folderAboutToBeRenamed(oldPath);
     ItemModelManager& manager = MySingleton<ItemModelManager>::instance();
     manager.stop(this);
-    // Never over another file.
+    // QFile::rename() never overwrites.
     const bool isDone = QFile::rename(oldPath, item->pathname() + name);
     if (isDone) {
         item->setFilename(name);
@@ -176,14 +176,14 @@ bool ItemModel::rename(const QList<QPair<int, QString>>& names)
             continue;
         if (!canRename(*item, name))
             return false;
-        const int fitting = 60;  // characters of any script, with what stands before them
+        const int fitting = 60;  // characters; fits the name length limit with the prefix, in any script
         const QString between =
             QString("tmp-pexolt-%1-%2").arg(renamings.size()).arg(item->filename().left(fitting));
         renamings.append({item, item->fullFilename(), item->pathname() + between, item->pathname() + name});
     }
     stopThread(true);
 
-    // Files may take each other's names, so all get out of the way first.
+    // Files may swap names, so all are first renamed to temporary names.
     int moved = 0, renamed = 0;
     while (moved < renamings.size() && QFile::rename(renamings[moved].from, renamings[moved].between))
         ++moved;

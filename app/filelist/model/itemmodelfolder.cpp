@@ -1,4 +1,4 @@
-// A folder as a list, kept in line with the disk.
+// ItemModel: listing a folder and keeping the list in sync with the disk.
 #include <QFileInfo>
 #include <QHash>
 
@@ -63,7 +63,7 @@ void ItemModel::takeFolder()
 {
     std::vector<FoundFile> found = m_folderLister->take();
     const QStringList folders = m_folderLister->takeFolders();
-    // A folder that is gone, or whose disk was taken out, may come back.
+    // Keep the list if the folder is gone: it may come back, for example on a removable disk.
     if (m_listMode != ListsArchive && folders.isEmpty())
         return;
 
@@ -114,7 +114,7 @@ void ItemModel::watch(const QStringList& folders)
             m_watcher.addPath(folder);
 }
 
-// Changes come in bursts.
+// Changes come in bursts, so the rescan is delayed.
 void ItemModel::onFolderChanged()
 {
     const int delay = 2000;  // milliseconds

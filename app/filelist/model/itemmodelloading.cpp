@@ -1,4 +1,4 @@
-// How a list drives its loader, and shows what it brings.
+// ItemModel: controlling the background loader and applying its results.
 #include <QSet>
 
 #include "app/core/settings/generalsettings.h"
@@ -36,7 +36,7 @@ void ItemModel::setThumbnailSize(int width, int height)
         item->setRebuildThumbnail();
         isAnyTooSmall = true;
     }
-    if (isAnyTooSmall || threadRunning())  // what was asked for has the old size
+    if (isAnyTooSmall || threadRunning())  // pending requests have the old size
         startThread();
 }
 
@@ -83,8 +83,8 @@ void ItemModel::setFirstVisualItem(int first, int last, int selected)
         m_loader->setFirstItemToLoad(first, last, selected);
 }
 
-// Views paint all that they show again for each change of whole rows, also of rows far away. So they hear of
-// those together, and only now and then.
+// Views repaint their whole viewport on every dataChanged for full rows, even off-screen ones. Changes to
+// off-screen rows are therefore merged and reported on a timer.
 void ItemModel::onThumbThreadUpdated(const QVector<int>& rows, bool isNew)
 {
     m_hasNewFacts |= isNew;
@@ -110,7 +110,7 @@ void ItemModel::tellOfChanges()
         emit dataChanged(index(first, 0), index(last, columnCount() - 1));
 }
 
-// Folders may have turned up among what was taken for files, and there are sizes and dates now.
+// The order may change: entries assumed to be files may be folders, and sizes and dates are now known.
 void ItemModel::onFactsLoaded()
 {
     const bool isAnyFolder = std::any_of(m_visibleItems.begin(), m_visibleItems.end(),
@@ -140,7 +140,7 @@ void ItemModel::onThumbThreadFinished(bool isComplete)
     updateOrder();
 }
 
-// Rows that no longer pass the filter go, the others are sorted, and all selections follow them.
+// Hides rows that no longer pass the filter and sorts the rest, keeping the selections.
 void ItemModel::updateOrder()
 {
     stopThread(false);

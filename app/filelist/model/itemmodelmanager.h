@@ -1,4 +1,4 @@
-// All living lists: what one of them does to a file on the disk, the others follow.
+// Tracks all existing ItemModels, so that a file change made through one is reflected in the others.
 #pragma once
 
 #include <QObject>
@@ -15,18 +15,18 @@ public:
     void add(ItemModel* model);
     void remove(ItemModel* model);
 
-    // Stops the background work of all lists for a change on the disk, and lets them look at it afterwards.
-    // Only the list that stopped them starts them again.
+    // stop() halts the background work of all models before a change on disk; start() rescans and resumes.
+    // start() has an effect only for the model that stopped them.
     void stop(ItemModel* model);
     void start(ItemModel* model);
 
-    // Ends all threads, before the picture library and the settings go. False when one is stuck in a disk
-    // that does not answer: it needs both, should it wake up.
+    // Ends all threads; call before destroying the picture library and the settings. Returns false if a
+    // thread is blocked on an unresponsive disk: both must then stay alive in case it resumes.
     bool endThreads();
 
 private:
     void onItemRenamed(int row, const QString& oldPath);
-    void onFileChanged(const QString& folder, const QStringList& paths);  // or what is stored about it
+    void onFileChanged(const QString& folder, const QStringList& paths);  // or its catalogue data
 
     QVector<ItemModel*> m_models;
     ItemModel* m_stoppedBy = nullptr;

@@ -1,4 +1,4 @@
-// Which files of a list show, and in which order.
+// ItemModel: filtering and sorting.
 #include <QMap>
 #include <QSet>
 
@@ -10,7 +10,7 @@
 
 namespace {
 
-// The items are some of all.
+// Reorders items, a subset of all, to match the order of all.
 void takeOrderOf(const QVector<ItemData*>& all, QVector<ItemData*>& items)
 {
     if (items.size() == all.size()) {
@@ -217,7 +217,7 @@ void ItemModel::sortTheList()
 
 void ItemModel::rearrange(const std::function<void()>& change)
 {
-    // Without the hint a selection is carried along cell by cell, which takes seconds in a long list.
+    // Without the hint, Qt remaps the selection cell by cell, which takes seconds in a long list.
     emit layoutAboutToBeChanged({}, VerticalSortHint);
     const QVector<ItemData*> old = m_visibleItems;
     change();

@@ -1,4 +1,4 @@
-// The files that the user means: the selected or the tagged ones of a list.
+// The files that a command applies to: a list's selected or tagged files.
 #pragma once
 
 #include <QModelIndex>
@@ -11,7 +11,7 @@ class ItemSelection {
 public:
     enum Mode : unsigned {
         SelectionSelected = 0x1,
-        SelectionTagged = 0x2,    // when there are any; asks when both could be meant
+        SelectionTagged = 0x2,    // if any; asks the user if there is a selection too
         SelectionFolders = 0x10,  // folders count too
     };
 
@@ -19,10 +19,10 @@ public:
 
     ItemSelectionModel* selectionModel() const { return m_selectionModel; }
     ItemModel* model() const;
-    bool checkTaggedFiles() const;  // whether the tagged files are others than the selected ones
+    bool checkTaggedFiles() const;  // true if files are tagged and their count differs from the selection's
     bool checkSelectedFiles(bool withFolders) const;
 
-    // In the order of the rows, without "..". Empty when the user answers that neither is meant.
+    // In row order, without "..". Empty if the user cancels the choice between selected and tagged files.
     ItemList items(unsigned mode, int* count = nullptr) const;
     QList<QModelIndex> indexes(unsigned mode) const;
     QList<QPersistentModelIndex> persistentItems(unsigned mode) const;

@@ -33,7 +33,7 @@ ItemData* ItemSelectionModel::get(const QString& path) const
     return currentFilename() == path ? currentItem() : m_model->itemAt(m_model->index(path).row());
 }
 
-// The base class could widen the ranges too, but compares each with all others for that.
+// The base class can expand ranges to rows too, but takes quadratic time.
 void ItemSelectionModel::select(const QItemSelection& selection, SelectionFlags command)
 {
     QVector<QPair<int, int>> spans;

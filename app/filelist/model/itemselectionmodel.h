@@ -22,12 +22,12 @@ public:
     ItemData* get(const QString& path) const;
     void setCurrentIndex(int row);
     bool setCurrentFilename(const QString& path);
-    void selectFirstItem();                      // neither a folder nor ".."
+    void selectFirstItem();                      // the first that is neither a folder nor ".."
     QList<QModelIndex> selectedIndexes() const;  // the first cell of each selected row, from top to bottom
     // The next file in a direction that passes the filter; null when there is none.
     ItemData* getNext(Direction direction, unsigned filter, bool wrap) const;
 
-    // Always whole rows, for the pages of a list show different columns.
+    // Always selects whole rows, because the views of a list show different columns.
     using QItemSelectionModel::select;
     void select(const QItemSelection& selection, SelectionFlags command) override;
 
@@ -36,7 +36,7 @@ public slots:
     void nextFile();
     void firstFile();
     void lastFile();
-    void selectAll(bool toggles);  // when all are selected already, none is afterwards
+    void selectAll(bool toggles);  // toggles: deselect all if all are already selected
     void selectAll() { selectAll(false); }
     void selectNone() { clear(); }
     void invertSelection();

@@ -16,7 +16,7 @@ const char fileName[] = ".PexoltSort";
 const char firstLine[] = "Pexolt sort";
 const qint64 largestFile = 64 << 20;
 
-// Places of the names, from 1 on.
+// Maps each name to its 1-based position.
 QHash<QString, int> readOrder(const QString& folder)
 {
     QFile file(folder + fileName);

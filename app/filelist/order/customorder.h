@@ -1,4 +1,4 @@
-// The order that a user gave to the files of a folder, kept in a file of the folder.
+// A user-defined order of a folder's files, stored in a hidden file in that folder.
 #pragma once
 
 #include <QString>
@@ -7,6 +7,6 @@
 class ItemData;
 class ItemViewSettings;
 
-// Files that the order does not name come last, by name.
+// Files missing from the stored order come last, sorted by name.
 void applyCustomOrder(const QString& folder, const ItemViewSettings& settings, QVector<ItemData*>& items);
 void writeCustomOrder(const QString& folder, const QVector<ItemData*>& items);

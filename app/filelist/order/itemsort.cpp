@@ -13,9 +13,9 @@
 namespace {
 
 typedef ItemViewSettings View;
-typedef std::vector<int> Ranks;  // equal texts have equal ones
+typedef std::vector<int> Ranks;  // equal texts have equal ranks
 
-enum Group { ParentEntry, Folders, Files, FilesWithout };  // the fact that is sorted by
+enum Group { ParentEntry, Folders, Files, FilesWithout };  // FilesWithout lack the sort value
 
 struct Entry {
     int group;
@@ -33,7 +33,7 @@ bool comesFirst(const Entry& a, const Entry& b)
     return a.name != b.name ? a.name < b.name : a.position < b.position;
 }
 
-// Lists mostly are in order already, but for the files that were added last.
+// A stable sort that is fast in the usual case: an already sorted list with new files appended.
 template <class Value, class Less>
 void sortTail(std::vector<Value>& values, const Less& isLess)
 {
@@ -42,7 +42,7 @@ void sortTail(std::vector<Value>& values, const Less& isLess)
     std::inplace_merge(values.begin(), tail, values.end(), isLess);
 }
 
-// The order tells how texts compare, by their places.
+// Returns each element's rank in sorted order. compare is a three-way comparison of two indices.
 template <class Compare>
 Ranks ranksOf(size_t count, const Compare& compare)
 {
@@ -116,13 +116,13 @@ double numberOfExifDate(const ItemData& item, const QDateTime& date, const View&
     return numberOf(date.isValid() || !settings.useFileDateWhenNoExif ? date : item.fileDate());
 }
 
-// Local time repeats an hour when daylight saving time ends.
+// Uses the UTC timestamp, because local time repeats an hour when daylight saving time ends.
 double numberOfFileDate(const ItemData& item, qint64 FileFacts::*date)
 {
     return item.facts() ? double(item.facts()->*date) : numberOf(item.fileDate());
 }
 
-// "1/250", "F4.0", "50".
+// Parses values such as "1/250", "F4.0" and "50".
 double numberIn(const QString& text)
 {
     const QString digits = text.startsWith('F') ? text.mid(1) : text;
@@ -174,7 +174,7 @@ Fact positionFact(const ItemData& item, int role)
     return {isKnown, role == View::ExifLatitude ? latitude : longitude};
 }
 
-// False when the role sorts texts.
+// Returns false if the sort column is textual.
 bool numberFact(const ItemData& item, const View& settings, Fact* fact)
 {
     switch (settings.sort) {
@@ -267,7 +267,7 @@ bool mixesFolders(const View& settings)
                                       role == View::ModifiedDate || role == View::CreatedDate);
 }
 
-// Whether the direction holds for the order among folders.
+// Whether the sort direction also applies to folders.
 bool turnsFolders(const View& settings)
 {
     const int role = settings.sort;
@@ -275,7 +275,7 @@ bool turnsFolders(const View& settings)
     return role == View::Name || role == View::WholeName || (isDate && !settings.folderAlphabeticalSorting);
 }
 
-// The same for the files that lack what is sorted by.
+// Whether the sort direction also applies to files that lack the sort value.
 bool turnsFilesWithout(int role)
 {
     const int never[] = {View::Orientation, View::Properties, View::PrintSize, View::Comment,

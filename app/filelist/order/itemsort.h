@@ -1,4 +1,4 @@
-// Puts the files of a list into order.
+// Sorts the entries of a file list.
 #pragma once
 
 #include <QVector>
@@ -11,10 +11,10 @@ class ItemSort {
 public:
     enum NameMethod { ByNumbers = 0, ByLocale = 1, WithoutCase = 2 };
 
-    // Below 0 when the first name comes first: numbers count by their value, blanks and case do not count.
+    // Natural order, ignoring blanks and case. Negative if a comes first.
     static int compareFilename(const QString& a, const QString& b);
 
-    // ".." comes first, then as a rule the folders. Files without the fact that is asked for come last, by
-    // name. What is equal is ordered by name, and then stays as it was.
+    // ".." comes first, then usually the folders. Files that lack the sort value come last, by name. Ties are
+    // broken by name, then by the previous order.
     static void sort(QVector<ItemData*>& items, const ItemViewSettings& settings);
 };

@@ -5,7 +5,7 @@
 #include <cstring>
 
 struct NameKeys::Meaning {
-    ushort rank = 0;  // among all characters of the names, from 1 on; 0 for blanks
+    ushort rank = 0;  // 1-based collation rank among the characters used; 0 for blanks
     signed char digit = -1;
 };
 
@@ -26,7 +26,7 @@ std::vector<QChar> charactersOf(const std::vector<QString>& names)
     return characters;
 }
 
-// Numbers stand where the locale has its digits.
+// All digits collate as '0', so numbers sort where the locale puts digits.
 QString sortedAs(QChar c)
 {
     return c.isDigit() ? QChar('0') : c.toLower();
@@ -48,7 +48,7 @@ NameKeys::NameKeys(const std::vector<QString>& names) : m_names(names)
         meanings[c.unicode()] = {rank, (signed char)(c.isDigit() ? c.digitValue() : -1)};
     }
 
-    m_keys.reserve(1);  // so that empty names have a place too
+    m_keys.reserve(1);  // so that data() is not null even if all keys are empty
     m_ends.reserve(names.size());
     for (const QString& name : names)
         add(name, meanings);
@@ -67,7 +67,7 @@ void NameKeys::add(const QString& name, const std::vector<Meaning>& meanings)
     m_ends.push_back(m_keys.size());
 }
 
-// Longer numbers are greater, once the zeros before them are gone.
+// Stores the digit count first, without leading zeros, so that longer numbers sort later.
 void NameKeys::addNumber(const QChar*& digit, const QChar* end, const std::vector<Meaning>& meanings)
 {
     while (digit < end && meanings[digit->unicode()].digit == 0)
@@ -96,6 +96,6 @@ int NameKeys::compare(int first, int second) const
         return order;
     if (sizeOfA != sizeOfB)
         return sizeOfA < sizeOfB ? -1 : 1;
-    // They differ in nothing but blanks, zeros and case.
+    // The names differ only in blanks, leading zeros or case.
     return m_names[size_t(first)].compare(m_names[size_t(second)], Qt::CaseInsensitive);
 }

@@ -1,6 +1,5 @@
-// Compares file names as people expect: numbers by their value, letters by the rules of the locale and
-// without regard to case, blanks do not count. Each name is looked at once, so that long lists are sorted
-// quickly.
+// Natural ordering of file names: numbers compare by value and letters by locale, ignoring case and blanks. A
+// sort key is built once per name, so that long lists sort quickly.
 #pragma once
 
 #include <QString>
@@ -10,7 +9,7 @@ class NameKeys {
 public:
     explicit NameKeys(const std::vector<QString>& names);
 
-    // Below 0 when the name at the first place comes first.
+    // Takes indices into names. Negative if the first name sorts first.
     int compare(int first, int second) const;
 
 private:
@@ -21,6 +20,6 @@ private:
     void add(unsigned unit);
 
     const std::vector<QString>& m_names;
-    std::vector<unsigned char> m_keys;  // one behind the other, each in the order of its bytes
+    std::vector<unsigned char> m_keys;  // all keys, concatenated; compared bytewise
     std::vector<size_t> m_ends;
 };

@@ -1,4 +1,4 @@
-// What a user looks for in names and texts: a regular expression, without regard to case.
+// A search pattern for names and texts: a case-insensitive regular expression.
 #pragma once
 
 #include <QRegExp>
@@ -9,10 +9,10 @@ public:
     explicit TextPattern(const QString& pattern = {});
 
     bool isEmpty() const { return m_expression.isEmpty(); }
-    bool isFoundIn(QStringView text) const;  // never, when the expression is no valid one
+    bool isFoundIn(QStringView text) const;  // always false for an invalid expression
 
 private:
     QRegExp m_expression;
-    bool m_isPlain;  // as most are, and those are found many times faster
+    bool m_isPlain;  // no special characters, so the much faster m_plain is used
     QStringMatcher m_plain;
 };

@@ -1,4 +1,4 @@
-// How one list sorts, filters and describes its files. Members bear the names of their keys.
+// How one list sorts, filters and describes its files. Members are named after their settings keys.
 #pragma once
 
 #include <QString>
@@ -8,13 +8,13 @@ class QSettings;
 
 class ItemViewSettings {
 public:
-    // The columns of the list, and what else it can be sorted by. The numbers are stored.
+    // The list's columns, plus other sort criteria. The values are stored in the settings.
     enum ColumnRole {
         CustomOrder = -999,  // made by the user, kept in the folder
         Unsorted = -998,     // as the files were added
         WholeName = -5,      // by the locale's rules alone
         Orientation = -4,
-        KeepRole = -1,  // asks to sort again by what is set
+        KeepRole = -1,  // re-sort by the current criterion
         Name = 0,
         Number,
         Info,
@@ -82,13 +82,13 @@ public:
 
     ItemViewSettings();  // the defaults
 
-    // These work in the group that the store has open.
+    // These use the store's current group.
     void load(QSettings& store);
     void save(QSettings& store) const;
 
     bool onTheFly;  // thumbnails only for what is on the screen
     bool sizeInBytes;
-    int commentField;    // 2 the one in the picture, 3 the folder's, else the first that there is
+    int commentField;    // 2 embedded comment, 3 folder's comment file, else the first non-empty
     int sort;            // ColumnRole
     int sortOrder;       // Qt::SortOrder
     int sortNameMethod;  // 0 numbers by their value, 1 by the locale's rules, 2 without regard to case
@@ -96,7 +96,7 @@ public:
         showHiddenFiles, showCompanionFiles;
     int filter;                              // FilterType
     unsigned customFilter, thumbnailFilter;  // ItemData's filter bits
-    QStringList custom1Ext, custom2Ext;      // extensions that such bits hide or show
+    QStringList custom1Ext, custom2Ext;      // extensions for FilterHideCustom1 and FilterShowCustom2
     int viewAs, layout;
     bool useTooltips;
     QString tooltips, titleBarTemplate;  // text templates

@@ -40,7 +40,7 @@ void drawColourLabel(QPainter* painter, const QRect& rect, int label)
     painter->restore();
 }
 
-// The hue of a colour that was chosen for a white ground, for any ground.
+// Turns a colour chosen for a white background into a translucent tint that works on any background.
 QColor tintOf(const QColor& colour)
 {
     const int middle = 128, strength = 20;
@@ -48,7 +48,7 @@ QColor tintOf(const QColor& colour)
                             : colour;
 }
 
-// Pictures fill the area, but none is shown larger than it is.
+// Fits the picture into the area, but never enlarges it beyond its original size.
 QSize shownSize(const ItemData& item, const QSize& area, qreal pixelRatio)
 {
     const QSize image = item.getImage()->size();
@@ -57,7 +57,7 @@ QSize shownSize(const ItemData& item, const QSize& area, qreal pixelRatio)
     return image.scaled(area.boundedTo(most), Qt::KeepAspectRatio).expandedTo({1, 1});
 }
 
-// A thumbnail of another size than the one on the screen is scaled once, not with every painting.
+// Cached, so that a thumbnail is not rescaled on every repaint.
 QPixmap scaled(const QImage& image, const QSize& size)
 {
     const QString key =
@@ -70,7 +70,7 @@ QPixmap scaled(const QImage& image, const QSize& size)
     return pixmap;
 }
 
-// Behind what is transparent: black and white both show on it, whatever the desktop's colours are.
+// The background for transparency. Fixed greys keep both black and white visible in any desktop theme.
 void drawChequers(QPainter* painter, const QRect& place)
 {
     MyDelegateSettings::drawOnce(painter, place, "chequers", [](QPainter* board, QRect area) {
@@ -82,7 +82,8 @@ void drawChequers(QPainter* painter, const QRect& place)
     });
 }
 
-// Inside the picture's corners, or above and below a flat one, which they would hide.
+// Overlay icons go inside the picture's corners, or above and below it if it is so flat that they would hide
+// it.
 QRect areaOfSigns(const QRect& picture)
 {
     const int inset = 2, reach = MyDelegateSettings::iconSize + inset;
@@ -90,7 +91,7 @@ QRect areaOfSigns(const QRect& picture)
                                         : picture.adjusted(inset, inset, -inset, -inset);
 }
 
-// Rounding may have made it a pixel larger or smaller than its place. It is not scaled for that.
+// An image that is off by one pixel through rounding is drawn unscaled.
 void drawImage(QPainter* painter, const QRect& place, const QImage& image, qreal pixelRatio)
 {
     const QSize size = (QSizeF(place.size()) * pixelRatio).toSize(), more = image.size() - size;
@@ -157,9 +158,9 @@ void MyDelegateSettings::drawThumbnail(QPainter* painter, const QRect& area,
         painter->fillRect(place, veil);
     }
     const QRect inner = areaOfSigns(place);
-    const int leastWithSigns = 5 * iconSize;  // they would hide smaller thumbnails
+    const int leastWithSigns = 5 * iconSize;  // overlay icons would hide smaller thumbnails
     if (area.width() >= leastWithSigns) {
-        // An upright picture has no room for them all: they go on beside it.
+        // A portrait picture is too narrow for all icons, so they may extend past its sides.
         const int right = qMax(inner.right(), area.center().x() + leastWithSigns / 2);
         displayIconInfo(painter, {QPoint(area.left(), inner.top()), QPoint(right, inner.bottom())}, item,
                         signs);

@@ -1,5 +1,5 @@
-// What the painters of all lists share: small signs over the pictures, the shadow around them, and the
-// colours of files. Its icons must go before the application ends.
+// Painting code shared by all list delegates: overlay icons ("signs"), picture shadows and file colours. It
+// holds icons, so it must be destroyed before the application object.
 #pragma once
 
 #include <QColor>
@@ -20,39 +20,40 @@ class QWidget;
 class MyDelegateSettings {
 public:
     struct ItemColor {
-        QColor back, fore;  // invalid for the palette's
+        QColor back, fore;  // invalid means: use the palette
     };
 
     enum ExtraIcon { Rating, ColourLabel };
 
     MyDelegateSettings();
 
-    // The picture, or the icon of its type, with those signs.
+    // Draws the thumbnail, or else the file type's icon, with the overlay icons selected by signs.
     void drawThumbnail(QPainter* painter, const QRect& area, const QStyleOptionViewItem& option,
                        const ItemData& item, const ItemAppearance& appearance, unsigned signs) const;
-    // What the file holds, from the area's lower right corner to the left, as far as there is room. The flags
-    // are those of ItemAppearance::overlayIcons, here and below.
+    // Draws the metadata icons leftwards from the area's lower right corner, as many as fit. Here and below,
+    // flags are ItemAppearance::OverlayIcon bits.
     void displayIconInfo(QPainter* painter, const QRect& area, const ItemData& item, unsigned flags) const;
-    // What the user says of the file, from the area's upper left corner on. Under the mouse also what is not
-    // set yet.
+    // Draws tag box, rating and colour label from the area's upper left corner. On hover, an unset rating or
+    // label is drawn too.
     void displayExtraInfo(QPainter* painter, const QRect& area, const ItemData& item, unsigned flags,
                           bool isHovered) const;
     void displayTagBox(QPainter* painter, const QPoint& corner, const ItemData& item) const;
-    // In the middle of the rectangle, when the file has one.
+    // Draws the rating or colour label centred in the rectangle, if the file has one.
     void drawExtraIcon(QPainter* painter, const QRect& rect, const ItemData& item, ExtraIcon which) const;
     QIcon ratingIcon(int rating) const { return m_ratings.value(rating); }
     static QIcon labelColorIcon(int label);
 
     void paintEmptyList(QWidget* viewport) const;
     static void DrawBorder(QPainter* painter, const QRect& rect);  // a soft shadow
-    // Keeps what many cells share: smooth shapes take long to draw. The name tells it from all others.
+    // Draws through a pixmap cache, because antialiased shapes are slow to draw. The name is the cache key
+    // and must identify the drawing.
     static void drawOnce(QPainter* painter, const QRect& place, const QString& name,
                          const std::function<void(QPainter* painter, QRect area)>& draw);
 
-    // Of a line under the picture, or of a whole row of the table when the line is -1.
+    // The colours of a text line under the picture, or of a whole table row if line is -1.
     static ItemColor getItemColor(int line, const ItemData& item, const ItemAppearance& appearance);
 
-    // As the palette has it for the state of a cell, also in a window that is not active.
+    // The palette colour for the cell's active or inactive state.
     static QColor colourOf(const QStyleOptionViewItem& option, QPalette::ColorRole role);
 
     static const int iconSize = 12;
@@ -65,6 +66,6 @@ private:
     };
 
     QVector<Sign> m_signs;
-    QVector<QIcon> m_ratings, m_tagBoxes;  // without a tag, with one
+    QVector<QIcon> m_ratings, m_tagBoxes;  // m_tagBoxes: untagged, tagged
     QIcon m_addFiles;
 };

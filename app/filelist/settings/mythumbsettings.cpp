@@ -120,7 +120,7 @@ const char* const ratings[] = {
     QT_TRANSLATE_NOOP("@default", "Good"),    QT_TRANSLATE_NOOP("@default", "Excellent"),
 };
 
-// What files call a label comes from the programs that wrote them.
+// The read names are the label texts that other programs write into files.
 const struct {
     const char *name, *read[2];
 } labels[] = {

@@ -1,5 +1,5 @@
-// The options of the file lists, shared by the whole program. Start-up reads them before a list or a thread
-// exists; afterwards they are only read. Members bear the names of their keys.
+// The global options of the file lists. Loaded at start-up, before any list or thread exists, and read-only
+// afterwards. Members are named after their settings keys.
 #pragma once
 
 #include <QColor>
@@ -17,7 +17,7 @@ public:
     // How ratings, labels, keywords and comments are written into files.
     struct MetadataSettings {
         bool importKeywords, updateFileChanged, exportKeywords, applyParent;
-        unsigned exportFlags;  // 1 XMP, 2 IPTC also for files without
+        unsigned exportFlags;  // blocks to create if the file lacks them: 1 XMP, 2 IPTC
         bool readHierarchical, writeHierarchical;
         unsigned characters;
         bool useOther, updateSidecar, useFilenameXmp;
@@ -33,8 +33,8 @@ public:
     struct ColorLabel {
         QString shownName() const { return label.isEmpty() ? name : label; }
 
-        QString name, label;  // the program's and the user's
-        QStringList read;     // what files call it
+        QString name, label;  // built-in name, user-defined name
+        QStringList read;     // XMP label texts recognised as this label
         QString write;
     };
 
@@ -43,13 +43,13 @@ public:
     void load(QSettings& store);
     void save(QSettings& store) const;
 
-    // The label that a file's XMP names so, 0 for none.
+    // The index of the colour label for an XMP label text, or 0 if there is none.
     int colourLabelOf(const QString& xmpLabel) const;
 
     int openAction[7];
     unsigned searchFlags;  // ItemModel::SearchIn
     MetadataSettings metadata;
-    QVector<ColorLabel> colorLabels;  // from 0, "uncoloured", on
+    QVector<ColorLabel> colorLabels;  // index 0 is "uncoloured"
     int defaultCodec, commentCodec, exifCodec;
     bool utf8Save, useUtf8ForDescription, forceUtf8ForDescription;
     bool catMatchAll, catFirst;
@@ -69,7 +69,7 @@ public:
     QColor prevBackColor;
     bool useRating, scrollPerThumb;
     int tagReset;
-    QStringList ratingLabel, ratingNames;  // the user's names of the ratings from 0 on, and the program's
+    QStringList ratingLabel, ratingNames;  // user-defined and built-in names, indexed by rating
     ItemAppearance appearance;
     ItemViewSettings viewSettings;
 };

@@ -7,7 +7,7 @@
 
 namespace {
 
-// The end of a name tells as much as its beginning, and texts are read from their beginning.
+// Elides file names in the middle, since their end matters too, and other texts at the right.
 class CellDelegate : public NameDelegate {
 public:
     using NameDelegate::NameDelegate;

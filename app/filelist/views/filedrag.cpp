@@ -84,14 +84,14 @@ bool FileDrop::canMoveTo(int row) const
     return !areThere;
 }
 
-// A list that shows a folder holds what lies in there.
+// A list that shows a folder accepts no other files.
 bool FileDrop::acceptsNewFiles(QDropEvent* event) const
 {
     event->ignore();
     return event->source() != m_view && model()->currentFolder().isEmpty() && acceptAsCopy(event);
 }
 
-// What is refused here goes to the window around the view.
+// Accepts every file drag, because a drag refused here would go to the surrounding window.
 void FileDrop::dragEnter(QDragEnterEvent* event) const
 {
     acceptsNewFiles(event);

@@ -1,4 +1,4 @@
-// Files that are dragged out of a list's view, into it, or to another place in it.
+// Drag and drop of files out of, into and within a list's view.
 #pragma once
 
 #include <QRect>
@@ -14,24 +14,24 @@ class QMimeData;
 
 void dragSelectedFiles(QAbstractItemView* view, Qt::DropActions actions);
 
-// For all events of a drag that brings files. A list only names them: after a move, the program that they
-// come from would delete them. So the answer is a copy, and a refusal (false) where no copy is on offer.
+// For every event of an incoming file drag. The list stores only paths, and after a move the source program
+// would delete the files. So this accepts only as a copy, and returns false if no copy is offered.
 bool acceptAsCopy(QDropEvent* event);
 
-QStringList localPaths(const QMimeData* data);  // without addresses on the web
+QStringList localPaths(const QMimeData* data);  // skips non-local URLs
 
 class FileDrop {
 public:
-    // Between two cells.
+    // An insertion point between two cells.
     struct Gap {
-        int row;  // the one behind it
+        int row;  // the row after the gap
         QRect bar;
     };
 
     explicit FileDrop(QAbstractItemView* view);
 
     void dragEnter(QDragEnterEvent* event) const;
-    // The gap is where rows of the view itself would go.
+    // gap is where the view's own rows would be moved to.
     void dragMove(QDragMoveEvent* event, const Gap& gap);
     void drop(QDropEvent* event, const Gap& gap);
     void dragEnd() { m_dropIndicator->hide(); }

@@ -15,7 +15,7 @@
 
 namespace {
 
-// Each view remembers for itself where a selection with Shift begins.
+// Sets the anchor for Shift selections, which each view keeps separately.
 void anchorSelection(QAbstractItemView* view, const QModelIndex& index)
 {
     if (!index.isValid())
@@ -46,7 +46,7 @@ FileListViewEx::FileListViewEx(QWidget* parent)
     m_detailView->header()->setSortIndicatorShown(true);
     for (const QHeaderView* const header : {m_thumbView->header(), m_detailView->header()})
         connect(header, &QHeaderView::sortIndicatorChanged, this, &FileListViewEx::sortBy);
-    // Files that the user moves are in no column's order.
+    // After the user has moved files, no column is the sort column.
     connect(itemModel(), &ItemModel::sortHasChanged, this,
             [this](int, Qt::SortOrder order) { showSortIndicator(-1, order); });
 
@@ -88,7 +88,7 @@ void FileListViewEx::setViewMode(int mode)
         m_thumbView->setThumbSize(int(appearance.thumbWidth * scale), int(appearance.thumbHeight * scale));
     }
 
-    // The user goes on at the same files.
+    // Keep the same files in sight in the new view.
     anchorSelection(shownView(), current);
     shownView()->scrollTo(itemModel()->index(topRow, 0), QAbstractItemView::PositionAtTop);
     if (showsCurrent)

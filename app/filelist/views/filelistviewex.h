@@ -14,7 +14,7 @@ class FileListViewEx : public QStackedWidget {
     Q_OBJECT
 
 public:
-    enum ViewMode { Thumbnails, List, SmallThumbnails, BigThumbnails };  // stored
+    enum ViewMode { Thumbnails, List, SmallThumbnails, BigThumbnails };  // stored in the settings
 
     explicit FileListViewEx(QWidget* parent = nullptr);
 
@@ -23,10 +23,10 @@ public:
     ItemModel* itemModel() const;
     ItemSelectionModel* itemSelection() const;
     int viewMode() const { return m_viewMode; }
-    void setViewMode(int mode);  // thumbnails for unknown ones
+    void setViewMode(int mode);  // an unknown mode shows thumbnails
     QStringList getFileList() const;
     void keepOrderOfAddition();  // until the user sorts
-    // What QHeaderView::saveState gave for the thumbnails' columns, or nothing for the first choice.
+    // Takes QHeaderView::saveState() data of the thumbnail view's header; empty data selects the defaults.
     void restoreHeader(const QByteArray& state);
 
 public slots:

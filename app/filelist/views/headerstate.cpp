@@ -36,7 +36,7 @@ bool restoreHeaderState(QHeaderView* header, const QByteArray& state)
     int marker, version, orientation, sortOrder, sortSection, length, count = 0;
     bool isSortShown;
     stream >> marker >> version >> orientation >> sortOrder >> sortSection >> isSortShown;
-    readNumbers(stream, 1);  // the places of the sections
+    readNumbers(stream, 1);  // skip the visual indices
     const QVector<int> order = readNumbers(stream, 1);
     skipBits(stream);
     const QVector<int> hiddenWithSizes = readNumbers(stream, 2);

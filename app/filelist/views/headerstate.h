@@ -1,9 +1,9 @@
-// Which columns a header shows, in which order, and the one it sorts by.
+// Restores a header's visible columns, their order and the sort column.
 #pragma once
 
 class QByteArray;
 class QHeaderView;
 
-// Reads what QHeaderView::saveState wrote, also with another number of columns. The header's own restoreState
-// crashes over damaged data. False, and nothing changes, when the data cannot be read.
+// Reads QHeaderView::saveState() data, even with a different number of columns. QHeaderView::restoreState()
+// is avoided because it crashes on corrupt data. Returns false and changes nothing if the data is unreadable.
 bool restoreHeaderState(QHeaderView* header, const QByteArray& state);

@@ -1,4 +1,4 @@
-// The bar of columns above the thumbnails.
+// MyThumbListView: the column header above the thumbnails.
 #include <QDataStream>
 #include <utility>
 
@@ -56,7 +56,7 @@ void MyThumbListView::showFirstSections()
     resizeHeader();
 }
 
-// Like a table's header, above what scrolls.
+// Places the header above the viewport, as in a table view.
 void MyThumbListView::updateGeometries()
 {
     if (m_inGeometryUpdate)

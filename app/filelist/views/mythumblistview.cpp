@@ -8,7 +8,7 @@
 
 namespace {
 
-// A click with Shift on a scroll bar turns a page.
+// Shift-click on a scroll bar scrolls by one page.
 class ScrollBarEvent : public QObject {
 public:
     using QObject::QObject;
@@ -83,7 +83,7 @@ int MyThumbListView::lineHeight() const
     return sizeHintForRow(0) + spacing();
 }
 
-// Along the lines, from the end of one to the next, and by as many lines as a page shows.
+// Left and Right wrap from one grid line to the next; Page Up and Down move by the number of visible lines.
 QModelIndex MyThumbListView::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
 {
     const int row = currentIndex().row(), count = model() ? model()->rowCount() : 0;

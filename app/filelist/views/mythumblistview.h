@@ -1,4 +1,4 @@
-// The files of a list as a grid of pictures, under a bar of columns to sort them by.
+// Shows a file list as a grid of thumbnails, below a column header for sorting.
 #pragma once
 
 #include <QHeaderView>
@@ -22,23 +22,23 @@ public:
     ItemModel* itemModel() const { return qobject_cast<ItemModel*>(model()); }
     ItemSelectionModel* itemSelection() const;
     QModelIndexList selectedIndexes() const override;  // one for each row
-    int rowAt(int y) const;                            // the first one that reaches below this height
+    int rowAt(int y) const;                            // the first row that extends to y or below
     void updateThumbnails(bool restartTimer) { m_visibleRows.report(restartTimer); }
 
     QHeaderView* header() const { return m_header; }
-    void setHeader(QHeaderView* header);  // which the view owns from then on
+    void setHeader(QHeaderView* header);  // takes ownership
     void setHeaderVisible(bool visible);
     void setSectionHidden(int section, bool hidden);
     QVector<bool> headerSectionVisibility() const;
     void setHeaderSectionVisibility(const QVector<bool>& isVisible);
     QByteArray saveHeaderState() const;
     bool restoreHeaderState(const QByteArray& state);
-    bool _restoreHeaderState(const QByteArray& bareState);  // as QHeaderView::saveState gives it
+    bool _restoreHeaderState(const QByteArray& bareState);  // QHeaderView::saveState() data
     bool restoreHeaderState(const QHeaderView* other);      // false when it belongs to another model
 
 public slots:
     void onHeaderAll();
-    void onHeaderNone();  // but the first
+    void onHeaderNone();  // hides all columns but the first
 
 signals:
     void keyPressed();
@@ -50,7 +50,7 @@ signals:
     void extraButtonClicked(Qt::MouseButton button);
 
 protected:
-    MyThumbItemDelegate* thumbnailDelegate() const;  // null while the cells are those of any list
+    MyThumbItemDelegate* thumbnailDelegate() const;  // null unless thumbnail cells are in use
     int lineHeight() const;
     void updateGeometries() override;
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;

@@ -105,7 +105,7 @@ void MyThumbTreeView::mouseDoubleClickEvent(QMouseEvent* event)
         return;
     const QModelIndex index = indexAt(event->pos());
     const MyDetailItemDelegate* const delegate = thumbnailDelegate();
-    // The picture opens, the text beside it can be edited.
+    // A double click on the picture opens it; on the text beside it, it may start editing.
     if (delegate && index.isValid() && event->pos().x() < delegate->rectForFilename(visualRect(index)).left())
         emit doubleClicked(index);
     else
@@ -119,7 +119,7 @@ void MyThumbTreeView::wheelEvent(QWheelEvent* event)
     scrollSideways(this, event);
 }
 
-// With Control held, rows are being selected.
+// Dragging with Control held selects rows instead.
 void MyThumbTreeView::startDrag(Qt::DropActions actions)
 {
     if (!(QGuiApplication::keyboardModifiers() & Qt::ControlModifier))

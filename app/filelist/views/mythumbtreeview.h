@@ -18,7 +18,7 @@ public:
 
     void setModel(QAbstractItemModel* model) override;
     QModelIndexList selectedIndexes() const override;  // one for each row
-    int rowAt(int y) const;                            // the number of rows below the last one
+    int rowAt(int y) const;                            // rowCount() if y is below the last row
 
 signals:
     void keyPressed();
@@ -45,11 +45,11 @@ protected:
     void dropEvent(QDropEvent* event) override;
 
 private:
-    const MyDetailItemDelegate* thumbnailDelegate() const;  // null while the rows are those of any table
+    const MyDetailItemDelegate* thumbnailDelegate() const;  // null unless thumbnail cells are in use
     bool togglesTag(const QMouseEvent* event);
     FileDrop::Gap gapAt(const QPoint& position) const;
 
-    bool m_tagToggled = false;  // with the present press
+    bool m_tagToggled = false;  // by the current mouse press
     VisibleRows m_visibleRows;
     FileDrop m_fileDrop;
     NameEditing m_nameEditing;

@@ -42,7 +42,7 @@ ThumbFileList::ThumbFileList(QWidget* parent)
 
 ThumbFileList::~ThumbFileList()
 {
-    delete model();  // it reads the settings until its end
+    delete model();  // now, because its destructor reads m_ownViewSettings
 }
 
 void ThumbFileList::setUseLabels(bool useLabels)
@@ -82,7 +82,7 @@ void ThumbFileList::resizeEvent(QResizeEvent* event)
     spreadCells();
 }
 
-// Over the whole width, so that no empty strip is left at the side.
+// Widens the cells to fill the viewport, so that no empty strip is left at the side.
 void ThumbFileList::spreadCells()
 {
     const int least = m_delegate->thumbnailSize().width() + spacing();
@@ -92,7 +92,7 @@ void ThumbFileList::spreadCells()
     m_delegate->setLeastWidth(width / perLine - spacing());
     scheduleDelayedItemsLayout();
 
-    // When the lines break anew, the files that were at the top stay there.
+    // When the grid reflows, keep the same files at the top.
     const int scrolled = verticalScrollBar()->value();
     const int topRow = scrolled && height > 0 ? qRound(double(scrolled) / height) * m_perLine : 0;
     if (std::exchange(m_perLine, perLine) != perLine && topRow)

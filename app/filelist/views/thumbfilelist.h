@@ -1,4 +1,4 @@
-// The thumbnail page of the input list. It makes the model and the selection that all pages share.
+// The thumbnail page of the input list. It creates the model and the selection that all pages share.
 #pragma once
 
 #include "app/filelist/delegates/itemappearance.h"
@@ -11,12 +11,12 @@ public:
     explicit ThumbFileList(QWidget* parent);
     ~ThumbFileList() override;
 
-    void setUseLabels(bool useLabels);  // instead of the file's name alone
+    void setUseLabels(bool useLabels);  // if false, only the file name is shown
     void setThumbSize(int width, int height);
     QStringList getFileList() const;  // the shown files, in their order
 
 public slots:
-    void removeSelectedFiles();  // from the list; the file behind them becomes the current one
+    void removeSelectedFiles();  // from the list only; the next file becomes current
     void clear();
 
 protected:
@@ -29,5 +29,5 @@ private:
     ItemAppearance m_ownAppearance;
     ItemViewSettings m_ownViewSettings;
     MyThumbItemDelegate* m_delegate;
-    int m_perLine = 1;  // cells
+    int m_perLine = 1;  // cells per grid line
 };

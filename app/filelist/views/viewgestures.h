@@ -1,4 +1,4 @@
-// What mouse buttons and keys do alike in all views of a file list.
+// Mouse and keyboard handling shared by all views of a file list.
 #pragma once
 
 #include <QAbstractItemView>
@@ -16,7 +16,7 @@ inline const ItemData* itemOf(const QModelIndex& index)
     return static_cast<const ItemData*>(index.data(ItemModel::ItemRole).value<void*>());
 }
 
-// Return or the keypad's Enter, alone.
+// Return or the keypad's Enter, without modifiers.
 inline bool isEnterKey(const QKeyEvent* event)
 {
     return (event->key() == Qt::Key_Return && event->modifiers() == Qt::NoModifier) ||
@@ -31,7 +31,7 @@ inline void scrollSideways(QAbstractItemView* view, const QWheelEvent* event)
     QCoreApplication::sendEvent(view->horizontalScrollBar(), &sideways);
 }
 
-// For mousePressEvent: true when nothing else is to happen.
+// For mousePressEvent: handles Control + right button, and returns true if it consumed the event.
 inline bool takesControlRightPress(QAbstractItemView* view, const QMouseEvent* event)
 {
     if (event->button() != Qt::RightButton || event->modifiers() != Qt::ControlModifier)

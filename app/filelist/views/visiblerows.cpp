@@ -52,7 +52,7 @@ void VisibleRows::send()
         return;
     int last = -1;
     if (MySingleton<MyThumbSettings>::instance().viewSettings.onTheFly) {
-        // The next screen is loaded ahead.
+        // Preload the next screenful.
         const int end = m_rowAt(m_view->viewport()->height()), shown = qMax(end - first, 1);
         last = qMin(end + shown, count) - 1;
     }

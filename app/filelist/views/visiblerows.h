@@ -12,7 +12,7 @@ class VisibleRows : public QObject {
     Q_OBJECT
 
 public:
-    // Returns the first row that reaches below a height of the viewport, or else the number of rows.
+    // Returns the first row that extends to viewport position y or below, or the row count if there is none.
     typedef std::function<int(int y)> RowAt;
 
     VisibleRows(QAbstractItemView* view, const RowAt& rowAt);

@@ -14,7 +14,7 @@ bool hasSignature(const QByteArray& block, int at)
     return false;
 }
 
-// Finds out where the resource at place->start has its data; false when it is cut or none.
+// Fills in place for the resource at place->start. Returns false if there is no complete resource header.
 bool measure(const QByteArray& block, ResourcePlace* place)
 {
     const int left = block.size() - place->start;
@@ -60,7 +60,7 @@ bool findResource(const QByteArray& block, int number, ResourcePlace* place)
     while (measure(block, place)) {
         if (qFromBigEndian<quint16>(block.constData() + place->start + 4) == number)
             return true;
-        if (place->cut)  // a new resource behind it would be taken for its data
+        if (place->cut)  // a resource appended after it would be read as its data
             break;
         place->start = place->end;
     }
@@ -88,7 +88,8 @@ void setResource(QByteArray* block, int number, const QByteArray& data)
     block->replace(place.start, place.end - place.start, resource);
 }
 
-// A JPEG file cuts a long block into parts wherever they are full, also inside a resource.
+// JPEG splits a long block into segments at arbitrary points, even inside a resource, so they are joined
+// first.
 bool removeResources(_tvk_metadatentry* list, const std::vector<int>& numbers)
 {
     std::vector<_tvk_metadatentry*> parts;

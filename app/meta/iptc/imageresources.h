@@ -1,5 +1,5 @@
-// Blocks of image resources: "Photoshop 3.0", a zero byte, then resources of a signature, a number, a name
-// and data. A block is only ever cut open where a resource changes; all else in it stays as it is.
+// Blocks of image resources: "Photoshop 3.0", a zero byte, then resources that each consist of a signature, a
+// number, a name and data. Edits touch only the affected resource and preserve all other bytes.
 #pragma once
 
 #include <QByteArray>
@@ -22,14 +22,14 @@ bool isResourceBlock(const QByteArray& block);
 QByteArray emptyResourceBlock();
 
 struct ResourcePlace {
-    int start, end;  // of the whole resource; both where a new one belongs when there is none
+    int start, end;  // of the whole resource; if not found, both are the insertion point
     int data, size;
-    bool cut;  // claims more data than there are
+    bool cut;  // the declared size exceeds the block
 };
 
-// Damage ends the search: what stands behind it is kept, but not understood.
+// The search stops at corrupt data; whatever follows is preserved but not parsed.
 bool findResource(const QByteArray& block, int number, ResourcePlace* place);
-// Gives the resource new data, or removes it when they are empty.
+// Replaces or adds the resource. Empty data removes it.
 void setResource(QByteArray* block, int number, const QByteArray& data);
-// From all blocks of a metadata list. False without memory.
+// Removes the resources from all blocks of a metadata list. Returns false if out of memory.
 bool removeResources(_tvk_metadatentry* list, const std::vector<int>& numbers);

@@ -8,8 +8,8 @@ struct IPTC_LIST {
     int Count;
 };
 
-// One text for each dataset of record 2, null when there is none. Four datasets are lists instead. A zeroed
-// record is empty.
+// One text per dataset of IPTC record 2, or null. Four datasets are lists instead. A zero-initialised
+// IPTC_DATA is empty.
 struct IPTC_DATA {
     char* Texts[256];
     IPTC_LIST SupCategories, Keywords, Locations, Contacts;  // datasets 20, 25, 27 and 118
@@ -23,7 +23,7 @@ enum {
     iptcContacts = 118,
 };
 
-// The list of a dataset, null for those of one text.
+// The list for a dataset, or null if the dataset holds a single text.
 IPTC_LIST* IPTCGetList(IPTC_DATA* record, int dataset);
 const IPTC_LIST* IPTCGetList(const IPTC_DATA* record, int dataset);
 
@@ -36,9 +36,10 @@ void IPTCSetText(IPTC_DATA* record, int dataset, const char* text);  // null or 
 bool IPTCExist(const _tvk_metadatentry* list);
 // Fills an empty record with the texts as they are stored.
 void IPTCRead(const _tvk_metadatentry* list, IPTC_DATA* record);
-// Writes the record into the list, where fields that did not change, other records and other image resources
-// stay as they are. An empty record removes the texts. 0, or 1 when out of memory.
+// Writes the record into the list, preserving unchanged fields, other IPTC records and other image resources.
+// An empty record removes the texts. Returns 0, or 1 if out of memory.
 short IPTCCreate(_tvk_metadatentry** list, const IPTC_DATA* record);
-// Declares that IPTC and XMP say the same: readers that find the IPTC changed since then distrust the XMP.
+// Updates the IPTC digest, if there is one, to mark IPTC and XMP as in sync. Readers distrust the XMP when
+// the digest does not match.
 void IPTCMarkSynchronized(_tvk_metadatentry* list);
 bool IPTCIsSynchronized(const _tvk_metadatentry* list);

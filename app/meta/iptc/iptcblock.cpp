@@ -1,5 +1,5 @@
-// IPTC records inside a block of image resources. A dataset is a marker, the numbers of its record and of
-// itself, a length and the value.
+// Reads and writes IPTC records inside a block of image resources. A dataset consists of a marker byte, the
+// record number, the dataset number, a length and the value.
 #include <QByteArrayList>
 #include <QCryptographicHash>
 #include <QVector>
@@ -15,16 +15,16 @@ namespace {
 
 const char marker = 0x1c;
 const int longValue = 0x8000;
-const int mostDatasets = 10000;  // what follows is kept, but not understood
+const int mostDatasets = 10000;  // any further ones are preserved but not parsed
 
 struct Dataset {
     int record, number;
-    QByteArray value, bytes;  // the bytes with the head
-    bool isCut;               // claims more than there is, and would take in what is put behind it
+    QByteArray value, bytes;  // bytes includes the header
+    bool isCut;               // truncated: it would swallow anything appended after it
 
     bool isCharset() const { return record == 1 && number == 90; }
     bool isVersion() const { return number == 0; }
-    // The others of record 2 are a version, a drawn caption and a preview.
+    // Record 2's non-text datasets are the version, the rasterised caption and the preview.
     bool isText() const
     {
         return record == 2 && number != 0 && number != 125 && (number < 200 || number > 202);
@@ -35,11 +35,11 @@ struct Dataset {
 struct Datasets {
     QByteArray data;
     QVector<Dataset> all;
-    QByteArray rest;  // behind the last dataset
+    QByteArray rest;  // unparsed bytes after the last dataset
     bool utf8 = false;
 };
 
-// False when the dataset's head is damaged.
+// Returns false if the dataset's header is corrupt.
 bool readDataset(const QByteArray& data, int at, Dataset* set)
 {
     if (data.size() - at < 5 || data[at] != marker)
@@ -147,7 +147,7 @@ public:
         }
     }
 
-    // Empty when nothing but the frame is left.
+    // Returns empty data if only version and character set datasets would remain.
     QByteArray run()
     {
         for (const Dataset& set : m_old.all)
@@ -192,7 +192,7 @@ private:
         return m_fromUtf8 ? toCodePage(QString::fromUtf8(text), metaOptions.iptcCodePage) : text;
     }
 
-    // All values of a dataset, where its first one stood.
+    // Encodes all values of a dataset. They are written once, at the position of the first old one.
     QByteArray composed(int number)
     {
         QByteArray sets;
@@ -222,7 +222,7 @@ void removeEntry(_tvk_metadatentry** list, const _tvk_metadatentry* entry)
     tvkFreeMetadata(&alone);
 }
 
-// Behind the others: an entry of the same type may be no block of image resources.
+// Appends at the end: an existing entry of the same type might not be a block of image resources.
 _tvk_metadatentry* addEntry(_tvk_metadatentry** list)
 {
     while (*list)
@@ -230,7 +230,7 @@ _tvk_metadatentry* addEntry(_tvk_metadatentry** list)
     return tvkMetadataGet(list, tvkMetaIptc, true);
 }
 
-// The stored digest of the IPTC data, or null, and the one that they have now.
+// Returns the stored digest of the IPTC data, or null. Sets *due to the digest of the current data.
 unsigned char* findDigest(const _tvk_metadatentry* list, QByteArray* due)
 {
     ResourcePlace iptc, digest;

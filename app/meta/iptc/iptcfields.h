@@ -13,7 +13,7 @@ struct IptcField {
     XmpForm form;
 };
 
-const int iptcEditedFields = 28;  // the first ones; those behind them have no editor
+const int iptcEditedFields = 28;  // the first entries; the rest have no editor
 
 const std::vector<IptcField>& iptcFields();
 const IptcField* iptcField(int dataset);  // null when the program does not know it

@@ -43,7 +43,7 @@ QByteArray encoded(const IPTC_DATA& record, const QString& text)
     return toCodePage(text, record.Utf8 ? utf8CodePage : metaOptions.iptcCodePage);
 }
 
-// Makes the changes from one record to another in a third one, which may hold more than they do.
+// Applies the change from before to after to a third record, which may hold additional values.
 void applyChange(IPTC_DATA* target, const IPTC_DATA& before, const IPTC_DATA& after, int dataset,
                  bool replaceLists)
 {
@@ -77,7 +77,7 @@ void IptcHelper::convert(IPTC_DATA& record, int toUtf8)
 {
     if (record.Utf8 == bool(toUtf8))
         return;
-    // When the code page is UTF-8 itself, the texts are, and the file has to say so.
+    // If the code page is itself UTF-8, keep the flag, so that the file declares it.
     if (!toUtf8 && isUtf8Page())
         return;
     for (int dataset = 0; dataset < 256 && !toUtf8; ++dataset)

@@ -1,4 +1,4 @@
-// IPTC records in the terms of the application: texts as QString, and kept in step with XMP.
+// Application-level access to IPTC records: texts as QString, and synchronisation with XMP.
 #pragma once
 
 #include <QRegExp>
@@ -8,35 +8,37 @@
 
 namespace IptcHelper {
 
-// Empties the record and fills it. With 1 its texts become UTF-8, with -1 they stay as stored.
+// Clears the record and fills it from the list. convert: 1 recodes the texts to UTF-8, -1 leaves them as
+// stored.
 void get(const _tvk_metadatentry* list, IPTC_DATA* record, int convert);
-// 0 turns UTF-8 texts into the IPTC code page, unless one of them needs UTF-8; 1 turns them back.
+// toUtf8: 1 recodes the texts to UTF-8; 0 recodes them to the IPTC code page, unless one needs UTF-8.
 void convert(IPTC_DATA& record, int toUtf8);
-// The code page lacks some of its characters, or is UTF-8 itself, which a file has to say beyond ASCII.
+// True if the IPTC code page cannot represent the text, or is itself UTF-8 and the text is not ASCII. The
+// file must then declare UTF-8.
 bool needsUtf8(const QString& text);
 bool hasString(const _tvk_metadatentry* list, QRegExp& expression);
 int getCodec();
 
 QStringList getValues(const IPTC_DATA& record, int dataset);
-// A dataset of one text takes the joined values.
+// For a single-text dataset the values are joined with ";".
 void setValues(IPTC_DATA& record, int dataset, const QStringList& values);
 
 // Lists are joined, and split, at ";".
 QString getValue(const IPTC_DATA& record, int dataset);
-// Lists lose their old entries unless keep is set or the text holds no new one.
+// A list's old entries are replaced, unless keep is set or the text has no entries.
 void setValue(IPTC_DATA& record, int dataset, const QString& text, bool keep);
 
 enum Mode {
-    IptcOnly = 0,  // and the keywords of XMP that is there
+    IptcOnly = 0,  // also updates the keywords of existing XMP
     IptcAndXmp = 1,
     XmpOnly = 2,
     XmpAndIptc = 3,
 };
 
-// Writes a record that was read from IPTC (the first two modes) or from XMP, and then changed. The other of
-// the two takes over what the record holds and loses what was removed, but keeps what only it had. Of its
-// lists it keeps that only where nothing was removed from the record's, or without replaceLists.
-// False when a form that the mode names could not be written.
+// Writes back an edited record that was read from IPTC (the first two modes) or from XMP. The other format
+// receives the record's values and removals, but keeps the fields that only it had. List entries that only it
+// had are kept too, unless replaceLists is set and entries were removed from that list. Returns false if a
+// format named by the mode could not be written.
 bool update(_tvk_metadatentry** list, const IPTC_DATA& record, int mode, bool replaceLists);
 
 }  // namespace IptcHelper

@@ -27,7 +27,7 @@ const ParsedTemplate& parsed(const QString& text)
     return *found;
 }
 
-// Texts out of files may hold anything, but never decide in which folder a file is written.
+// Sanitises a value for a file name: text taken from a file must not affect the output folder.
 QString asPartOfName(QString value)
 {
     for (QChar& c : value) {
@@ -52,7 +52,7 @@ QString insertedValue(const TemplatePiece& piece, TemplateContext& context)
     return value;
 }
 
-// Folders that values left empty go, and so does every way out of the output folder.
+// Drops empty, "." and ".." folders, so that the name stays inside the output folder.
 QString cleanOutputName(const QString& text, const TemplateContext& context)
 {
     QStringList parts = text.split('/');

@@ -1,9 +1,9 @@
 // Text templates: "{Filename}_###" and the like, for output names, drawn texts and tooltips.
 //
-//   {Name}           inserts a value; unknown names stay as they are, known ones without a value vanish
-//   {Name [Y-m-d]}   a date in a format of one's own, in the letters of strftime
-//   ###              the counter, with at least as many digits
-//   ((text {Name}))  vanishes when none of its tokens has a value
+// {Name}           inserts a value; unknown names stay as they are, known ones without a value vanish
+// {Name [Y-m-d]}   a date in a custom format, using strftime letters
+// ###              the counter, zero-padded to one digit per "#"
+// ((text {Name}))  vanishes when none of its tokens has a value
 #pragma once
 
 #include <QDateTime>
@@ -19,7 +19,7 @@ class QWidget;
 struct IPTC_DATA;
 
 enum TemplateFlags : unsigned {
-    templateHasAnnotation = 0x4,  // otherwise the folder's comment file is asked when a template needs it
+    templateHasAnnotation = 0x4,  // otherwise it is read from the folder's comment file on demand
     templateHasFileInfo = 0x10,
     templateIsPicture = 0x400,
     templateIsFolder = 0x800,
@@ -28,7 +28,8 @@ enum TemplateFlags : unsigned {
 };
 
 enum TemplateDateStyle {
-    templateOutputName = 0,  // the result names a file: no value makes folders
+    // For file names: slashes in values are replaced, except in folders and date formats.
+    templateOutputName = 0,
     templateDisplay = 1,
 };
 
@@ -54,7 +55,7 @@ struct TemplateFile {
     QDateTime accessed, created, modified;
 };
 
-// What is known of the file that a template is evaluated for. Pointers are borrowed.
+// The data of the file that a template is evaluated for. Pointers are not owned.
 struct TemplateData {
     TemplateData() = default;
     TemplateData(const QString& path, const TVK_BITMAP* bitmap);
@@ -63,13 +64,13 @@ struct TemplateData {
     unsigned flags = 0;  // TemplateFlags
     int counter = 1;     // below 0 the "#" stay as they are
     QFileInfo fileInfo;
-    const TemplateFile* file = nullptr;  // otherwise the disk is asked
+    const TemplateFile* file = nullptr;  // if null, read from the disk
     QString path;
     const TVK_BITMAP* bitmap = nullptr;
     const TVK_FILEINFO* source = nullptr;
     const TVK_FILEINFO* destination = nullptr;
     const _tvk_metadatentry* metadata = nullptr;
-    const IPTC_DATA* iptc = nullptr;  // its texts go before those of the metadata
+    const IPTC_DATA* iptc = nullptr;  // takes precedence over the IPTC in metadata
     QString comment;                  // embedded in the picture
     QString annotation;               // from the folder's comment file
     int fileIndex = -1, fileCount = 0;
@@ -81,10 +82,10 @@ struct TemplateData {
     TemplateCache* cache = nullptr;
 };
 
-// The file's path is folder and name joined; either may hold all of it.
+// The file's path is folder + name; either may hold the whole path.
 void TemplateGetString(const QString& tmpl, QString& result, const QString& folder, const QString& name,
                        const TemplateData& data);
-bool TemplateNeedReadInfo(const QString& tmpl);  // facts or metadata of the picture
+bool TemplateNeedReadInfo(const QString& tmpl);  // whether it uses the picture's info or metadata
 
 QString TemplateGetToken(int id);
 QMap<int, QString> TemplateGetIPTCList();  // dataset to token
@@ -102,8 +103,8 @@ enum TemplateMenuFlags : unsigned {
 // Lets the user choose a token and inserts it at the cursor of a QLineEdit or QTextEdit.
 void TemplateMenu(const QPoint& screenPosition, QWidget* edit, unsigned flags);
 
-// The labels under thumbnails have numbers of their own: 0 and 1 are the file name without and with
-// extension, 2 and 39 the dates of the file and of the picture, 54 to 58 the templates in `custom`.
+// The labels under thumbnails are identified by number: 0 and 1 are the file name without and with extension,
+// 2 is the creation date, 39 the EXIF modification date, 54 to 58 the templates in `custom`.
 void TemplateGetStringFromIndex(int label, QString& result, const TemplateData& data,
                                 const QVector<QString>& custom);
 bool TemplateNeedInfo(unsigned label);

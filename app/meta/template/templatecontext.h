@@ -1,4 +1,4 @@
-// What one evaluation of a template knows of its file, read when a token first asks for it.
+// The file data for one evaluation of a template, loaded lazily as tokens need it.
 #pragma once
 
 #include <QDateTime>
@@ -29,7 +29,7 @@ public:
 
     QString exifText(int tag, int groups = tvkExifIfd0 | tvkExifPhoto);
 
-    // In the format's strftime letters, else as the data's date style asks. A date may come without a time.
+    // Formats with strftime letters, or by data.dateStyle if format is empty. The time may be invalid.
     QString dateText(const QDate& date, const QTime& time, const QString& format) const;
 
 private:

@@ -1,4 +1,4 @@
-// The lines under thumbnails.
+// The templates for the text lines under thumbnails.
 #include "app/meta/template/template.h"
 
 #include <QLocale>

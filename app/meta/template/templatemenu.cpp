@@ -11,8 +11,8 @@ namespace {
 
 struct Group {
     TokenGroup group;
-    const char* title;  // empty for the menu itself
-    unsigned shownBy;   // the flag without which the group is left out
+    const char* title;  // empty for the top-level menu
+    unsigned shownBy;   // the flag required to show the group
 };
 
 const Group groups[] = {

@@ -4,7 +4,7 @@
 
 namespace {
 
-// "Name" or "Name [format]"; without a token when the name is unknown.
+// Parses "Name" or "Name [format]". The piece's token is null if the name is unknown.
 TemplatePiece parseToken(const QString& inside)
 {
     static const TemplateToken* const property = findTemplateToken("XMP:");
@@ -103,8 +103,8 @@ private:
 
     const QString& m_text;
     int m_at = 0;
-    int m_groupEnd = -1;      // in the text, of the last group
-    size_t m_groupStart = 0;  // among the pieces
+    int m_groupEnd = -1;      // position in the text of the last group's "))"
+    size_t m_groupStart = 0;  // index in m_pieces
     bool m_mayHaveGroups = true;
     ParsedTemplate m_pieces;
 };

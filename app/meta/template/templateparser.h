@@ -1,4 +1,4 @@
-// Templates, taken apart once for all files.
+// Parses a template into pieces, once for all files.
 #pragma once
 
 #include <QString>
@@ -10,7 +10,7 @@ struct TemplatePiece {
     enum Kind { Text, Counter, Token, GroupStart, GroupEnd };
 
     Kind kind;
-    QString text;  // as it stands; a token's format or property
+    QString text;  // literal text, or a token's format or property
     const TemplateToken* token = nullptr;
 };
 

@@ -115,7 +115,7 @@ QString annotation(Context& c, int, Format)
     return c.annotation();
 }
 
-// Without file information the picture in memory tells.
+// Falls back to the bitmap if the file information has no value.
 template <typename OfFile, typename OfBitmap>
 QString pictureFact(Context& c, OfFile ofFile, OfBitmap ofBitmap)
 {
@@ -205,7 +205,7 @@ QString degreesMinutesSeconds(Context& c, int which, Format)
     if (!EXIFGetGPS(c.metadata(), &position[0], &position[1]))
         return {};
     const double value = position[which];
-    const qint64 tenths = std::llround(std::fabs(value) * 36000);  // of seconds
+    const qint64 tenths = std::llround(std::fabs(value) * 36000);  // of an arc second
     const char* const sides = which == latitude ? "NS" : "EW";
     return QString::fromUtf8("%1° %2' %3\" %4")
         .arg(tenths / 36000)
@@ -268,7 +268,7 @@ QString tagStatus(Context& c, int, Format)
     return c.data.flags & templateIsTagged ? QCoreApplication::translate("Info", "Tagged") : QString();
 }
 
-// Lists know the rating and the label of their items; else they come from the picture.
+// File lists supply their items' rating and label; otherwise they come from the picture's XMP.
 int rating(Context& c)
 {
     const int given = c.data.ratingAndLabel & 0xff;
@@ -303,7 +303,7 @@ QString colourLabelName(Context& c, int, Format)
     return metaOptions.colourLabelNames.value(colourLabel(c), colourLabelNumber(c, 0, {}));
 }
 
-// There is no catalogue that would know them.
+// Always empty: there is no catalogue to supply categories.
 QString categories(Context&, int, Format)
 {
     return {};

@@ -11,11 +11,11 @@ enum class TokenGroup { Top, File, Image, SavedImage, Exif, Iptc, Xmp, Extra };
 enum class TokenKind {
     Plain,
     Date,      // takes a format
-    Folder,    // may make folders in an output name
-    Property,  // names start with the token's name, the rest is its format
+    Folder,    // may create folders in an output name
+    Property,  // matched as a prefix; the rest is passed as the format
 };
 
-// Some tokens are asked for by number.
+// IDs of the tokens that code refers to.
 enum TokenId {
     tokenCounter = 1,
     tokenFileIndex = 14,
@@ -32,9 +32,9 @@ enum TokenId {
 };
 
 struct TemplateToken {
-    int id;                // 0 when nobody asks for it
+    int id;                // 0 if it needs no ID
     const char* name;      // null for a separator
-    const char* menuText;  // in the context "Info"; null when the menu does not have it
+    const char* menuText;  // translated in the context "Info"; null if not in the menu
     QString (*value)(TemplateContext& context, int argument, const QString& format);  // null for the counter
     int argument = 0;  // for the value function: an EXIF tag or an IPTC dataset
     TokenKind kind = TokenKind::Plain;

@@ -7,7 +7,7 @@
 
 namespace {
 
-// "2024-01-31T10:00" and "20240131"; what is unknown is 0 in IPTC and missing in XMP.
+// Date conversion: XMP has "2024-01-31T10:00", IPTC "20240131". Unknown parts are 0 in IPTC, omitted in XMP.
 QString iptcDate(const QString& xmpDate)
 {
     const QString digits = xmpDate.left(10).remove('-');
@@ -37,7 +37,7 @@ QStringList xmpValues(const IPTC_DATA& record, const IptcField& field)
     return isList ? values.first().split(';') : values;
 }
 
-// "a|b" goes with the keyword "b".
+// Removing the keyword "b" also removes the hierarchical keyword "a|b".
 QStringList withoutRemoved(const QStringList& hierarchical, const QStringList& before,
                            const QStringList& after)
 {

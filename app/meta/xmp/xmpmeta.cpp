@@ -12,7 +12,7 @@ namespace {
 
 bool isRunning = false;
 
-// A text that the toolkit fills.
+// Owns a toolkit string, for use as an output parameter.
 class ToolkitText {
 public:
     ToolkitText() : m_text(xmp_string_new()) {}
@@ -28,7 +28,7 @@ private:
     XmpStringPtr m_text;
 };
 
-// A property's namespace and its name in there.
+// A property's namespace URI and local name.
 struct Property {
     explicit Property(const std::string& path)
     {
@@ -57,7 +57,7 @@ XmpForm formOf(const std::string& path)
     return XmpForm::Text;
 }
 
-// XML has no place for control characters.
+// XML does not allow most control characters.
 QByteArray xmlText(const QString& text)
 {
     QString allowed = text;
@@ -114,7 +114,8 @@ XmpMeta::~XmpMeta()
 
 bool XmpMeta::parse(QByteArray packet)
 {
-    // Most packets end in kilobytes of blanks, which cost the toolkit more time than the texts.
+    // Cut off the padding: most packets end in kilobytes of blanks, which take longer to parse than the
+    // content.
     const int lastTag = packet.lastIndexOf("</");
     const int end = lastTag < 0 ? -1 : packet.indexOf('>', lastTag);
     if (end >= 0)
@@ -172,7 +173,7 @@ void XmpMeta::setValues(const std::string& path, const QStringList& values)
     const XmpForm form = formOf(path);
     uint32_t oldForm = 0;
     xmp_get_property(m_packet, schema, name, nullptr, &oldForm);
-    // Texts in other languages stay; the toolkit's function for it would change some of them.
+    // Preserve the other languages: xmp_set_localized_text() would change some of them.
     const bool keepsOthers = form == XmpForm::LocalText && XMP_IS_ARRAY_ALTTEXT(oldForm) && !values.isEmpty();
     const std::string defaultText = property.name + "[?xml:lang=\"x-default\"]";
     if (keepsOthers && xmp_has_property(m_packet, schema, defaultText.c_str())) {

@@ -1,4 +1,4 @@
-// One XMP packet of a picture. The toolkit that reads and writes it may be missing: then there is no XMP.
+// One XMP packet of a picture. If the XMP toolkit is unavailable, there is no XMP support.
 #pragma once
 
 #include <QStringList>
@@ -11,7 +11,7 @@ struct _Xmp;
 
 class XmpMeta {
 public:
-    // Once for the program, before and after all threads that use XMP.
+    // Call once each, before and after all threads that use XMP.
     static bool initStatic();
     static void exitStatic();
 
@@ -23,16 +23,16 @@ public:
 
     bool isReadable() const { return m_packet && !m_damaged; }
 
-    // Writes the packet into the list's first XMP entry. False, and the entry stays, when it held a packet
-    // that could not be read. Plain values become attributes, or else elements.
+    // Writes the packet into the list's first XMP entry. Returns false and leaves the entry unchanged if the
+    // original packet was unreadable. Simple values are written as attributes or elements, per asAttributes.
     bool toData(_tvk_metadatentry*& list, bool asAttributes = true) const;
 
-    // A path is a namespace prefix, a point and the property: "xmp.Label". Lists are joined with ";", of
-    // texts in several languages the default one counts. An empty value removes the property.
+    // A path is a namespace prefix, a dot and the property: "xmp.Label". Lists are joined with ";"; for
+    // multilingual texts the default language is used. An empty value removes the property.
     std::string getTag(const std::string& path) const;
     void setTag(const std::string& path, const char* value);
     QStringList getTagsList() const;  // all texts
-    // Properties and fields of structures, by their "prefix:name". False when there was none.
+    // Removes the properties and struct fields whose "prefix:name" matches. Returns false if none matched.
     bool removeTags(const QRegularExpression& names);
 
     int getRating() const;
@@ -47,9 +47,9 @@ public:
 
     // IPTC datasets and their counterparts in XMP.
     static bool isSupported(int dataset);
-    // False without XMP. The record is emptied first, unless keep is set.
+    // Returns false if there is no readable XMP. The record is cleared first, unless keep is set.
     static bool toIPTC(const _tvk_metadatentry* list, IPTC_DATA* record, bool keep);
-    // What the record does not hold is removed; lists only grow unless replaceLists is set.
+    // Fields missing from the record are removed; lists only grow unless replaceLists is set.
     static bool fromIPTC(_tvk_metadatentry*& list, const IPTC_DATA& record, bool replaceLists);
 
 private:

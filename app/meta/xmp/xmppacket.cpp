@@ -3,7 +3,7 @@
 namespace {
 
 const int deepestElement = 100;
-const int mostNames = 20000;  // entries of lists do not count
+const int mostNames = 20000;  // list items do not count
 const int mostNamespaces = 1000;
 
 const QByteArray guardStart = "<rdf:li xml:lang=\"x-guard\"";
@@ -40,7 +40,7 @@ private:
         m_at = found < 0 ? m_packet.size() : found;
     }
 
-    // Up to the ">", which attributes may hold too.
+    // Scans to the closing ">", skipping any inside attribute values.
     void element()
     {
         m_names += !isAt("<rdf:li");
@@ -68,7 +68,7 @@ private:
 
 bool isPacketFitForToolkit(const QByteArray& packet)
 {
-    // A zero byte means another coding than UTF-8, in which the scanner would find nothing.
+    // A zero byte means an encoding other than UTF-8, which the scanner cannot check.
     return !packet.contains('\0') && Scanner(packet).run();
 }
 
@@ -95,7 +95,8 @@ QByteArray withoutLanguageGuards(const QByteArray& packet)
         const int lineStart = packet.lastIndexOf('\n', at);
         clean += packet.mid(kept, lineStart - kept);
         at += guardStart.size();
-        const QByteArray end = packet[at] == '/' ? "/>" : "</rdf:li>";  // it may have taken over the default
+        // The toolkit may have filled the guard with the default text.
+        const QByteArray end = packet[at] == '/' ? "/>" : "</rdf:li>";
         kept = at = packet.indexOf(end, at) + end.size();
     }
     return clean + packet.mid(kept);

@@ -1,17 +1,17 @@
-// XMP packets as texts, on their way into the XMP toolkit and back.
+// Text-level checks and workarounds for XMP packets passed to and from the XMP toolkit.
 #pragma once
 
 #include <QByteArray>
 
-// The toolkit follows nested elements by recursion and finds names one by one, so a small packet made for it
-// overflows the stack or takes minutes. Packets of real files stay far below the limits.
+// The toolkit parses nested elements recursively and looks names up linearly, so a small crafted packet can
+// overflow the stack or take minutes. Packets of real files stay far below the limits checked here.
 bool isPacketFitForToolkit(const QByteArray& packet);
 
-// The element x:xmpmeta is optional, but without it the toolkit finds nothing and does not say so. False for
-// a text that holds no XMP at all.
+// Adds the optional x:xmpmeta element, without which the toolkit silently finds nothing. Returns false if the
+// text holds no XMP at all.
 bool addOuterElement(QByteArray* packet);
 
-// Where a text has a default and one other language, the toolkit overwrites the other one with the default.
-// An empty third language, there only while the toolkit has the packet, keeps it from doing so.
+// When a text has a default and exactly one other language, the toolkit overwrites the latter with the
+// default. A temporary, empty third language prevents that.
 QByteArray withLanguageGuards(QByteArray packet);
 QByteArray withoutLanguageGuards(const QByteArray& packet);

@@ -47,15 +47,15 @@ struct MyDirModel::MyDirNode {
     }
 
     QString pathname() const { return parent ? withSlash(parent->pathname() + component) : QString(); }
-    bool isFolderEntry() const { return parent && parent->parent; }  // not one of the top entries
+    bool isFolderEntry() const { return parent && parent->parent; }  // not a top-level entry
 
     MyDirNode* parent = nullptr;
     int row = 0;
     std::vector<std::unique_ptr<MyDirNode>> children;
-    QString name, component;  // differ for the top entries, whose component is a whole path
+    QString name, component;  // differ only at the top level, where component is a full path
     QIcon icon;
     bool isListed = false;
-    bool isEmpty = false;  // as far as is known before it is listed
+    bool isEmpty = false;  // no subfolders; a hint, used until it is listed
 };
 
 MyDirModel::MyDirModel(QObject* parent) : QAbstractItemModel(parent), m_root(new MyDirNode)
@@ -87,7 +87,7 @@ QModelIndex MyDirModel::indexOf(const MyDirNode* node) const
     return node && node->parent ? createIndex(node->row, 0, const_cast<MyDirNode*>(node)) : QModelIndex();
 }
 
-// Those that there are already. A folder may stand under several top entries.
+// Finds only nodes that already exist. A folder may appear under several top-level entries.
 QList<QPersistentModelIndex> MyDirModel::indexesOf(const QString& path) const
 {
     QList<QPersistentModelIndex> indexes;
@@ -143,7 +143,7 @@ void MyDirModel::createChildren(MyDirNode* node) const
         m_watcher.addPath(node->pathname());
     QStringList names = folder.entryList(filters(), QDir::Unsorted);
     QCollator collator(QLocale().language() == QLocale::C ? QLocale(QLocale::English) : QLocale());
-    collator.setNumericMode(true);  // which the C locale does not know
+    collator.setNumericMode(true);  // not supported by the C locale
     std::sort(names.begin(), names.end(), collator);
     appendChildren(node, names, true);
 }
@@ -210,7 +210,7 @@ void MyDirModel::removeWatchFolder(const QString& path)
     stopWatching(withSlash(path));
 }
 
-// Answers the rest of the paths that were watched.
+// Stops watching the path and its subfolders. Returns the removed paths, relative to it.
 QStringList MyDirModel::stopWatching(const QString& path)
 {
     QStringList below;
@@ -354,7 +354,7 @@ QMimeData* MyDirModel::mimeData(const QModelIndexList& indexes) const
     return data;
 }
 
-// Drops are the owner's to carry out. Told that a move was done, its source would delete the files.
+// The owner performs drops. Reporting a successful move would make the drag source delete the files.
 bool MyDirModel::dropMimeData(const QMimeData*, Qt::DropAction, int, int, const QModelIndex&)
 {
     return false;

@@ -1,5 +1,5 @@
-// The folders of this computer as a tree. A folder is listed when its children are first asked for, and
-// watched from then on. All paths that the model gives end with "/".
+// The file system's folders as a tree. A folder is listed when its children are first requested, and watched
+// from then on. All paths that the model returns end with "/".
 #pragma once
 
 #include <QAbstractItemModel>
@@ -18,16 +18,16 @@ public:
     explicit MyDirModel(QObject* parent = nullptr);
     ~MyDirModel() override;
 
-    QModelIndex index(const QString& path) const;  // parts of the path that are not listed are passed over
+    QModelIndex index(const QString& path) const;  // skips path components that are not listed
     QString filePath(const QModelIndex& index) const;
     QString fileName(const QModelIndex& index) const;
     void setShowHiddenFolder(bool show) { m_showsHidden = show; }    // in folders listed from now on
-    void setUsePlaceholders(bool use) { m_usesPlaceholders = use; }  // for icons, while a view measures
+    void setUsePlaceholders(bool use) { m_usesPlaceholders = use; }  // for icons, while a view measures rows
 
     void check(const QModelIndex& index) { checkSubFolder(index); }
     bool rename(const QModelIndex& index, const QString& name);
     QModelIndex newFolder(const QModelIndex& parent);
-    void remove(const QModelIndex& index);  // only asks the owner to
+    void remove(const QModelIndex& index);  // only emits removalRequested
 
     bool canBeRenamed(const QModelIndex& index) const;
     bool canBeMoved(const QModelIndex& index) const;
@@ -53,7 +53,7 @@ public:
 public slots:
     // Lists the folder again. New folders come last.
     void checkSubFolder(const QModelIndex& index, bool testNewFolders = true);
-    void removeWatchFolder(const QString& path);  // and those below it
+    void removeWatchFolder(const QString& path);  // including its subfolders
 
 signals:
     void folderRenamed(const QString& parentPath, const QString& oldName, const QString& newName);

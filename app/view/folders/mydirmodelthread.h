@@ -1,4 +1,4 @@
-// Finds out which folders have no folders in them, so that a tree need not offer to open those.
+// Finds the folders that have no subfolders, so that a tree need not show them as expandable.
 #pragma once
 
 #include <QDir>
@@ -13,15 +13,15 @@ public:
     using QThread::QThread;
     ~MyDirModelThread() override;
 
-    void add(const QStringList& folders, QDir::Filters filters);  // these come first, in their order
+    void add(const QStringList& folders, QDir::Filters filters);  // queued at the front, in order
 
 signals:
-    void childrenChecked(const QString& folder);  // it has none
+    void childrenChecked(const QString& folder);  // the folder has no subfolders
 
 private:
     void run() override;
 
-    QMutex m_lock;  // of everything below
+    QMutex m_lock;  // guards the members below
     QWaitCondition m_changed;
     QStringList m_queue;
     QDir::Filters m_filters;

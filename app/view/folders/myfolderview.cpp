@@ -28,7 +28,7 @@ std::optional<dev_t> deviceOf(const QString& path)
     return lstat(QFile::encodeName(path), &facts) ? std::nullopt : std::optional(facts.st_dev);
 }
 
-// It is there already, or would land inside itself.
+// True if the item is already in the target folder, or would end up inside itself.
 bool cannotGo(const QString& item, const QString& target)
 {
     QString folder;
@@ -111,7 +111,7 @@ void MyFolderView::onCurrentChanged(const QItemSelection& selected)
         emit changeFolder(m_model->filePath(selected.indexes().first()));
 }
 
-// While the question is open, the current folder may vanish and another take its place.
+// The index is persistent, because the current folder may vanish while the confirmation box is open.
 void MyFolderView::deleteCurrent()
 {
     const QPersistentModelIndex folder = currentIndex();
@@ -133,7 +133,8 @@ void MyFolderView::rename(const QModelIndex& index)
     if (!edit(index, AllEditTriggers, nullptr))
         return;
     QEventLoop loop;
-    connect(indexWidget(index), &QObject::destroyed, &loop, &QEventLoop::quit);  // also when its row goes
+    // The editor is also destroyed when its row is removed.
+    connect(indexWidget(index), &QObject::destroyed, &loop, &QEventLoop::quit);
     connect(itemDelegate(), &QAbstractItemDelegate::closeEditor, &loop, &QEventLoop::quit);
     loop.exec();
 }
@@ -146,7 +147,8 @@ bool MyFolderView::edit(const QModelIndex& index, EditTrigger trigger, QEvent* e
     return isEditing;
 }
 
-// What the work makes current is not the user's choice, unless there was none.
+// Runs work(), then restores the current folder without emitting changeFolder. If none was selected before,
+// the new selection stays and is signalled.
 void MyFolderView::keepingCurrent(const std::function<void()>& work)
 {
     const QPersistentModelIndex current = selectionModel()->hasSelection() ? currentIndex() : QModelIndex();

@@ -1,5 +1,5 @@
-// The folder pane of a browsing window. It tells what the user chooses; menus, drops and deleting are the
-// owner's.
+// The folder pane of a browser window. It signals the user's choices; the owner handles menus, drops and
+// deletion.
 #pragma once
 
 #include <QTimer>
@@ -52,6 +52,6 @@ private:
     MyDirModel* const m_model;
     FilenameValidator m_validator;
     bool m_keepsCurrent = false;
-    QPersistentModelIndex m_hovered;  // by a drag
+    QPersistentModelIndex m_hovered;  // the item under a drag
     QTimer m_expandTimer;
 };

@@ -1,4 +1,4 @@
-// A folder in a tree widget, whose path is made of the texts down to it.
+// A folder in a tree widget. Its path is built from its own text and those of its ancestors.
 #pragma once
 
 #include <QTreeWidgetItem>

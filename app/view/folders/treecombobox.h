@@ -4,7 +4,7 @@
 #include <QComboBox>
 #include <QTreeView>
 
-// Keeps and shows the chosen item.
+// Stores and displays the chosen item.
 class ModelBasedComboBox : public QComboBox {
     Q_OBJECT
 
@@ -23,7 +23,7 @@ private:
     QPersistentModelIndex m_chosen;
 };
 
-// Its popup stays open while branches are opened and boxes are ticked.
+// Keeps its popup open while the user expands branches or toggles check boxes.
 class MyViewComboBox : public ModelBasedComboBox {
     Q_OBJECT
 
@@ -34,7 +34,7 @@ public:
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
-    virtual void sendViewportEvent(QEvent* event) = 0;  // past the filters
+    virtual void sendViewportEvent(QEvent* event) = 0;  // bypasses the event filters
 };
 
 class TreeView4ComboBox : public QTreeView {
@@ -51,7 +51,7 @@ public:
 
     void installView();
     QTreeView* view() const { return m_tree; }
-    void hidePopup() override;  // only a click or the Enter key chooses
+    void hidePopup() override;  // selects nothing; only a click or Enter does
 
 signals:
     void closed();

@@ -4,7 +4,7 @@
 
 namespace {
 
-// Smaller pictures are scaled quickly enough as they are.
+// Smaller pictures scale fast enough without reduced copies.
 bool isLarge(const Bitmap& picture)
 {
     const qint64 quickPixels = 2'000'000;

@@ -1,5 +1,5 @@
-// A picture with copies of half, a quarter, an eighth ... of its size. Whatever the zoom, a smooth view is
-// made of at most four times as many pixels as it has.
+// A picture with its mipmaps: copies at 1/2, 1/4, 1/8 ... of its size. At any zoom, smooth scaling then reads
+// at most four source pixels per output pixel.
 #pragma once
 
 #include <vector>
@@ -9,13 +9,13 @@
 class BitmapLevels {
 public:
     BitmapLevels() = default;
-    explicit BitmapLevels(const Bitmap& picture) : m_picture(picture) {}  // without copies
+    explicit BitmapLevels(const Bitmap& picture) : m_picture(picture) {}  // no reduced copies
 
-    static BitmapLevels reduce(const Bitmap& picture);  // reads all pixels: for other threads
+    static BitmapLevels reduce(const Bitmap& picture);  // slow; call it on a worker thread
 
     const Bitmap& picture() const { return m_picture; }
     bool needsReducing() const;
-    const Bitmap& levelFor(const QSize& size) const;  // the smallest that is at least so large
+    const Bitmap& levelFor(const QSize& size) const;  // the smallest level of at least this size
 
 private:
     Bitmap m_picture;

@@ -9,7 +9,7 @@
 
 namespace {
 
-// How many times smaller than its file the picture is.
+// The factor by which the picture is smaller than the size in info; 1 if there is no common factor.
 int displayScaleOf(const Bitmap& picture, const TVK_FILEINFO& info)
 {
     const QSize size = picture.size(), file(info.Width, info.Height);
@@ -75,7 +75,7 @@ bool MyBitmapView::load(const QString& path, const TVKLoadSettings& settings, un
     return load(QFileInfo(path), settings, page);
 }
 
-// A failure changes nothing.
+// Changes nothing on failure.
 bool MyBitmapView::loadPage(const QFileInfo& file, const TvkLoadParams& params)
 {
     Bitmap picture;
@@ -129,8 +129,8 @@ void MyBitmapView::set(const QString& path, const Bitmap& picture, const TvkFile
 
 void MyBitmapView::set(const QString& path, const BitmapLevels& picture, const TvkFileInfo& info)
 {
-    const BitmapLevels next = picture;  // it may be the one that is shown
-    // With the scroll bars gone in between, the position at the far edges would be lost.
+    const BitmapLevels next = picture;  // a copy: it may refer to the current picture
+    // No repaint in between: hiding the scroll bars would lose a scroll position at the far edges.
     clear(next.picture().isNull());
     if (next.picture().isNull())
         return;
@@ -148,7 +148,7 @@ void MyBitmapView::reload()
     set(m_fileName, m_painter.levels(), m_fileInfo);
 }
 
-// One picture at a time is reduced, however quickly they follow each other.
+// Only one background reduction runs at a time, however quickly the pictures change.
 void MyBitmapView::setPicture(const BitmapLevels& picture)
 {
     if (m_histogram && !(picture.picture() == bitmap()))
@@ -165,7 +165,7 @@ void MyBitmapView::setPicture(const BitmapLevels& picture)
         });
 }
 
-// After the picture has come, gone or changed.
+// Updates the view after the picture was set, cleared or changed.
 void MyBitmapView::init()
 {
     if (m_pan)

@@ -1,8 +1,9 @@
-// Shows one picture, zoomed and scrolled. Its subjects have a file each: mybitmapview.cpp what is shown, then
-// mybitmapviewzoom, -selection, -paint, -overlays and -input.
+// Shows one picture, zoomed and scrolled. The implementation is split by topic: mybitmapview.cpp (content),
+// and mybitmapview{zoom,selection,paint,overlays,input}.cpp.
 //
-// Picture points are pixels of the file. Widget points are logical pixels, and so are content points, which
-// count from the corner of the zoomed picture. A zoom of 100 % shows a picture pixel on one device pixel.
+// Coordinates: picture points are pixels of the file. Widget points are logical pixels; content points are
+// too, but relative to the corner of the zoomed picture. At 100 % zoom, one picture pixel is one device
+// pixel.
 #pragma once
 
 #include <QFileInfo>
@@ -31,27 +32,27 @@ class MyBitmapView : public QWidget {
     Q_OBJECT
 
 public:
-    // The numbers of these are stored in settings.
+    // The values of these enums are stored in the settings.
     enum FitFlag {
         NoFit,
         BestFit,  // never enlarges
         FitWindow,
         FitWidth,
         FitHeight,
-        FitOneSide,  // chosen by the shapes of picture and view
-        FitLarger,   // enlarges no picture that is smaller both ways
+        FitOneSide,  // width or height, depending on the shapes of picture and view
+        FitLarger,   // fits only pictures that exceed the view
         FixedZoom,
     };
     enum Flag : unsigned {
         AllowSelection = 0x1,
-        AllowDrag = 0x2,  // of rectangles, without AllowSelection
+        AllowDrag = 0x2,  // drag rectangles even without AllowSelection
         AllowRotation = 0x4,
         ShowText = 0x8,
         SmoothReduced = 0x20,
         SmoothEnlarged = 0x40,
         ShowColourInfo = 0x80,
         DarkenOutside = 0x100,
-        PressForFullSize = 0x200,  // of a picture that has no room to pan
+        PressForFullSize = 0x200,  // show 100 % while pressed, if there is nothing to pan
     };
     enum MouseButton { LeftButton, ControlLeftButton, MiddleButton, RightButton, ControlRightButton };
     enum ButtonFeature : unsigned {
@@ -66,7 +67,7 @@ public:
     typedef SelectionConstraint::Orientation SelectionOrient;
     typedef SelectionFrame::Guides SelectionGridType;
 
-    // Adds the owner's values to those that the text overlay knows.
+    // Lets the owner supply further values for the text overlay's template.
     class TemplateInfo {
     public:
         virtual ~TemplateInfo() = default;
@@ -76,13 +77,14 @@ public:
     explicit MyBitmapView(QWidget* parent = nullptr);
     ~MyBitmapView() override;
 
-    // What is shown. The loaders wait for the disk, and leave the view empty when they fail.
+    // Content. The load functions block on the disk, and leave the view empty on failure.
     void clear(bool repaint);
     bool load(const QFileInfo& file, const TvkLoadParams& params);
     bool load(const QFileInfo& file, const TVKLoadSettings& settings, unsigned page);
     bool load(const QString& path, const TvkLoadParams& params) { return load(QFileInfo(path), params); }
     bool load(const QString& path, const TVKLoadSettings& settings, unsigned page);
-    // A picture that is a whole number of times smaller than the information says stands for the larger one.
+    // A picture that is smaller than info says by an integer factor is treated as a reduced preview of the
+    // full picture; see displayScale().
     void set(const QFileInfo& file, const Bitmap& picture, const TvkFileInfo& info);
     void set(const QString& path, const Bitmap& picture, const TvkFileInfo& info);
     void set(const QString& path, const BitmapLevels& picture, const TvkFileInfo& info);
@@ -101,7 +103,7 @@ public:
     bool applyProcess(const BitmapProcessBase& process);
     void applyProcess(const BitmapProcessBase2& process);
 
-    // How it is shown.
+    // Display options.
     void setFlags(unsigned flags);
     unsigned flags() const { return m_flags; }
     void setGamma(double gamma);
@@ -115,13 +117,13 @@ public:
     void setTiled(bool isTiled);
     bool isTiled() const { return m_tiled; }
     void setBackgroundColor(const QColor& color);  // an invalid one is black
-    void setPlaceholder(const QString& text);      // stands in the view while it is empty
+    void setPlaceholder(const QString& text);      // shown while the view is empty
     void setBorderLine(const QColor& color);       // an invalid one for none
     void setUseCheckerBoard(bool use);
     void setCheckerBoard(const QColor& first, const QColor& second, int size);
     void setHideScrollbar(bool hide);
 
-    // Zoom and position. Whole numbers for a zoom are hundredths of a percent.
+    // Zoom and position. Integer zoom values are in hundredths of a percent.
     void setFit(FitFlag fit);
     FitFlag fit() const { return m_fitMode; }
     double zoom() const { return m_zoom; }  // percent
@@ -130,7 +132,7 @@ public:
     void zoomOut(QWheelEvent* event);
     void setZoomRelative(double factor);
     void setZoomStep(int step);
-    void setPos(int x, int y);  // the picture point for the middle
+    void setPos(int x, int y);  // centres on this picture point
     QPoint position() const { return m_position; }
     QSize imageZoomedSize() const { return m_zoomedSize; }  // in device pixels
     void setAdjustZoomDpi(bool adjust);
@@ -138,11 +140,11 @@ public:
     double devicePixelRatio() const { return devicePixelRatioF(); }
     QPoint getScreenPt(const QPoint& picturePoint) const;
     QPoint getBitmapPt(const QPoint& widgetPoint) const;
-    QPoint getCorrectPt(const QPoint& picturePoint) const;  // the nearest one inside the picture
+    QPoint getCorrectPt(const QPoint& picturePoint) const;  // clamps to the picture
 
     // The selection.
     QRect selection() const;      // also while it is dragged
-    QRect selectionEXIF() const;  // in the picture as its file stores it
+    QRect selectionEXIF() const;  // in the file's stored orientation
     double selectionAngle() const { return m_selectionAngle; }
     void setSelection(const QRect& rect);
     void setSelection(int width, int height, bool asRatio);
@@ -161,7 +163,7 @@ public:
     // Overlays.
     void showText(bool show);
     void setTemplateText(const QString& text);
-    // The view owns the provider. Positions count from 0 to 8, row by row.
+    // The view takes ownership of the provider. position is a cell of a 3 x 3 grid, 0 to 8, row by row.
     void setTemplateText(const QString& text, const QColor& textColor, const QColor& backColor, int opacity,
                          const QFont& font, int position, bool isRichText, TemplateInfo* provider);
     void updateText();
@@ -172,11 +174,11 @@ public:
     bool usePan() const;
     void setPanSize(const QSize& size);
     QSize panSize() const;
-    void restoreHistogramState(const QByteArray& state);  // an empty one hides it
+    void restoreHistogramState(const QByteArray& state);  // an empty state hides it
     QByteArray saveHistogramState() const;
     void setUseHisto(bool use);
     bool useHisto() const;
-    void moveHisto();  // and the text
+    void moveHisto();  // also repositions the text overlay
 
     // Mouse and keys.
     void setFeature(MouseButton button, ButtonFlags features);
@@ -191,7 +193,7 @@ public slots:
     void setYPosition(int y);
     void zoomIn() { zoomIn(nullptr); }
     void zoomOut() { zoomOut(nullptr); }
-    void realSize();  // as large as in print
+    void realSize();  // zooms to the print size
     void setZoom(int zoom = 10000);
     void setZoomPerc(int percent) { setZoomPerc(double(percent)); }
     void setZoomPerc(double percent);
@@ -231,7 +233,7 @@ signals:
     void lockZoomRequested();
     void channelChanged();
     void buttonClicked(int button);
-    // For owners that make the view grab swipe gestures.
+    // Emitted only if the owner makes the view grab swipe gestures.
     void leftSwipeTriggered();
     void rightSwipeTriggered();
     void upSwipeTriggered();
@@ -300,11 +302,11 @@ private:
     void swipeTriggered(const QSwipeGesture* swipe);
 
     QString m_fileName;
-    PicturePainter m_painter;  // has the picture
+    PicturePainter m_painter;  // owns the picture
     TvkFileInfo m_fileInfo;
     int m_imageIndex = 0, m_imagesCount = 0;
     int m_displayScale = 1;
-    bool m_isReducing = false;  // a thread makes the levels of some picture
+    bool m_isReducing = false;  // a thread is running BitmapLevels::reduce()
 
     unsigned m_flags = 0;
     bool m_tiled = false, m_useCheckerBoard = true;
@@ -318,7 +320,7 @@ private:
     bool m_adjustZoomDpi = true;
     QSize m_zoomedSize{0, 0}, m_viewSize{0, 0};  // the zoomed picture in device pixels, and in logical ones
     double m_sizedForRatio = 1;                  // the device pixel ratio between them
-    QPoint m_position, m_maxPosition;            // negative where the picture is centred
+    QPoint m_position, m_maxPosition;            // m_position is negative where the picture is centred
 
     QRect m_selection;
     SelectionDrag m_drag;
@@ -342,7 +344,7 @@ private:
     MouseMode m_mouseMode = Idle;
     bool m_dragZooms = false;
     QPoint m_pressAnchor;                // content point
-    std::optional<QPoint> m_rightPress;  // until the mouse moves away
+    std::optional<QPoint> m_rightPress;  // reset once the mouse starts dragging
     struct SavedZoom {
         double zoom;
         FitFlag fit;

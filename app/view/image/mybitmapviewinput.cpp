@@ -1,4 +1,4 @@
-// What mouse, wheel and keys do in the view.
+// MyBitmapView: mouse, wheel and keyboard input.
 #include <QApplication>
 #include <QGesture>
 #include <QMouseEvent>
@@ -51,7 +51,7 @@ void MyBitmapView::mousePressEvent(QMouseEvent* event)
         else if (features & ButtonPans)
             beginPanning(event);
     }
-    // Some desktops move the window with drags that no widget takes.
+    // Some desktops move the window when no widget accepts a drag.
     event->setAccepted(m_mouseMode != Idle);
 }
 
@@ -191,7 +191,7 @@ void MyBitmapView::moveSelection(const QPoint& widgetPoint)
     m_drag = {corner, QRect(corner, m_selection.size()).bottomRight()};
 }
 
-// By as much as the dragged point has left the view.
+// Scrolls by the distance that the dragged point lies outside the view.
 void MyBitmapView::scrollAlong(const QPoint& mouse)
 {
     const QPoint dragged = m_hitZone == SelectionFrame::Inside ? mouse : getScreenPt(m_drag.moving);
@@ -205,7 +205,7 @@ void MyBitmapView::scrollAlong(const QPoint& mouse)
     scrollTo(m_position + step);
 }
 
-// Beside the moving corner, outside the rectangle.
+// Shows the drag's size beside the moving corner, outside the rectangle.
 void MyBitmapView::showDragSize()
 {
     const int gap = 8;
@@ -264,7 +264,7 @@ void MyBitmapView::endGesture()
     update();
 }
 
-// False when the drag was a click, which leaves no selection.
+// Returns false if the drag was only a click, which clears the selection.
 bool MyBitmapView::commitSelection()
 {
     QRect rect = m_drag.rect();
@@ -272,7 +272,7 @@ bool MyBitmapView::commitSelection()
         dropSelection();
         return false;
     }
-    // It was shown turned about the old centre, and will be turned about its own.
+    // It was drawn rotated about the old centre, and from now on is rotated about its own.
     rect.moveCenter(rotationAbout(m_selection.center(), m_selectionAngle).map(rect.center()));
     m_selection = rect;
     return true;
@@ -295,7 +295,8 @@ void MyBitmapView::zoomToDrag(Qt::MouseButton button)
     centreOn(QRectF(rect).center());
 }
 
-// The mouse's comes with the press, before it is known whether a drag follows: the release stands in for it.
+// A mouse-triggered event arrives on the press, before it is known whether a drag follows, so
+// mouseReleaseEvent requests the menu instead.
 void MyBitmapView::contextMenuEvent(QContextMenuEvent* event)
 {
     if (event->reason() == QContextMenuEvent::Keyboard)

@@ -1,4 +1,4 @@
-// What floats over the view's picture: text, histogram, grid and navigator.
+// MyBitmapView: the overlays (text, histogram, grid and navigator).
 #include "app/meta/template/template.h"
 #include "app/panels/widgets/tones/myhistogram.h"
 #include "app/view/image/mybitmapview.h"

@@ -1,4 +1,4 @@
-// How the view paints itself.
+// MyBitmapView: painting.
 #include <QPaintEvent>
 #include <QPainter>
 
@@ -49,7 +49,7 @@ bool MyBitmapView::isSmooth() const
 
 void MyBitmapView::paintEvent(QPaintEvent* event)
 {
-    // The window has come to a screen of another density.
+    // The window has moved to a screen with another device pixel ratio.
     if (hasPicture() && m_sizedForRatio != devicePixelRatio())
         QMetaObject::invokeMethod(this, &MyBitmapView::updateView, Qt::QueuedConnection);
 

@@ -1,9 +1,9 @@
-// The view's selection, as its owner sets and reads it.
+// MyBitmapView: setting and querying the selection.
 #include "app/view/image/mybitmapview.h"
 
 namespace {
 
-// Of Bitmap::turnCode.
+// Values of Bitmap::turnCode.
 const unsigned quarterTurn = 1, threeQuarterTurn = 16, halfTurn = 17;
 
 }  // namespace
@@ -67,7 +67,7 @@ void MyBitmapView::setSelection(const QRect& rect)
     if (rect.isEmpty())
         return clearSelection();
     m_selection = rect;
-    // The size of a file is not exactly known from its reduced picture.
+    // A reduced preview gives only the approximate full size, so the selection is not constrained to it.
     if (m_displayScale == 1)
         setSelectionUpdate();
     update();
@@ -117,7 +117,7 @@ void MyBitmapView::setSelectionRatio(int width, int height, bool byPicture)
 {
     m_constraint.kind = SelectionConstraint::Ratio;
     m_constraint.size = {width, height};
-    m_constraint.orientation = SelectionConstraint::Automatic;  // an upright ratio must not be turned again
+    m_constraint.orientation = SelectionConstraint::Automatic;  // do not transpose a portrait ratio
     if (byPicture)
         orientByPicture();
     setSelectionUpdate();

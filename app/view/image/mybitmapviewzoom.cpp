@@ -1,4 +1,4 @@
-// The view's zoom, fit modes and scroll position.
+// MyBitmapView: zoom, fit modes and scroll position.
 #include <QWheelEvent>
 #include <cmath>
 
@@ -43,7 +43,7 @@ QSize inside(const QSize& shape, const QSize& box)
     return wide.height() <= box.height() ? wide : withHeight(shape, box.height());
 }
 
-// A picture that is smaller than the view stands in its middle.
+// A picture that is smaller than the view is centred.
 int positionWithin(int wanted, int excess)
 {
     return excess > 0 ? std::clamp(wanted, 0, excess) : excess / 2;
@@ -51,7 +51,7 @@ int positionWithin(int wanted, int excess)
 
 }  // namespace
 
-// At 100 %, with pixels that are not square stretched.
+// The size at 100 % zoom, corrected for non-square pixels.
 QSizeF MyBitmapView::drawnSize() const
 {
     QSizeF size = pictureSize();
@@ -181,7 +181,7 @@ void MyBitmapView::setZoomPerc(double percent)
     setZoom(hundredths(percent));
 }
 
-// Beyond the last step the zoom stays: going to that step would zoom the other way.
+// Does nothing beyond the last step, because going to that step would zoom the other way.
 void MyBitmapView::zoomIn(QWheelEvent* event)
 {
     const auto step = std::upper_bound(m_zoomSteps.cbegin(), m_zoomSteps.cend(), int(m_zoom));
@@ -281,7 +281,7 @@ void MyBitmapView::scrollTo(const QPoint& wanted)
         emit yPositionChanged(m_position.y());
 }
 
-// Of a picture pixel, in logical pixels.
+// The size of one picture pixel, in logical pixels.
 QSizeF MyBitmapView::pixelSize() const
 {
     const QSizeF picture = pictureSize();

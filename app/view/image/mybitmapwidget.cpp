@@ -9,7 +9,7 @@ namespace {
 
 const int singleStep = 20, largeStep = 64;
 
-// Without moving the view.
+// Updates the bar without signals, so that the view does not move.
 void mirror(QScrollBar* bar, int position, int maximum, int page)
 {
     const QSignalBlocker quiet(bar);
@@ -46,7 +46,7 @@ void MyBitmapWidget::setViewport(int xPos, int xMax, int xPage, int yPos, int yM
 {
     mirror(m_hBar, xPos, xMax, xPage);
     mirror(m_vBar, yPos, yMax, yPage);
-    // A bar that comes or goes resizes the view, which calls again, and may want the opposite for ever.
+    // Showing or hiding a bar resizes the view, which calls this again and could toggle the bar forever.
     if (m_viewportDepth > 1)
         return;
     ++m_viewportDepth;

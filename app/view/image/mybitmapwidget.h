@@ -10,7 +10,7 @@ class MyBitmapWidget : public QWidget {
     Q_OBJECT
 
 public:
-    enum KeyMode { KeysScroll, KeysSignal, KeysScrollOrSignal };  // the last signals where nothing scrolls
+    enum KeyMode { KeysScroll, KeysSignal, KeysScrollOrSignal };  // the last signals only if it cannot scroll
 
     explicit MyBitmapWidget(QWidget* parent = nullptr);
 

@@ -43,7 +43,7 @@ void PicturePainter::draw(QPainter& painter, const QPoint& corner, const QRect& 
     painter.restore();
 }
 
-// Fresh memory costs more than the scaling, so the cache is reused, and filled through one small strip.
+// Allocating costs more than scaling, so the cache image is reused and filled one small strip at a time.
 void PicturePainter::render(const QRect& part, const QSize& largestPart)
 {
     const int stripHeight = 64;
@@ -74,7 +74,7 @@ void PicturePainter::render(const QRect& part, const QSize& largestPart)
     }
 }
 
-// Until the levels are there, the nearest pixels stand in for averages over much of the picture.
+// Until the reduced levels are ready, strong reductions use nearest-neighbour scaling for speed.
 bool PicturePainter::scalesSmoothly() const
 {
     const bool isSlow = m_levels.needsReducing() && m_zoomed.width() < bitmap().width() / 2;
@@ -82,7 +82,7 @@ bool PicturePainter::scalesSmoothly() const
     return m_isSmooth && !isSlow && !isEnlargedBits;
 }
 
-// Scaled palettes have true colours and alpha, but are to look as they do at full size.
+// Scaling turns a palette picture into true colour with alpha, but it must look as it does at full size.
 BitmapDisplay PicturePainter::displayForScaled() const
 {
     BitmapDisplay display = m_display;

@@ -1,4 +1,4 @@
-// Makes the visible part of a zoomed picture, and keeps it for repaints. All sizes are device pixels.
+// Renders the visible part of a zoomed picture and caches it for repaints. All sizes are in device pixels.
 #pragma once
 
 #include "app/core/bridge/bitmapdisplay.h"
@@ -14,7 +14,7 @@ public:
     const BitmapDisplay& display() const { return m_display; }
     BitmapDisplay& changeDisplay();
 
-    // Draws a part of the zoomed picture. The corner is where the whole picture begins on the device.
+    // Draws a part of the zoomed picture. corner is the device position of the whole picture's top left.
     void draw(QPainter& painter, const QPoint& corner, const QRect& part, const QSize& zoomed, bool isSmooth);
 
 private:

@@ -16,7 +16,7 @@ int length(double pixels)
     return int(std::clamp(pixels, 1.0, INT_MAX / 2.0));
 }
 
-// Both sides shrink alike.
+// Shrinks the size to fit, keeping its aspect ratio.
 QSize limited(QSize size, const QSize& room)
 {
     if (size.width() > room.width())

@@ -1,9 +1,9 @@
-// What holds a selection to a ratio or to a printed size.
+// Constrains a selection to an aspect ratio or a print size.
 #pragma once
 
 #include <QRect>
 
-// A rectangle as the mouse has it. Both corners belong to it.
+// A rectangle being dragged. Both corners are inclusive.
 struct SelectionDrag {
     QRect rect() const;
 
@@ -12,8 +12,9 @@ struct SelectionDrag {
 
 struct SelectionConstraint {
     enum Kind { Free, PictureRatio, Ratio, Millimetres, ModelRatio };
-    enum Orientation { Automatic, Landscape, Portrait };  // in portrait the ratio is turned
-    // The numbers are stored. Between the first and the last of a kind lie the usual ratios and papers.
+    enum Orientation { Automatic, Landscape, Portrait };  // Portrait transposes the ratio
+    // The values are stored in the settings. The common ratios are numbered from FirstRatioPreset on, the
+    // paper sizes from FirstPaperPreset on.
     enum Preset : int {
         PresetFree,
         PresetPicture,
@@ -23,15 +24,16 @@ struct SelectionConstraint {
     };
 
     void setPreset(Preset preset);
-    QSize ratio(const QSize& picture) const;  // empty when any will do
+    QSize ratio(const QSize& picture) const;  // empty if unconstrained
 
-    // Gives the drag the ratio, and keeps it inside the picture. The side that leads stays, if it can.
+    // Applies the ratio to the drag and keeps it inside the picture. The leading side keeps its length if
+    // possible.
     void checkSelection(SelectionDrag& drag, const QSize& picture, bool widthLeads) const;
-    // The same for a rectangle that was set, which may also be moved or get its printed size.
+    // The same for a rectangle set by code, which may also be moved, or resized to the print size.
     QRect fit(const QRect& rect, const QSize& picture, const QSize& dpi) const;
 
     Kind kind = Free;
     QSize size{0, 0};  // the ratio, or millimetres
     Orientation orientation = Automatic;
-    QSize ratioRect;  // whose proportions ModelRatio follows
+    QSize ratioRect;  // gives the proportions for ModelRatio
 };

@@ -1,4 +1,4 @@
-// Touchpads and free wheels send many small turns where other wheels send one notch.
+// Accumulates the small deltas of touchpads and free-spinning wheels into whole notches.
 #pragma once
 
 #include <QWheelEvent>
@@ -6,7 +6,7 @@
 
 class WheelNotches {
 public:
-    // 1 or -1 when the turn completes a notch, otherwise 0.
+    // Returns 1 or -1 when the delta completes a notch, otherwise 0.
     int add(int angle)
     {
         const bool turnsBack = angle != 0 && (angle < 0) != (m_angle < 0);

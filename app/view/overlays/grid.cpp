@@ -19,7 +19,7 @@ struct Lines {
         cells = int(std::ceil(length / cell));
     }
 
-    // Calls back with the place of each line between the two, and its cell's number, or -1 for minor lines.
+    // Calls draw(position, cell number) for each line in the range. The number is -1 for subdivision lines.
     template <class Draw>
     void each(int from, int to, const Draw& draw) const
     {
@@ -39,7 +39,7 @@ struct Lines {
     int parts, cells;
 };
 
-// Digits from A to Z.
+// The number in base 26, with the digits A to Z.
 QString letters(int number, int width)
 {
     QString text;
@@ -63,7 +63,7 @@ void drawGrid(QPainter& painter, const GridSettings& grid, const QRect& picture,
         painter.setPen(isMain ? mainPen : QPen(faint));
         painter.drawLine(line);
     };
-    // Smoothed letters cannot be read when they are drawn by exclusive-or.
+    // Antialiased text is unreadable in XOR mode.
     const auto drawLabel = [&](const QPoint& corner, const QString& text) {
         painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
         painter.drawText(corner + QPoint(3, painter.fontMetrics().height() - 3), text);

@@ -1,4 +1,4 @@
-// Lines over a picture, with labels for their cells.
+// A grid drawn over a picture, with optional cell labels.
 #pragma once
 
 #include <QColor>
@@ -10,7 +10,7 @@ struct GridSettings {
     enum Mode { NoLines, BySpacing, ByCount };
     enum Labels { NoLabels, CellLabels, NumberedColumns };  // "B1" and "A2"; "1" and "B"
 
-    // The vertical lines, and the horizontal ones.
+    // x is for the vertical lines, y for the horizontal ones.
     struct Axis {
         Mode mode = BySpacing;
         int spacing = 40, count = 10;
@@ -25,6 +25,6 @@ struct GridSettings {
     Labels labels = NoLabels;
 };
 
-// The pixel size is that of the zoomed picture.
+// pixelSize is the on-screen size of one picture pixel.
 void drawGrid(QPainter& painter, const GridSettings& grid, const QRect& picture, const QRect& visible,
               const QSizeF& pixelSize);

@@ -31,7 +31,7 @@ void InfoLabel::setRichText(bool isRich)
     setTextFormat(isRich ? Qt::RichText : Qt::PlainText);
 }
 
-// The label measures itself, for only it knows what tags and style sheets take.
+// Uses sizeHint() rather than font metrics, to account for rich text and style sheets.
 void InfoLabel::setText(const QString& text)
 {
     QLabel::setText(isRichText() ? QString(text).replace("\r\n", "<br>").replace('\n', "<br>") : text);

@@ -1,13 +1,13 @@
-// A label over a picture. It is as large as its text, and lets the mouse through.
+// A label over a picture. It sizes itself to its text and is transparent to the mouse.
 #pragma once
 
 #include <QLabel>
 
 class InfoLabel : public QLabel {
 public:
-    explicit InfoLabel(QWidget* parent);  // hidden
+    explicit InfoLabel(QWidget* parent);  // initially hidden
 
-    void setRichText(bool isRich);  // line ends still break lines
+    void setRichText(bool isRich);  // newlines still break lines
     bool isRichText() const { return textFormat() == Qt::RichText; }
     void setText(const QString& text);
     // The opacity is the background's, in percent.

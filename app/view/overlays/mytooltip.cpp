@@ -63,7 +63,7 @@ void MyTooltip::placeTip(const QPoint& point)
     move(qBound(area.x(), place.x(), last.x()), qBound(area.y(), place.y(), last.y()));
 }
 
-// The next text gets a new window: this one would vanish under it.
+// Clears instance, so that the next text gets a new window rather than this one, which is being deleted.
 void MyTooltip::hideTip()
 {
     qApp->removeEventFilter(this);

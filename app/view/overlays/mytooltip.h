@@ -8,7 +8,7 @@ class MyTooltip : public QLabel {
     Q_OBJECT
 
 public:
-    // An empty text hides it. So does the mouse when it leaves the rectangle, which lies in the widget.
+    // An empty text hides the tooltip. So does moving the mouse out of rect, given in widget coordinates.
     static void showText(const QPoint& screenPoint, const QString& text, QWidget* widget,
                          const QRect& rect = {});
 

@@ -109,7 +109,7 @@ void PanWidget::onZoomChanged(int zoom)
 void PanWidget::setSelection(const QRect& visible)
 {
     setVisible((visible.x() >= 0 || visible.y() >= 0) && !m_zoomedSize.isEmpty());
-    // The view's answer to a drag is rounded, and would make the outline jitter.
+    // During a drag the view reports rounded positions, which would make the outline jitter.
     if (isHidden() || m_moving)
         return;
     const QRect area = imageRect();

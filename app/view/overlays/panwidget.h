@@ -18,9 +18,10 @@ public:
     void setImage(const Bitmap& picture);
     void setImage(const QImage& image);
     void clear();
-    void setSize(const QSize& size);        // that the thumbnail has to cover
+    void setSize(const QSize& size);        // the area that the thumbnail must cover
     void setZoomedSize(const QSize& size);  // of the picture in the view, in device pixels
-    // The part of the zoomed picture, at -1 along an axis that does not scroll. Hidden when neither does.
+    // Sets the visible part of the zoomed picture; x or y is -1 if that axis does not scroll. The navigator
+    // is hidden if neither does.
     void setSelection(const QRect& visible);
 
 public slots:

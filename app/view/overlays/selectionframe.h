@@ -1,4 +1,4 @@
-// A selection on the screen: its outline with handles and guides, and the parts that the mouse can take.
+// A selection as drawn on screen: its outline with handles and guides, and its hit zones for the mouse.
 #pragma once
 
 #include <QCursor>
@@ -7,7 +7,7 @@
 
 class QPainter;
 
-// Clockwise, in degrees. What is hardly turned is not turned at all.
+// The angle is clockwise, in degrees. Up to 0.1 it gives the identity.
 QTransform rotationAbout(const QPoint& centre, double angle);
 
 struct SelectionFrame {
@@ -26,7 +26,8 @@ struct SelectionFrame {
         Around
     };
 
-    void draw(QPainter& painter, Guides guides, const QRect& darkened) const;  // all but the selection
+    // The part of `darkened` outside the selection is dimmed.
+    void draw(QPainter& painter, Guides guides, const QRect& darkened) const;
     Zone zoneAt(const QPoint& point, bool canRotate) const;
     static QCursor cursorFor(Zone zone, const QWidget* view);
 

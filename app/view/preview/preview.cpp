@@ -17,7 +17,7 @@ namespace {
 
 const int delayAfterChange = 500, delayAfterSwitchingOn = 800;  // milliseconds
 
-// Each picture fits by itself, since the actions may have changed the size.
+// In a fit mode each view computes its own zoom, since the actions may have changed the picture's size.
 void align(MyBitmapView* view, const MyBitmapView* model)
 {
     view->setFit(model->fit());
@@ -43,7 +43,7 @@ Preview::Preview(QWidget* parent) : QWidget(parent), ui(new Ui::PreviewForm)
     connect(&m_worker, &PreviewWorker::busyChanged, this, &Preview::showBusy);
 }
 
-// Tabs and views tell of their end, and the slots use what the members hold.
+// Child widgets emit signals while being destroyed, when the members that the slots use are already gone.
 Preview::~Preview()
 {
     for (const QObject* const child : findChildren<QObject*>())
@@ -102,7 +102,7 @@ void Preview::setupSpaceKey()
 {
     auto* const space = new QShortcut(Qt::Key_Space, this);
     connect(space, &QShortcut::activated, this, &Preview::onSwitchTab);
-    // The keyboard has no other way to press a button or to open a list.
+    // Leave Space to a focused button or combo box, which the keyboard cannot operate otherwise.
     connect(qApp, &QApplication::focusChanged, space, [space](QWidget*, QWidget* focus) {
         space->setEnabled(!qobject_cast<QAbstractButton*>(focus) && !qobject_cast<QComboBox*>(focus));
     });
@@ -153,7 +153,7 @@ void Preview::showEvent(QShowEvent*)
         loadBitmap();
 }
 
-// The first files of a list end the turn of a chosen picture, and so does emptying it.
+// A user-chosen picture is dropped when the list gets its first files or becomes empty.
 void Preview::onInputsChanged()
 {
     const int count = m_inputs->count();
@@ -217,7 +217,7 @@ QString Preview::wantedPath() const
     return input ? input->fullFilename() : m_chosenPath;
 }
 
-// The views are emptied at once: no picture may pass for that of another file.
+// Clears the views at once, so that the old picture is not mistaken for the new file.
 void Preview::loadBitmap()
 {
     m_isStale = false;
@@ -278,7 +278,7 @@ void Preview::onPreviewFinished(const BitmapLevels& picture, const TvkFileInfo& 
     updateInfo();
 }
 
-// The picture is still shown, since a run would write it, but it must not pass for what was asked.
+// The picture is still shown, since a conversion would write it, but with a note of the failed actions.
 void Preview::showFailures(const QStringList& failures)
 {
     const int mostLines = 3;  // more would crowd the picture out
@@ -299,8 +299,8 @@ void Preview::onSwitchTab()
     ui->tabPreview->setCurrentIndex(1 - ui->tabPreview->currentIndex());
 }
 
-// A hidden view does not know its size, so it is aligned again when it comes to the front. When nothing has
-// moved, it keeps a position that the other picture may be too small for.
+// A hidden view's size is not up to date, so it is aligned again when shown. If nothing has moved it keeps
+// its own position, which may be out of range for the other picture.
 void Preview::onTabViewChanged()
 {
     MyBitmapView* const next = ui->tabPreview->currentWidget()->isAncestorOf(before()) ? before() : after();

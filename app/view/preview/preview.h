@@ -1,4 +1,4 @@
-// One of the input files before and after the actions, with the buttons to zoom and to step through the list.
+// Shows one input file before and after the actions, with buttons to zoom and to step through the list.
 #pragma once
 
 #include <QTimer>
@@ -25,8 +25,8 @@ public:
 
     const Ui::PreviewForm& form() const { return *ui; }
 
-    // Once. The function tells the actions and the output format of a run. The preview has to go before the
-    // actions do.
+    // Call once. currentJob supplies the actions and the output format. The preview must be destroyed before
+    // the actions.
     void follow(const ItemModel* inputs, const std::function<ConvertJob()>& currentJob);
     void restoreSettings(const SettingsHelper& group);
     void saveSettings(SettingsHelper& group) const;
@@ -34,8 +34,8 @@ public:
 
 public slots:
     void onPreviewColorChanged(const QColor& color);
-    void reload();             // the file or the way to read it has changed; done when the preview is seen
-    void onSettingsChanged();  // of the job
+    void reload();             // the file or the load settings changed; deferred while hidden
+    void onSettingsChanged();  // the job's settings
     void onPrevious();
     void onNext();
 
@@ -70,12 +70,12 @@ private:
     const std::unique_ptr<Ui::PreviewForm> ui;
     const ItemModel* m_inputs = nullptr;
     std::function<ConvertJob()> m_currentJob;
-    int m_index = 0;       // in the inputs; -1 for the chosen picture
-    QString m_chosenPath;  // of a picture that need not be among them
+    int m_index = 0;       // row in the inputs; -1 for m_chosenPath
+    QString m_chosenPath;  // a picture chosen by the user instead of an input
     bool m_hasInputs = false, m_isStale = false;
 
     MyBitmapView* m_shownView = nullptr;  // the other one follows its zoom and position
-    bool m_hasMoved = false;              // since it was brought to the front
-    QTimer m_timer;                       // gathers quick changes into one pass
+    bool m_hasMoved = false;              // since the last tab switch
+    QTimer m_timer;                       // debounces settings changes
     PreviewWorker m_worker;
 };

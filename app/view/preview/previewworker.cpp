@@ -6,7 +6,7 @@
 
 namespace {
 
-// In the screen's colours, which are taken for sRGB, and ready for any zoom.
+// Converts to sRGB, which the screen is assumed to use, and builds the reduced levels.
 BitmapLevels forScreen(const Bitmap& picture)
 {
     if (picture.isNull() || tvkIsSrgb(picture.bitmap()))
@@ -19,8 +19,8 @@ BitmapLevels forScreen(const Bitmap& picture)
 
 PreviewWorker::PreviewWorker()
 {
-    // Not every reader can be stopped. Running through the list must not start one for each file, and a disk
-    // that does not answer must not hold up the next.
+    // Not every format reader can be interrupted, so a new load waits for the running one: stepping through
+    // the list must not start a load per file. The timeout keeps an unresponsive disk from blocking the next.
     m_nextLoad.setInterval(300);
     m_nextLoad.setSingleShot(true);
     connect(&m_nextLoad, &QTimer::timeout, this, &PreviewWorker::startLoad);
@@ -116,7 +116,7 @@ void PreviewWorker::finishPass(const BitmapLevels& picture, const QStringList& f
     emit busyChanged();
 }
 
-// A zoom of 100 % is to show the pixels that are written, whatever size the file has.
+// Describes the given picture rather than the source file, so that 100 % zoom shows the output pixels.
 TvkFileInfo PreviewWorker::infoFor(const Bitmap& picture) const
 {
     TvkFileInfo info = m_picture.source.info;

@@ -1,5 +1,5 @@
-// Loads the preview's picture and applies the actions to it, on other threads. No call waits. A request
-// replaces the one before, whose result is then never delivered.
+// Loads the preview picture and applies the actions to it on background threads. No call blocks. A new
+// request supersedes the previous one, whose result is never delivered.
 #pragma once
 
 #include <QTimer>
@@ -15,10 +15,10 @@ class PreviewWorker : public QObject {
 
 public:
     PreviewWorker();
-    ~PreviewWorker() override;  // waits for the action under way, never for a disk
+    ~PreviewWorker() override;  // waits for the running action, but never for disk I/O
 
-    void load(const QString& path);     // an empty path only drops what there is
-    void apply(const ConvertJob& job);  // its actions, to the picture, as soon as it is loaded
+    void load(const QString& path);     // an empty path just clears the picture
+    void apply(const ConvertJob& job);  // applies its actions once the picture is loaded
     QString path() const { return m_path; }
     bool isBusy() const { return m_isLoading || m_isApplying; }
 
@@ -43,7 +43,7 @@ private:
     QString m_path;
     Loaded m_picture;
     bool m_isLoading = false, m_isApplying = false;
-    std::shared_ptr<std::atomic<bool>> m_isLoadDropped;  // of the latest load
+    std::shared_ptr<std::atomic<bool>> m_isLoadDropped;  // cancels the latest load
     int m_runningLoads = 0;
     QTimer m_nextLoad;
     std::optional<ConvertJob> m_waitingJob;

@@ -22,8 +22,8 @@ bool FFmpegHelper::load(const QString& video, TVK_BITMAP& bitmap)
     return check() && load(video, bitmap, getFilename());
 }
 
-// The program reads no file but the video, which may be a playlist that names others. Without "file:", a name
-// could pass for an address.
+// The program may read only the video, which could be a playlist that names other files. The "file:" prefix
+// keeps a name from being taken for a URL.
 bool FFmpegHelper::load(const QString& video, TVK_BITMAP& bitmap, const QString& program)
 {
     const int longestSeconds = 30;

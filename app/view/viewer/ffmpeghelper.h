@@ -1,4 +1,4 @@
-// Still pictures of videos, through the program "ffmpeg/ffmpeg" among the add-ons.
+// Extracts still frames from videos with the add-on program "ffmpeg/ffmpeg".
 #pragma once
 
 #include <QString>
@@ -8,9 +8,9 @@
 class FFmpegHelper {
 public:
     static QString getFilename();
-    static bool check();  // whether the program was there at the first call
+    static bool check();  // whether the program exists; cached after the first call
 
-    // The frame one second in, the caller's to release. Waits for up to 30 seconds.
+    // Loads the frame at one second. Blocks for up to 30 seconds. The caller frees the bitmap.
     static bool load(const QString& video, TVK_BITMAP& bitmap);
     static bool load(const QString& video, TVK_BITMAP& bitmap, const QString& program);
 };

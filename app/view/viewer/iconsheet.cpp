@@ -11,7 +11,7 @@
 namespace {
 
 const int leastCellWidth = 48, margin = 2;
-const int widestSheet = 32767;  // that can be painted on; a file may list thousands of pictures
+const int widestSheet = 32767;  // the painting limit; a file may list thousands of pictures
 
 struct Icon {
     int cellWidth() const { return std::max(image.width(), leastCellWidth); }
@@ -20,7 +20,7 @@ struct Icon {
     int depth;
 };
 
-// The deepest first, and of those the widest.
+// Sorted by colour depth, then by width, both descending.
 std::vector<Icon> loadIcons(const QString& path, int format, QSize& extent)
 {
     std::vector<Icon> icons;

@@ -16,7 +16,7 @@
 
 namespace {
 
-const char* const iconFormats[] = {"ico", "icns", "rsrc"};  // and their extensions
+const char* const iconFormats[] = {"ico", "icns", "rsrc"};  // also their extensions
 
 const ViewSettings& settings()
 {
@@ -35,7 +35,7 @@ bool isIconFormat(int format)
                        [format](const char* name) { return tvkFormatGetIndex(name) == format; });
 }
 
-// It stands for a place in a video, which is a player's to show.
+// A .pqd file refers to a position in a video, which is left to a player to show.
 bool isPlayerSidecar(const QString& path)
 {
     TvkFileInfo info;
@@ -74,7 +74,7 @@ bool MyView::set(const QString& path, bool inBackground, bool force, bool keepSe
 {
     if (!force && path == m_filename) {
         if (m_loadingFilename != path)
-            stopThread();  // or the file asked for in between would take its place
+            stopThread();  // otherwise a file requested meanwhile would replace it
         return false;
     }
     m_keptSelection = keepSelection ? m_bitmapView->selection() : QRect();
@@ -182,7 +182,7 @@ bool MyView::set(const QString& path, const Bitmap& picture, const TvkFileInfo& 
     if (keepSelection)
         m_keptSelection = m_bitmapView->selection();
     stopThread();
-    return showPicture(path, Bitmap(picture), info);  // it may be the one that is shown
+    return showPicture(path, Bitmap(picture), info);  // a copy: it may be the current picture
 }
 
 bool MyView::showPicture(const QString& path, const Bitmap& picture, const TvkFileInfo& info)

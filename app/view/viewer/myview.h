@@ -16,20 +16,21 @@ public:
 
     MyBitmapView* view() const { return m_bitmapView; }
 
-    // These say whether the file is shown, or is being loaded. False too when it is shown already.
+    // These return true if the file is shown or being loaded, and false on failure or if it was already
+    // shown.
     bool set(const QString& path, bool inBackground, bool force, bool keepSelection);
     bool set(const QFileInfo& file);
     bool set(const QString& path, const Bitmap& picture, const TvkFileInfo& info, bool keepSelection);
     bool loadSnapshot(const QString& path, const TvkFileInfo& info);  // the sheet of an icon file
     void snapshotOnOff();
     void clean();
-    void clear();  // also ends the load under way
+    void clear();  // also cancels a running load
     void stopThread();
-    void wait();                         // for the load under way
-    bool checkPDF(const QString& path);  // tells the user what is missing to show it
+    void wait();                         // for the running load
+    bool checkPDF(const QString& path);  // tells the user if PDF support is missing
 
-    void setUsePreview(bool use) { m_usePreview = use; }  // a quick small picture comes first
-    void setResetXY(bool reset) { m_resetXY = reset; }    // new pictures are scrolled to their corner
+    void setUsePreview(bool use) { m_usePreview = use; }  // show a fast low-resolution preview first
+    void setResetXY(bool reset) { m_resetXY = reset; }    // scroll new pictures to the top left
     void setScrollBarValue(int singleStep);
 
     bool isOk() const;
@@ -40,7 +41,7 @@ public:
     bool hasTransparentIndex() const
     {
         return isBitmap() && m_bitmapView->bitmap().depth() <= 8;
-    }  // or could have
+    }  // or could have one
     bool useTransparentIndex() const { return m_bitmapView->useTransparentIndex(); }
     bool useAlpha() const { return channelViewed() == BitmapDisplay::TypeRGBA; }
     bool showMask() const { return channelViewed() == BitmapDisplay::TypeAlpha; }
@@ -98,5 +99,5 @@ private:
     QString m_filename, m_loadingFilename;
     MyBitmapView::FitFlag m_fit = MyBitmapView::BestFit;
     bool m_usePreview = false, m_snapshot = false, m_lockZoom = false, m_resetXY = true;
-    QRect m_keptSelection;  // until the next picture is there at its full size
+    QRect m_keptSelection;  // kept until the next picture is loaded at full size
 };
