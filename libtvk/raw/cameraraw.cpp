@@ -24,7 +24,7 @@ void setOptions(RAW& raw)
     raw.gamma_curve(options.gammaPower, options.gammaSlope, RAW::Gamma::Parameters, 0);
 }
 
-// False when it is no camera raw file.
+// False if it is not a camera raw file.
 bool identify(_tvk_iostream_* stream, LibRawFile& library, RAW& raw)
 {
     if (identifyX3f(stream, raw))
@@ -40,7 +40,7 @@ RawPreview findPreview(_tvk_iostream_* stream, LibRawFile& library, const RAW& r
     return library.isOpen() ? library.preview() : x3fPreview(stream, raw);
 }
 
-// What a damaged file gave is delivered before its damage is told.
+// With tvkLoadDamaged, the decoded part of a damaged file is delivered before the error is reported.
 short developOurselves(_tvk_iostream_* stream, RAW& raw)
 {
     RAW::require(raw.raw_decoder, "This kind of sensor data is not supported");
@@ -51,7 +51,7 @@ short developOurselves(_tvk_iostream_* stream, RAW& raw)
     if (damage && !(raw.load_context->Params.Flags & tvkLoadDamaged && raw.has_sensor_data()))
         throw RawDamage{damage};
     raw.develop();
-    if (raw.three_layer)  // without a sound calibration they are not trimmed
+    if (raw.three_layer)  // without a valid calibration the picture is not trimmed
         fullSize = {raw.width, raw.height};
     if (raw.data_errors > 0 || raw.ran_out)
         raw.load_context->PictureFlags |= tvkPictureIncomplete;
@@ -94,8 +94,8 @@ short LoadCrw(_tvk_iostream_* stream, _ld_fileio* context)
 
 }  // namespace
 
-// Once a file is known to be a raw one, no failure may send the search on: another reader would take its
-// thumbnail for the picture.
+// Once a file is known to be raw, no failure may return tvkNotRecognised: format detection would continue,
+// and another reader would mistake the thumbnail for the picture.
 short LoadCrw2(_tvk_iostream_* stream, _ld_fileio* context)
 {
     try {

@@ -3,6 +3,6 @@
 
 #include "libtvk/core/module.h"
 
-// The whole file, wherever the stream stands. tvkNotRecognised only when it is no camera raw file; the load
-// context is then as it was.
+// Reads the file from its start, whatever the stream position. Returns tvkNotRecognised only if it is not a
+// camera raw file; the load context is then unchanged.
 short LoadCrw2(_tvk_iostream_* stream, _ld_fileio* context);

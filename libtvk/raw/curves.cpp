@@ -56,7 +56,7 @@ struct GammaFunction {
     }
 };
 
-// Of the natural spline through the points. The equations are tridiagonal.
+// Second derivatives of the natural spline through the points. The system is tridiagonal.
 std::vector<float> secondDerivatives(const std::vector<float>& x, const std::vector<float>& y)
 {
     const int count = int(x.size());

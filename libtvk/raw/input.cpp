@@ -113,7 +113,7 @@ void RAW::read_shorts(uint16_t* to, size_t count)
         swapBytes(to, count);
 }
 
-// Taking the stuffed bytes out beforehand costs less than looking for them at every code.
+// Removing the stuffed bytes up front is cheaper than checking for them at every code.
 BitStream RAW::start_bits(size_t mostBytes)
 {
     if (!ff_stuffed)

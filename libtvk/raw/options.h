@@ -1,4 +1,4 @@
-// The read options of a load, as both roads understand them.
+// The raw options of a load, normalised for both our own pipeline and LibRaw's.
 #pragma once
 
 #include "libtvk/api/load.h"

@@ -28,7 +28,7 @@ PixelBlock allocate(int64_t bytes)
     return block;
 }
 
-// Fresh memory takes so long that the caller is asked in between.
+// Touching fresh memory is slow, so this polls for cancellation between chunks.
 uint16_t* clear(RAW& raw, const PixelBlock& block, int64_t bytes)
 {
     const int64_t piece = 4 << 20;
@@ -108,7 +108,7 @@ void RAW::count_errors(const uint16_t* cells, int count, uint16_t largest)
 
 void RAW::poll()
 {
-    // Only the load's own thread asks the caller.
+    // Only the thread that started the load may call the caller's callback.
     if (std::this_thread::get_id() == m_thread && tvkCheck(load_context))
         stopped = true;
     if (stopped)

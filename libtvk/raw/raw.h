@@ -1,9 +1,10 @@
-// One load of a camera raw file: what identification has found, the sensor data, and the picture made of
-// them.
+// The state of one camera raw load: what identification found, the sensor data, and the developed picture. A
+// "cell" is one photosite of the sensor, with a single colour; the "mosaic" is the grid of cells under the
+// colour filter array (CFA).
 //
-// Identification fills the record and chooses a decoder. The decoder fills raw_image, or image when every
-// pixel has all its colours. The stages then develop the picture. Whatever cannot go on throws: RawDamage,
-// RawStop or std::bad_alloc.
+// Identification fills in the RAW struct and chooses a decoder. The decoder fills raw_image, or image if
+// every pixel has all its colours. The stages in develop/ then make the picture. Errors and cancellation
+// throw RawDamage, RawStop or std::bad_alloc.
 #pragma once
 
 #include <algorithm>
@@ -38,7 +39,7 @@ inline uint16_t clip16(int value)
 const char* my_strcasestr(const char* text, const char* pattern);
 const char* my_memmem(const char* data, size_t size, const char* pattern, size_t patternSize);
 
-// Too large for a stack.
+// Too large to allocate on the stack.
 struct RAW {
     explicit RAW(_ld_fileio* context);
 
@@ -49,7 +50,7 @@ struct RAW {
     static constexpr uint16_t littleEndian = 0x4949, bigEndian = 0x4D4D;
     static constexpr uint32_t tablePattern = 1, xtransPattern = 9;  // values of cfa_pattern
     static constexpr uint32_t notTiled = 0x7FFFFFFF;
-    static constexpr int spareRows = 7;  // behind raw_image, for decoders that work in bands of 8
+    static constexpr int spareRows = 7;  // after raw_image, for decoders that work in bands of 8
 
     // ---- The camera and the shot ----
 
@@ -60,7 +61,7 @@ struct RAW {
 
     // ---- The file ----
 
-    uint16_t byte_order = littleEndian;  // every other value is big-endian
+    uint16_t byte_order = littleEndian;  // any other value means big-endian
     int64_t data_offset = 0, strip_offset = 0, maker_data_offset = 0;
     uint32_t maker_data_length = 0;
     enum class PreviewKind { Jpeg, Foveon } preview_kind = PreviewKind::Jpeg;
@@ -72,7 +73,7 @@ struct RAW {
     uint32_t tile_width = notTiled, tile_length = notTiled;
     uint32_t raw_count = 0, shot_index = 0;
     uint32_t dng_version = 0;        // 1.1.0.0 is 0x01010000
-    uint32_t decoder_flags = 0;      // each decoder has its own
+    uint32_t decoder_flags = 0;      // the meaning depends on the decoder
     bool ff_stuffed = false;         // a 0 follows every byte 0xFF of the bit stream, as in JPEG
     uint16_t stripe_layout[3] = {};  // number of full stripes, their width, width of the last one
     uint16_t small_raw_mul[4] = {};  // in 1/1024
@@ -86,10 +87,10 @@ struct RAW {
 
     int raw_height = 0, raw_width = 0;
     int height = 0, width = 0, top_margin = 0, left_margin = 0;  // the visible area, later the picture
-    int fuji_diagonal = 0;                                       // of a sensor that is turned by 45 degrees
+    int fuji_diagonal = 0;                                       // nonzero for a sensor rotated 45 degrees
     bool fuji_layout = false;
     bool three_layer = false;
-    std::optional<Size> trimmed_size;  // of a three-layer sensor whose calibration tells the visible area
+    std::optional<Size> trimmed_size;  // visible area of a three-layer sensor, from its calibration
     double pixel_aspect = 1;
     int orientation = 0;  // 4 swaps rows and columns, then 2 mirrors the row and 1 the column
     int colors = 0;
@@ -100,10 +101,11 @@ struct RAW {
     // ---- Levels and colours ----
 
     uint32_t black = 0, maximum = 0;
-    // Added to black for each colour; then rows, columns and values of a pattern that is added as well.
+    // [0..3]: added to `black` for each colour. [4], [5]: rows and columns of a black-level pattern that is
+    // added as well; its values start at [6].
     uint32_t channel_black[4102] = {};
     int mask[8][4] = {};  // top, left, bottom and right of areas that no light reaches
-    // Where they lie when the file does not say. The decoder knows.
+    // Where the masked areas are if the file does not say. Set by the decoder.
     enum class MaskedArea { None, Sides, InnerSides, Top } masked_area = MaskedArea::None;
     bool zeros_are_defects = false, average_greens = false;
     bool raw_colors = false;  // camera_to_rgb is not applied
@@ -121,7 +123,7 @@ struct RAW {
     bool quick = false;  // the simplest demosaicing will do
     bool auto_balance = false, camera_balance = false;
     float user_balance[4] = {};
-    float red_scaling = 1, blue_scaling = 1;      // of the balance that is chosen
+    float red_scaling = 1, blue_scaling = 1;      // multiply the chosen white balance
     int balance_box[4] = {0, 0, 0xFFFF, 0xFFFF};  // left, top, width and height for the automatic balance
     int highlight_mode = 0;  // 0 clips them, 1 leaves them, 2 blends them, 3 to 9 rebuild them
     float brightness = 1;
@@ -137,8 +139,9 @@ struct RAW {
     int shrink = 0;             // 1 when 2 x 2 cells become one pixel
     int image_height = 0, image_width = 0;
 
-    // The visible cells, from crop_masked_pixels to the demosaicing: height rows of width. The stages between
-    // work here, on a quarter of the memory that image takes. Null when the pixels are in image already.
+    // The visible cells (height rows of width), valid from crop_masked_pixels until demosaicing. The stages
+    // in between work here, on a quarter of the memory that image needs. Null if the pixels are already in
+    // image.
     uint16_t* mosaic = nullptr;
     ptrdiff_t mosaic_step = 0;
 
@@ -152,46 +155,46 @@ struct RAW {
                    ? raw_image[size_t(row) * raw_width + col]
                    : 0;
     }
-    // The colour of a cell of the visible area, from row and column -6 on.
+    // The colour of a cell of the visible area. Row and column may be as low as -6.
     int fcol(int row, int col) const;
     // The same, when cfa_pattern itself holds the colours.
     int pattern_color(int row, int col) const { return cfa_pattern >> (4 * (row & 7) + 2 * (col & 1)) & 3; }
-    Size pattern_size() const;  // after which the colours repeat
+    Size pattern_size() const;  // the period of the colour pattern
 
-    void allocate_raw_image();  // filled with 0, like the next
+    void allocate_raw_image();  // zero-filled, as is allocate_mosaic
     void allocate_mosaic();
-    PixelBlock allocate_image(int rows, int columns);  // with undefined pixels; answers the image before
+    PixelBlock allocate_image(int rows, int columns);  // uninitialised; returns the previous image
     void clear_image();
     void release_cells();  // raw_image and mosaic
 
-    // ---- Errors and the caller's stop ----
+    // ---- Errors and cancellation ----
 
     _ld_fileio* load_context;
     std::atomic<bool> stopped{false};
     uint64_t data_errors = 0;
-    bool ran_out = false;  // something was read behind the end of the data
+    bool ran_out = false;  // a read went past the end of the data
 
     void derror() { ++data_errors; }
-    void count_errors(const uint16_t* cells, int count, uint16_t largest);  // one for each that is larger
-    // What a decoder needs of the numbers that the file has given.
+    void count_errors(const uint16_t* cells, int count, uint16_t largest);  // counts cells above `largest`
+    // Validates values that come from the file.
     static void require(bool condition, const char* reason = "The description of the sensor data is damaged")
     {
         if (!condition)
             throw RawDamage{reason};
     }
-    // After each row or tile: ends the work when the data have run out or the caller wants to stop. So a
-    // decoder sets levels and flags before its first row.
+    // Call after each row or tile: throws if the data have run out or the caller has cancelled. A decoder
+    // must therefore set its levels and flags before the first row.
     void poll();
     void poll(const BitStream& bits);
-    // Pieces of a stage that do not depend on each other, shared among threads; polls between them.
+    // Run independent pieces of a stage on several threads, polling between pieces.
     void share_work(int pieces, const std::function<void(int piece)>& work);
     void share_rows(int first, int end, const std::function<void(int row)>& work);
 
-    // ---- Reading the file (input.cpp). Bytes behind its end set ran_out. ----
+    // ---- Reading the file (input.cpp). Reading past its end sets ran_out. ----
 
     std::optional<ByteReader> input;
 
-    void open_input(_tvk_iostream_* stream);  // the whole file comes into memory
+    void open_input(_tvk_iostream_* stream);  // loads the whole file into memory
     void seek(int64_t position);
     void skip(int64_t bytes) { seek(tell() + bytes); }
     int64_t tell() const { return int64_t(input->position()); }
@@ -212,9 +215,9 @@ struct RAW {
         return byte_order == littleEndian ? first | second << 16 : first << 16 | second;
     }
     static float int_to_float(uint32_t bits);
-    // The bits from the input's position on. With ff_stuffed they end at the next marker, or after so many
-    // bytes, and the input is left there; only the last such stream is valid. Without, the input stays where
-    // it is.
+    // A bit stream from the input's position. With ff_stuffed it ends at the next marker or after mostBytes,
+    // the input advances to that point, and only the most recent such stream is valid. Otherwise the input
+    // does not move.
     BitStream start_bits(size_t mostBytes = SIZE_MAX);
 
     // ---- Curves (curves.cpp) ----
@@ -232,9 +235,10 @@ struct RAW {
 
     void check_geometry() const;
     void check_description(int64_t fileSize) const;
-    // Makes the buffers and runs raw_decoder on the open input. Answers why sensor data are missing, or null.
+    // Allocates the buffers and runs raw_decoder on the open input. Returns a message if the sensor data are
+    // damaged, otherwise null.
     const char* decode();
-    bool has_sensor_data() const;  // some of them are not 0
+    bool has_sensor_data() const;  // true if any value is nonzero
 
     bool ljpeg_start(jhead& frame, bool informationOnly = false);
     const uint16_t* ljpeg_row(int line, jhead& frame);
@@ -268,7 +272,7 @@ struct RAW {
     void leaf_hdr_load_raw();
     void sinar_4shot_load_raw();
     void imacon_full_load_raw();
-    void read_pixels(int channels);  // all of image, from words
+    void read_pixels(int channels);  // fills image from 16-bit words
 
     void kodak_radc_load_raw();
     void kodak_jpeg_load_raw();
@@ -319,14 +323,15 @@ struct RAW {
 
     // ---- Developing (develop/) ----
 
-    // From the sensor data to linear RGB or grey in image, and the curve that makes 16-bit levels of it.
+    // Turns the sensor data into linear RGB or grey in `image`, and puts the 16-bit output tone curve in
+    // `curve`.
     void develop();
 
     void crop_masked_pixels();
     void unfold_diagonal_row(int row, const uint16_t* cells);
     void remove_zeroes();
     void bad_pixels(const char*) {}
-    bool subtract(const char* darkFramePath);  // false, and nothing changed, when it is no PGM file that fits
+    bool subtract(const char* darkFramePath);  // false, with no change, unless it is a matching PGM file
     void green_matching();
     static void hat_transform(float* result, const float* line, ptrdiff_t step, int size, int scale);
     void wavelet_denoise();
@@ -341,7 +346,7 @@ struct RAW {
     void border_interpolate(int border);
     void lin_interpolate();
     void vng_interpolate();
-    bool has_bayer_pattern() const;  // which the next two need
+    bool has_bayer_pattern() const;  // required by the next two
     void ppg_interpolate();
     void ahd_interpolate();
     bool has_xtrans_pattern() const;
@@ -357,7 +362,7 @@ struct RAW {
     void convert_to_rgb();
     void stretch();
     void make_output_curve();
-    // Of the picture that will be developed at full size, before it is turned upright.
+    // The size of the picture when developed at full resolution, before orientation is applied.
     Size developed_size() const;
 
 private:

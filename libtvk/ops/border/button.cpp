@@ -14,11 +14,11 @@ namespace {
 const int centred = 4;
 
 struct Bevel {
-    int light;    // is added to the levels
-    int percent;  // of the colour
+    int light;    // added to each channel
+    int percent;  // strength of the bevel colour
 };
 
-// The bands meet along the diagonals of the corners. Null inside of them.
+// The four bevels meet along the corner diagonals. Returns null for the interior.
 const Bevel* bevelAt(int x, int y, int width, int height, int size)
 {
     static const Bevel left = {80, 50}, right = {-40, 20}, top = {40, 40}, bottom = {-80, 10};
@@ -48,7 +48,7 @@ void shadeEdges(TVK_BITMAP& picture, const Area& area, const Rgb& colour, int si
     });
 }
 
-// Answers whether the palette has the colour now.
+// Returns false if the colour is missing and the palette is full.
 bool addToPalette(TVK_BITMAP& picture, const unsigned char colour[4])
 {
     unsigned char* const map = picture.ColorMap;

@@ -45,7 +45,7 @@ short addSomeSepia(TVK_BITMAP* picture)
     return tvkBitblt(&toned, nullptr, picture, 0, 0, 120, false);
 }
 
-// Frames a part of the picture, tilts it and lays it near its place.
+// Frames a part of the picture, tilts it and pastes it near its original position.
 short layPrint(const TVK_BITMAP& picture, const int cell[4], int angle, TVK_BITMAP& table)
 {
     const int frame = std::max(picture.Width / 50, 2);

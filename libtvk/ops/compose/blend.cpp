@@ -1,4 +1,4 @@
-// A layer over a picture, in one of the blend modes.
+// Blends a layer over a picture, in one of the blend modes.
 #include <array>
 #include <utility>
 
@@ -34,7 +34,7 @@ auto rowBlenders(std::integer_sequence<int, Modes...>)
     return std::array{blendRow<Modes>...};
 }
 
-// A negative weight stands for the layer's alpha.
+// A negative weight means: use the layer's alpha.
 void coverRow(uint32_t* pixels, const uint32_t* layer, int count, int weight)
 {
     for (int x = 0; x < count; ++x) {

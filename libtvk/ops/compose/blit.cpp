@@ -12,7 +12,7 @@
 
 namespace {
 
-// Empty when the pictures do not meet.
+// Empty if the pictures do not overlap.
 Pasted findPlace(const Area& area, const TVK_BITMAP& to, int64_t x, int64_t y)
 {
     const int64_t left = std::max<int64_t>(x, 0), right = std::min<int64_t>(x + area.width, to.Width);
@@ -23,7 +23,7 @@ Pasted findPlace(const Area& area, const TVK_BITMAP& to, int64_t x, int64_t y)
             int(right - left),      int(bottom - top)};
 }
 
-// The conversion that lets a destination without true colours take the source's, and mixtures.
+// The conversion that a destination without true colour needs to hold the source's colours and their blends.
 short neededConversion(const TVK_BITMAP& from, const TVK_BITMAP& to)
 {
     if (to.TransparentIndex >= 0)
@@ -53,7 +53,7 @@ uint32_t load(const Colour& colour)
     return pixel;
 }
 
-// The destination keeps its alpha. The source's weakens the mixture or is ignored.
+// The destination keeps its alpha. With useAlpha, the source's alpha scales the opacity.
 TVK_FAST
 void mixRow(const Colour* over, Colour* under, int pixels, uint32_t opacity, bool useAlpha)
 {
@@ -66,7 +66,7 @@ void mixRow(const Colour* over, Colour* under, int pixels, uint32_t opacity, boo
     }
 }
 
-// Lays one row over another that may be transparent itself. Each colour counts by what is seen of it.
+// Source-over compositing onto a row that may itself be transparent.
 TVK_FAST
 void layRow(const Colour* over, Colour* under, int pixels, uint32_t opacity)
 {
@@ -80,7 +80,7 @@ void layRow(const Colour* over, Colour* under, int pixels, uint32_t opacity)
             const int amount = int(source >> shift & 255) * weight * 255 + int(target >> shift & 255) * rest;
             mixed |= uint32_t(int(float(amount) / parts)) << shift;
         }
-        // Masks in place of conditions: those would keep the compiler from doing several pixels at once.
+        // Branch-free, so that the loop vectorises.
         const uint32_t covered = 0 - uint32_t(weight != 0);
         mixed = (mixed & covered) | (target & ~covered);
         memcpy(under + x, &mixed, sizeof mixed);
@@ -93,7 +93,7 @@ void pasteColours(const TVK_BITMAP& from, TVK_BITMAP& to, const Pasted& place, u
 {
     const bool opaque = opacity == 255 && !(useAlpha && tvkIsTransparent(from));
     const bool lays = useAlpha && to.Type & tvkAlphaTypes;
-    // What is transparent in a palette has no colour worth mixing.
+    // Transparent palette entries have no meaningful colour, so their alpha is always used.
     const bool weakens = useAlpha || !(from.Type & tvkAlphaTypes);
     const PixelMover reader(to.Type, tvkTypeRgba), writer(tvkTypeRgba, to.Type);
     ColourRows rows(from);
@@ -116,7 +116,7 @@ void pasteColours(const TVK_BITMAP& from, TVK_BITMAP& to, const Pasted& place, u
     }
 }
 
-// Where pixels need not be mixed and mean the same in both pictures. Answers whether it could.
+// Fast path for pictures of the same type that need no blending. Returns false if it does not apply.
 bool pasteUnchanged(const TVK_BITMAP& from, TVK_BITMAP& to, const Pasted& place, bool useAlpha)
 {
     const bool seeThrough = useAlpha && tvkIsTransparent(from);

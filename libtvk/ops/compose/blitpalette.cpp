@@ -50,7 +50,7 @@ public:
     unsigned char operator[](int index) const { return indexes[index]; }
 
 private:
-    // As in parts of one picture.
+    // True if every used index has the same colour in both palettes, as in two parts of one picture.
     static bool hasColours(const TVK_BITMAP& to, const Colour colours[256], const Usage& source)
     {
         Colour present[256];
@@ -61,7 +61,7 @@ private:
         return true;
     }
 
-    // Behind the last index in use, and when that is full, the nearest colours must do.
+    // Appends the colours after the last index in use. Once the palette is full, the nearest entry is used.
     void addColours(TVK_BITMAP& to, const Colour colours[256], const Usage& source)
     {
         const Usage old(to);

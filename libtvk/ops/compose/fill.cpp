@@ -97,6 +97,6 @@ short tvkDelete(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], const unsig
                 tvkColorToPixel(&picture, colour, pixel);
             tvkFillArea(picture, area, pixel);
         });
-    // Beside the picture there is nothing to fill.
+    // A rectangle outside the picture is not an error: there is just nothing to fill.
     return result == tvkUnsuitable ? tvkCopy(from, to, nullptr) : result;
 }

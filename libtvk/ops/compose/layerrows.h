@@ -1,14 +1,14 @@
-// The rows of a second picture, as they lie over a first one of another size.
+// Maps the rows of a layer onto a picture of a different size.
 #pragma once
 
 #include "libtvk/ops/frame/rows.h"
 
 class LayerRows {
 public:
-    // Stretched so that the corners meet, or repeated from the top left. Of up to 8 bits a component.
+    // The layer is stretched to fit, or tiled from the top left. It has up to 8 bits per component.
     LayerRows(const TVK_BITMAP& layer, int width, int height, bool isStretched);
 
-    // By the height at which it is seen; red is in the lowest byte of a pixel, alpha in the highest.
+    // y is a display row. Red is in the lowest byte of a pixel, alpha in the highest.
     const uint32_t* row(int y);
 
 private:

@@ -1,4 +1,4 @@
-// Pictures that fade by a mask: to a colour, to nothing, or to another picture.
+// Fades a picture through a mask: to a colour, to transparency, or to another picture.
 #include "libtvk/api/blend.h"
 #include "libtvk/api/filter.h"
 #include "libtvk/api/geometry.h"
@@ -29,7 +29,7 @@ void fit(Steps& mask, int width, int height)
         mask.then(tvkResize, width, height, tvkFilterAverage);
 }
 
-// How much of a pixel stays under that pixel of the mask.
+// The fraction of a pixel (0 to 255) that is kept for this mask value.
 inline uint32_t shareKept(uint32_t mask, uint32_t opacity)
 {
     return 255 - (255 - (mask & 255)) * opacity / 100;

@@ -40,7 +40,7 @@ void averageBlocks(const TVK_BITMAP& source, TVK_BITMAP& result, const Area& are
     }
 }
 
-// What is left at the right and at the bottom makes no tile.
+// The last row and column of tiles, whole or partial, are not drawn.
 void scatterTiles(const TVK_BITMAP& source, TVK_BITMAP& result, const Area& area, int size)
 {
     const int farthest = 16;

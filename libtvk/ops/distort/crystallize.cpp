@@ -10,17 +10,17 @@
 
 namespace {
 
-const int firstSquare = 1000;  // of the picture's corner: the squares around it have positive numbers too
+const int firstSquare = 1000;  // number of the top left square; keeps its neighbours' numbers positive
 const float leastRandomness = 0.001f, thinnestEdge = 0.01f;
 
-// The numbers of one square, which depend on nothing but its place.
+// Random numbers for one square, seeded only by its position.
 class SquareRandom {
 public:
     SquareRandom(int column, int row) : m_state(571u * uint32_t(column) + 23u * uint32_t(row)) {}
 
     float unit() { return float(next() % 32000) / 32000; }
 
-    // A Poisson distribution with a mean of 2.5, summed up in 8192nds.
+    // Poisson-distributed with a mean of 2.5. The table is the cumulative distribution, in 8192nds.
     int pointCount()
     {
         static const int limits[] = {672, 2353, 4454, 6206, 7300, 7847, 8075, 8157, 8182, 8189};
@@ -83,12 +83,13 @@ public:
     {
         const unsigned char black[4] = {0, 0, 0, 255};
         tvkColorToPixel(&source, black, m_edgeColour);
-        // While points stay in their squares, a square beyond the last point that counts holds no better one.
+        // If points stay inside their squares, a square farther away than the last needed point can be
+        // skipped.
         const bool pointsStray = settings.grid != tvkGridRandom && settings.randomness > leastRandomness;
         m_limitingPoint = pointsStray ? 2 : settings.edge > thinnestEdge ? 1 : 0;
     }
 
-    // Row by row from the top. Valid until the next call.
+    // Must be called in raster order. The result is valid until the next call.
     const unsigned char* crystallizePixel(int x, int y)
     {
         if (x == 0)
@@ -169,7 +170,7 @@ private:
         }
     }
 
-    // The pixel's own square, and those of the eight around it that are near enough.
+    // Searches the pixel's own square, and those of its eight neighbours that are near enough.
     Nearest crystallizeNearest(int x, int y) const
     {
         const float position = inSquares(x), across = position - float(int(position));

@@ -1,4 +1,4 @@
-// What the distortions share that take each pixel from another place.
+// Helpers for distortions that fetch each pixel from another position.
 #pragma once
 
 #include <algorithm>
@@ -18,7 +18,7 @@ inline unsigned char* tvkPixelAt(const TVK_BITMAP& picture, const Area& area, co
     return tvkRow(&picture, area.y + place.y) + ptrdiff_t(area.x + place.x) * picture.BytePerPixel;
 }
 
-// The place inside the area that is nearest to a position. Fractions are cut off.
+// Clamps a position to the area and truncates it to whole pixels.
 inline Place tvkNearestPlace(const Area& area, double x, double y)
 {
     const auto limited = [](double position, int size) {
@@ -27,7 +27,7 @@ inline Place tvkNearestPlace(const Area& area, double x, double y)
     return {limited(x, area.width), limited(y, area.height)};
 }
 
-// What shows where no pixel lands: that grey, and transparent where the picture can be.
+// The background for uncovered pixels: the given grey, transparent if the picture supports that.
 inline std::array<unsigned char, 4> tvkGroundPixel(const TVK_BITMAP& picture, unsigned char grey)
 {
     const unsigned char colour[4] = {grey, grey, grey, 0};

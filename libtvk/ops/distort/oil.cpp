@@ -10,7 +10,7 @@
 namespace {
 
 const int largestRadius = 127;  // a column's counts are bytes
-const int stripWidth = 256;     // so many columns stay in the processor's cache
+const int stripWidth = 256;     // this many column histograms fit in the CPU cache
 
 // Part of a row of the result. The window of pixel x is columns[x + 1] to columns[x + span].
 template <class Column>
@@ -63,7 +63,7 @@ struct WindowCounts {
             move(stretch.columns[x], stretch.columns[0]);
     }
 
-    // Answers the highest count.
+    // Returns the highest count.
     uint16_t move(const Column& entering, const Column& leaving)
     {
         uint16_t most = 0;
@@ -99,7 +99,7 @@ TVK_FAST __attribute__((flatten)) void paintLevels(const Stretch<LevelColumn> st
 const int brightestBand = 50;
 
 struct BandColumn {
-    uint8_t counts[64];  // whole vectors
+    uint8_t counts[64];  // padded to a whole number of SIMD vectors
     uint16_t sums[brightestBand + 1][4];
 };
 

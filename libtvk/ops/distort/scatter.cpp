@@ -1,4 +1,4 @@
-// Rows, columns, pixels and channels that slide away from their place.
+// Effects that displace rows, columns, pixels or channels.
 #include <vector>
 
 #include "libtvk/api/distort.h"
@@ -48,7 +48,7 @@ short slide(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], Shifts (*draw)(
         });
 }
 
-// The result is black before.
+// The result must be black on entry.
 void shiftChannel(const TVK_BITMAP& source, TVK_BITMAP& result, int channel, const Place& shift)
 {
     const ptrdiff_t step = source.BytePerPixel;

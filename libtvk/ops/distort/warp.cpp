@@ -9,7 +9,7 @@ namespace {
 
 const double radiansPerDegree = M_PI / 180;
 
-// The colours between the pixels of an area. Beyond its edges it goes on as it ends there.
+// Bilinear sampling of an area. Coordinates outside it are clamped to the edge.
 class BilinearSampler {
 public:
     BilinearSampler(const TVK_BITMAP& picture, const Area& area) : m_picture(picture), m_area(area) {}
@@ -39,7 +39,7 @@ private:
 void swirl(const TVK_BITMAP& source, TVK_BITMAP& result, const Area& area, double angle)
 {
     const double middleX = area.width * 0.5, middleY = area.height * 0.5, radius = std::max(middleX, middleY);
-    // Whole factors: the swirl stays round until one side is twice the other.
+    // Integer ratios: the swirl stays round until one side is twice the other.
     const double scaleX = std::max(area.height / area.width, 1),
                  scaleY = std::max(area.width / area.height, 1);
     BilinearSampler sampler(source, area);
@@ -95,7 +95,7 @@ short tvkWaves(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], double lengt
         return tvkUnsuitable;
     return tvkRedraw(
         from, to, rect, Pixels::Bytes, [&](const TVK_BITMAP& source, TVK_BITMAP& result, const Area& area) {
-            // Units for a pixel. Across the shorter side they are stretched by the ratio of the sides.
+            // Wave units per pixel. Along the shorter side they are scaled by the aspect ratio.
             const double longer = std::max(area.width, area.height);
             const double scaleX = 500 * longer / area.width / area.width;
             const double scaleY = 500 * longer / area.height / area.height;

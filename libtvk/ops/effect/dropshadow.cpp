@@ -31,7 +31,7 @@ int placeInMask(int place, int length)
     return place <= maskMiddle ? place : std::min(length - place, maskMiddle);
 }
 
-// Only its rim: the middle lies under the picture.
+// Draws only the shadow's rim: the middle is hidden by the picture.
 void drawShadow(const TVK_BITMAP& mask, const Area& shadow, TVK_BITMAP& canvas)
 {
     int red, green, blue, alpha;

@@ -11,7 +11,7 @@
 namespace {
 
 const int quantileBits = 12, quantiles = 1 << quantileBits;
-const int poissonBits = 10;        // it has a table for each level, and all of them should stay in the cache
+const int poissonBits = 10;        // fewer: there is a table per level, and all should fit in the cache
 const double largestAmount = 1e4;  // more looks the same
 
 typedef std::array<float, quantiles> Quantiles;
@@ -71,7 +71,7 @@ private:
     float m_spread[256];
 };
 
-// A level is a count of `rate` photons for each of its steps.
+// Shot noise: each level step stands for `rate` photons.
 class PoissonNoise {
 public:
     explicit PoissonNoise(double rate) : m_levels(size_t(256) << poissonBits)
@@ -106,7 +106,7 @@ private:
     std::vector<uint8_t> m_levels;
 };
 
-// Alpha stays. One draw of 64 bits serves the channels of a pixel.
+// Alpha is preserved. One 64-bit random number serves the channels of a pixel.
 template <class Noise>
 void addNoise(TVK_BITMAP& picture, const Area& area, const Noise& noise)
 {

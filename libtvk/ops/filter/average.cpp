@@ -30,7 +30,7 @@ void divide(const uint16_t* sums, int divisor, uint8_t* out, int count)
 
 }  // namespace
 
-// The sums of the columns first, then sums of these: 2 n additions for each byte in place of n * n.
+// Separable box filter: 2 n additions per byte instead of n * n.
 short tvkAverage(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int size)
 {
     if (const short stop = tvkCheckWindow(*from, size))

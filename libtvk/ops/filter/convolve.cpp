@@ -1,4 +1,4 @@
-// Filters that add up the pixels around each pixel, each with a factor of its own.
+// Convolution filters.
 #include <algorithm>
 #include <climits>
 #include <cmath>
@@ -39,7 +39,7 @@ const Preset presets[] = {
     {{-1, -2, -1, 0, 0, 0, 1, 2, 1}, 1, 128},  {{-1, 0, 1, -2, 0, 2, -1, 0, 1}, 1, 0},
 };
 
-// So many sums at a time stay in the nearest cache.
+// This many sums fit in the L1 cache.
 const int sumsAtOnce = 1024;
 
 template <class Sum>

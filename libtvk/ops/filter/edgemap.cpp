@@ -10,7 +10,7 @@
 
 namespace {
 
-// How steep the picture is at each byte, from 0 to 255. Rows begin a column before the first byte.
+// Sobel gradient magnitude at each byte, from 0 to 255. The rows start one pixel left of the first output.
 TVK_FAST
 void steepness(const uint8_t* above, const uint8_t* same, const uint8_t* below, int step, int strength,
                uint8_t* out, int count)

@@ -1,4 +1,4 @@
-// The largest or the smallest byte of a window: that of each column first, then that of these.
+// Maximum and minimum filters, in two separable passes: down the columns, then along the row.
 #include <algorithm>
 
 #include "libtvk/api/filter.h"

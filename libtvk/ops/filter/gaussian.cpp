@@ -1,4 +1,4 @@
-// A Gaussian is the product of one down and one across: two passes of n weights, in 16-bit fixed point.
+// Separable Gaussian blur: a vertical and a horizontal pass of n weights, in 16-bit fixed point.
 #include <algorithm>
 #include <cmath>
 
@@ -10,9 +10,9 @@ namespace {
 
 const int smallestWindow = 2, largestWindow = 25;
 const int fractionBits = 7;    // the sum of two values still fits into 16 bits
-const int bytesAtOnce = 2048;  // their sums stay in the nearest cache
+const int bytesAtOnce = 2048;  // their sums fit in the L1 cache
 
-// Two places at the same distance share a multiplication. One without a partner is taken twice.
+// Two symmetric taps, which share one multiplication. An unpaired tap is paired with itself at half weight.
 struct Pair {
     int first, second;
     uint16_t weight;  // of each, in 65536ths
@@ -79,7 +79,8 @@ short tvkBlurGaussian(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int s
     return tvkWindowFilter(from, to, rect, {size}, [&](const auto* rows, int step, uint8_t* out, int count) {
         if (pairs.empty())
             pairs = pairsOf(size);
-        // Beside the half that rounds: each product of both passes loses half a step on average.
+        // Half a level for rounding, plus compensation: each product of both passes truncates half a unit on
+        // average.
         const uint16_t rounding = uint16_t((1 << (fractionBits - 1)) + pairs.size());
         uint16_t columns[bytesAtOnce + 4 * largestWindow], sums[bytesAtOnce];
         for (int start = 0; start < count; start += bytesAtOnce) {

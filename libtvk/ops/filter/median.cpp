@@ -1,5 +1,5 @@
-// Medians of each byte's window. Few values go through a sorting network, many bytes side by side; for large
-// boxes a histogram slides along the row. Of an even number of values the upper middle one counts.
+// Median filters. Small windows use a vectorised sorting network; large boxes use a sliding histogram. With
+// an even number of values, the upper median is taken.
 #include <algorithm>
 
 #include "libtvk/api/filter.h"
@@ -8,8 +8,8 @@
 
 namespace {
 
-const int largestSortedBox = 9;  // above, the histogram is faster
-const int lanes = 256;           // bytes side by side; all values of them stay in the nearest cache
+const int largestSortedBox = 9;  // for larger boxes the histogram is faster
+const int lanes = 256;           // bytes sorted in parallel; their windows fit in the L1 cache
 
 struct Place {
     int row, column;
@@ -60,7 +60,7 @@ TVK_FAST
 void sort(const std::vector<Comparator>& network, Lanes* values, int count)
 {
     for (const Comparator step : network) {
-        if (count == lanes)  // a known length is unrolled
+        if (count == lanes)  // a constant length lets the compiler unroll
             order(values[step.low].bytes, values[step.high].bytes, lanes);
         else
             order(values[step.low].bytes, values[step.high].bytes, count);

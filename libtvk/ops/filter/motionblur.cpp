@@ -13,7 +13,7 @@ namespace {
 
 const int longestDistance = 30000;  // its sums still divide exactly as floats
 
-// How often each neighbour counts, by its offset to the right and down.
+// The weight of each neighbour, keyed by its offset (right, down).
 typedef std::map<std::pair<int, int>, int> Samples;
 
 Samples samplesAlong(int angle, int distance)
@@ -26,7 +26,8 @@ Samples samplesAlong(int angle, int distance)
     return samples;
 }
 
-// What makes the sums of a row from those of the row above. Of a steep line little is left.
+// The samples to add and subtract to turn the previous row's sums into this row's. For a steep line most
+// cancel.
 Samples changeByRow(const Samples& samples)
 {
     Samples change = samples;

@@ -15,7 +15,7 @@ void subtract(const uint8_t* above, const uint8_t* below, uint8_t* out, int coun
 
 }  // namespace
 
-// Compares the rows above and below each pixel, as far to the left as they are away.
+// Subtracts the pixel `distance` up and left from the pixel `distance` down and left.
 short tvkEmbossEx(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int distance)
 {
     if (from->Type == tvkTypeBit)
@@ -25,7 +25,7 @@ short tvkEmbossEx(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int dista
     const auto redraw = [&](const TVK_BITMAP& source, TVK_BITMAP& result, const Area& area) {
         const int step = source.BytePerPixel;
         const int64_t bottom = source.Height - 1;
-        // The picture goes on to the left as its first column is.
+        // Left of the picture, the first column is repeated.
         const int beside = int(std::clamp<int64_t>(int64_t(distance) - area.x, 0, area.width));
         for (int y = area.y; y < area.y + area.height; ++y) {
             const int64_t seen = tvkSeenRow(source, y);

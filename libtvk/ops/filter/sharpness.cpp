@@ -32,7 +32,7 @@ private:
     int m_step;
 };
 
-// Of numbers from 0 to a million by up to a few thousand; exact, and several at once.
+// Vectorisable division. Exact for dividends from 0 to a million and divisors up to a few thousand.
 class Division {
 public:
     explicit Division(int divisor) : m_factor(1.0f / float(divisor)) {}
@@ -57,7 +57,7 @@ void average(Rows rows, uint8_t* out, int count, Weights weights)
     }
 }
 
-// The byte's difference to its neighbours, multiplied.
+// Amplifies each byte's difference from its neighbours.
 TVK_FAST
 void enhance(Rows rows, uint8_t* out, int count, int strength)
 {

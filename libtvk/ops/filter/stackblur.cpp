@@ -1,5 +1,4 @@
-// A blur that takes the same time for every radius: each pixel counts more the nearer it is, and from one
-// pixel to the next the sum of all changes by a few of them.
+// Stack blur: a triangular kernel, computed with running sums, so the time does not depend on the radius.
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -32,8 +31,8 @@ private:
 };
 
 struct Sums {
-    int all[cellSize] = {};    // of the window, by weight
-    int ahead[cellSize] = {};  // of what gets heavier with the next step
+    int all[cellSize] = {};    // weighted sum of the window
+    int ahead[cellSize] = {};  // sum of the values whose weight grows with the next step
     int behind[cellSize] = {};
 };
 
@@ -44,7 +43,7 @@ void add(int* sums, const uint8_t* cell, int weight)
         sums[i] += weight * cell[i];
 }
 
-// Gives out the present mean, and goes on to the next cell.
+// Writes the current mean and advances to the next cell.
 TVK_FAST
 void step(Sums& sums, const uint8_t* entering, const uint8_t* next, const uint8_t* leaving, float factor,
           uint8_t* out)
@@ -78,7 +77,7 @@ int alphaOf(const TVK_BITMAP& picture)
     return picture.Type == tvkTypeArgb || picture.Type == tvkTypeAbgr ? 0 : 3;
 }
 
-// A cell holds a pixel of each of some rows.
+// Each cell holds one pixel from each of several rows.
 void blurRows(const TVK_BITMAP& from, int radius, TVK_BITMAP& to)
 {
     const int size = from.BytePerPixel, atOnce = cellSize / size, alpha = alphaOf(from);
@@ -100,7 +99,7 @@ void blurRows(const TVK_BITMAP& from, int radius, TVK_BITMAP& to)
     }
 }
 
-// A cell holds some bytes of a row.
+// Each cell holds consecutive bytes of one row.
 void blurColumns(TVK_BITMAP& picture, int radius)
 {
     const int rowBytes = picture.Width * picture.BytePerPixel;

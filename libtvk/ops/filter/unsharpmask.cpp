@@ -7,8 +7,8 @@
 
 namespace {
 
-// Adds a part of the difference to the blurred picture, where that is large enough. Without conditions, so
-// that the compiler does several bytes at once.
+// Adds `amount` times the difference from the blurred picture, where twice that difference reaches the
+// threshold. Branch-free, so that the loop vectorises.
 TVK_FAST
 void enhance(const uint8_t* blurred, double amount, int threshold, uint8_t* bytes, int count)
 {
@@ -20,7 +20,7 @@ void enhance(const uint8_t* blurred, double amount, int threshold, uint8_t* byte
     }
 }
 
-// Of the rectangle, which takes in nothing from around it.
+// Blurs the rectangle alone; pixels outside it do not contribute.
 short blur(TVK_BITMAP* from, const int rect[4], int radius, TVK_BITMAP* blurred)
 {
     if (!rect)

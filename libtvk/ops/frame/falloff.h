@@ -1,4 +1,5 @@
-// A weight that falls from 255 to 0 along a way from 0 to 1. The higher the power, the later it falls.
+// A weight that falls from 255 to 0 as the position goes from 0 to 1. The higher the power, the later it
+// falls.
 #pragma once
 
 #include <algorithm>
@@ -13,7 +14,7 @@ public:
             m_weights[i] = uint8_t((1 - std::pow(double(i) / steps, power)) * 255);
     }
 
-    // Beyond its ends it stays as it is there.
+    // The position is clamped to the range 0 to 1.
     uint8_t at(double way) const { return m_weights[int(std::max(0.0, std::min(way, 1.0)) * steps)]; }
 
 private:
@@ -21,7 +22,7 @@ private:
     uint8_t m_weights[steps + 1];
 };
 
-// How far a place is from the middle of a side: -1 at its start, about 1 at its end.
+// Normalised offset from the middle of a side: -1 at its start, about 1 at its end.
 inline double tvkFromMiddle(double place, int length)
 {
     return (place - length / 2) / std::max(length / 2, 1);

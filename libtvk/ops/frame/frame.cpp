@@ -8,7 +8,7 @@
 
 namespace {
 
-// The code for tvkConvert, or 0 when the picture's type serves as it is.
+// The code for tvkConvert, or 0 when the picture's type is already suitable.
 short neededConversion(const TVK_BITMAP& picture, Pixels pixels)
 {
     if (pixels < Pixels::Colours || picture.Type & tvkTrueColourTypes)

@@ -1,4 +1,4 @@
-// What the operations on pictures have in common, so that each of them is only its arithmetic:
+// Shared scaffolding for picture operations, so that each one supplies only its arithmetic:
 //
 //     short tvkMosaic(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], int size)
 //     {
@@ -6,9 +6,9 @@
 //                          [&](const TVK_BITMAP& source, TVK_BITMAP& result, const Area& area) { ... });
 //     }
 //
-// With a destination the result is built there and the source stays, without one it replaces the source. When
-// an operation fails, both are as before. Results keep resolution, comment, metadata, colour map and
-// transparent index.
+// If `to` is given, the result goes there and `from` is unchanged; if it is null, the result replaces `from`.
+// On failure both are unchanged. Results keep the resolution, comment, metadata, colour map and transparent
+// index.
 #pragma once
 
 #include <functional>
@@ -22,29 +22,32 @@ struct Area {
     int x, y, width, height;
 };
 
-// What an operation works on. Other pictures are converted for it, and the result has the new type.
+// The pixel formats that an operation accepts. Other pictures are converted first, and the result has the
+// converted type.
 enum class Pixels {
     AsStored,  // every picture
-    Shallow,   // up to 8 bits a component; of more the highest stay
+    Shallow,   // up to 8 bits per component; deeper pictures are reduced to 8
     // These refuse one-bit pictures, with tvkNeverSuitable:
     Bytes,    // for moving pixels: a byte may be an index
     Colours,  // for mixing, comparing and counting bytes: 256 opaque greys, or true colour (CMYK too)
     Rgb,      // red, green and blue in any order, with alpha when it was transparent; CMYK is tvkUnsuitable
 };
 
-// tvkUnsuitable when nothing of the rectangle lies inside.
+// Clips the rectangle to the picture. Returns tvkUnsuitable if they do not overlap.
 short tvkClip(const TVK_BITMAP* bitmap, const int rect[4], Area* area);
 
-// The stored row that is seen at height y: some pictures are stored bottom row first.
+// Maps display row y (0 is the top) to the stored row, and vice versa: some pictures are stored bottom-up.
 int tvkSeenRow(const TVK_BITMAP& picture, int y);
 
-// A picture with the source's row alignment, resolution, comment and metadata. Its pixels are undefined.
+// Allocates a picture with the source's row alignment, resolution, comment and metadata. Its pixels are
+// undefined.
 short tvkStartResult(const TVK_BITMAP* from, int type, int width, int height, TVK_BITMAP* result);
 
-// The picture with 8 bits a component. Of more bits the highest stay.
+// Reduces the picture to 8 bits per component by dropping the low bits.
 short tvkCutToBytes(TVK_BITMAP* from, TVK_BITMAP* to);
 
-// The work may use std::vector and the like, here and in all that follows.
+// Runs `work` under tvkCatch, so it may use std::vector and the like. So may the callbacks of all the
+// functions below.
 template <class Work>
 short tvkTry(const Work& work)
 {
@@ -54,7 +57,8 @@ short tvkTry(const Work& work)
     });
 }
 
-// For operations of several steps: work(source, target) is an operation itself, and gets such pixels only.
+// For multi-step operations: converts the picture as `pixels` requires, then calls work(source, target),
+// which follows the same from/to convention.
 typedef std::function<short(TVK_BITMAP* source, TVK_BITMAP* target)> Operation;
 short tvkWith(Pixels pixels, TVK_BITMAP* from, TVK_BITMAP* to, const Operation& work);
 
@@ -77,7 +81,7 @@ short tvkRedraw(
     TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], Pixels pixels,
     const std::function<void(const TVK_BITMAP& source, TVK_BITMAP& result, const Area& area)>& redraw);
 
-// For pixels that depend on nothing but themselves: change changes them where they lie, in the source or in
-// its copy. It takes the memory that it needs before it begins.
+// For pixels that depend on nothing but themselves: `change` modifies them in place, in the source or in its
+// copy. It must allocate all its memory before it modifies any.
 short tvkChange(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], Pixels pixels,
                 const std::function<void(TVK_BITMAP& picture, const Area& area)>& change);

@@ -6,7 +6,7 @@
 
 namespace {
 
-// The same change for grey pictures with other levels than 0 to 255.
+// Rescales a table for a grey picture that has fewer than 256 levels.
 Lut forLevels(const Lut& lut, int levels)
 {
     const int top = std::max(levels, 2) - 1;

@@ -11,7 +11,7 @@
 
 typedef std::array<uint8_t, 256> Lut;
 
-// What the function makes of each level, limited to a byte; fractions are cut off.
+// Tabulates the function for each level. Results are truncated and clamped to a byte.
 template <class Function>
 Lut tvkLutOf(const Function& function)
 {
@@ -27,7 +27,7 @@ Lut tvkLutOf(const Function& function)
 short tvkApplyLuts(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], const Lut& red, const Lut& green,
                    const Lut& blue);
 
-// Puts the change into a caller's table, or without `fresh` on top of what that holds.
+// Copies `lut` into the caller's table if `fresh`; otherwise applies it to the table's current contents.
 inline void tvkStoreLut(const Lut& lut, unsigned char table[256], bool fresh)
 {
     for (size_t level = 0; level < lut.size(); ++level)

@@ -1,4 +1,4 @@
-// Where red, green and blue lie in a pixel, and loops over pixels that serve every layout.
+// Pixel helpers that work for every channel order.
 #pragma once
 
 #include <cstring>
@@ -7,7 +7,7 @@
 
 const int tvkRgbTypes = tvkTrueColourTypes & ~tvkTypeCmyk;
 
-// Of up to 8 bits a component. A memcpy of unknown length would be a call for each pixel.
+// For up to 8 bits per component. A variable-length memcpy would cost a function call per pixel.
 inline void tvkCopyPixel(const unsigned char* from, unsigned char* to, int size)
 {
     if (size == 3)
@@ -19,7 +19,7 @@ inline void tvkCopyPixel(const unsigned char* from, unsigned char* to, int size)
 }
 
 // Calls change(red, green, blue) with references to the bytes of every pixel of the area. In grey pictures
-// all three are the one byte.
+// all three refer to the same byte.
 template <class Change>
 void eachPixel(TVK_BITMAP& picture, const Area& area, const Change& change)
 {

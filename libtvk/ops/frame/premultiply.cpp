@@ -38,7 +38,7 @@ void tvkUnpremultiply(uint8_t* pixels, int alpha, int count, const uint8_t hidde
     for (int x = 0; x < count; ++x) {
         uint32_t pixel;
         memcpy(&pixel, pixels + 4 * x, sizeof pixel);
-        // Sums in place of conditions: those would keep the compiler from doing several pixels at once.
+        // Branch-free, so that the loop vectorises.
         const uint32_t weight = pixel >> 8 * alpha & 255, isSeen = (weight + 255) >> 8;
         const float divisor = float(int(weight + 1 - isSeen));
         const uint32_t colours = divide(pixel, 0, divisor) | divide(pixel, 8, divisor) |

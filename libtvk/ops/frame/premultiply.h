@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-// Mixing pixels of different transparency needs colours that are weighted by it: else the hidden colour of
-// transparent ones shows at their edges. Both work on pixels of four bytes, `alpha` is the byte's place.
+// Premultiplied alpha. Without it, mixing pixels lets the colour of transparent ones bleed into their
+// neighbours. Both functions work on four-byte pixels; `alpha` is the index of the alpha byte.
 void tvkPremultiply(uint8_t* pixels, int alpha, int count);
-// What is fully transparent takes the hidden colour.
+// Fully transparent pixels get the colour `hidden`.
 void tvkUnpremultiply(uint8_t* pixels, int alpha, int count, const uint8_t hidden[4]);

@@ -19,10 +19,8 @@ public:
         mixed = (mixed ^ mixed >> 27) * 0x94d049bb133111eb;
         return mixed ^ mixed >> 31;
     }
-    int below(int limit)
-    {
-        return int((bits() >> 32) * uint64_t(limit) >> 32);
-    }                                                         // from 0; 0 for a limit of 0
+    // From 0 to limit - 1; 0 for a limit of 0.
+    int below(int limit) { return int((bits() >> 32) * uint64_t(limit) >> 32); }
     double unit() { return double(bits() >> 11) * 0x1p-53; }  // from 0 to below 1
 
 private:

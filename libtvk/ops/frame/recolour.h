@@ -2,8 +2,8 @@
 //
 //     return tvkRecolour(from, to, rect, Pixels::Rgb, [=](Rgb old) { return Rgb{old.green, old.red, 0}; });
 //
-// Alpha stays and CMYK is refused. The compiler does eight pixels at once when the change has no branches and
-// captures by value.
+// Alpha is preserved and CMYK is refused. The loop vectorises if the callback has no branches and captures by
+// value.
 #pragma once
 
 #include <algorithm>
@@ -31,13 +31,14 @@ inline int tvkLimitToByte(int value)
     return std::min(std::max(value, 0), 255);
 }
 
-// Integer division for dividends of up to 24 bits. Processors divide several floats at once, but no integers.
+// Integer division for dividends of up to 24 bits. Uses floats because SIMD has no integer division.
 inline int tvkQuotient(int dividend, int divisor)
 {
     return int(float(dividend) / float(divisor));
 }
 
-// With these the colour map of a palette picture changes, whatever the rectangle, and it stays one.
+// Returns Pixels::Bytes for a palette picture, otherwise `others`. tvkRecolour then changes the colour map,
+// ignoring the rectangle, and the picture keeps its palette type.
 inline Pixels tvkPaletteOr(Pixels others, const TVK_BITMAP& picture)
 {
     return picture.Type == tvkTypePalette ? Pixels::Bytes : others;
@@ -53,14 +54,14 @@ inline Rgb tvkRgbOf(uint32_t pixel)
     return {int(pixel & 255), int(pixel >> 8 & 255), int(pixel >> 16 & 255)};
 }
 
-// The pixel's alpha with another colour.
+// Replaces the pixel's colour and keeps its alpha.
 inline uint32_t tvkWithRgb(uint32_t pixel, const Rgb& colour)
 {
     return (pixel & 0xff000000) | uint32_t(colour.red | colour.green << 8 | colour.blue << 16);
 }
 
-// For changes that also depend on the place: change(pixels, y) gets each row of the area as such pixels, with
-// the height at which it is seen. For true colour and plain grey.
+// For changes that also depend on position: change(pixels, y) gets each row of the area, packed as for
+// RowChange, and its display row. For true colour and plain grey.
 void tvkEachRow(TVK_BITMAP& picture, const Area& area, const std::function<void(uint32_t*, int)>& change);
 
 template <class Change>
@@ -77,5 +78,5 @@ short tvkRecolour(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], Pixels pi
                            [&](uint32_t* row, int count) { tvkRecolourRow(row, count, change); });
 }
 
-// The answer of an operation that has nothing to do.
+// The no-op operation: checks the rectangle and copies the picture to `to`, if given.
 short tvkLeaveAsItIs(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4]);

@@ -40,8 +40,8 @@ int pixelSize(int type)
 }
 
 #if defined(__x86_64__)
-// Four pixels at a time; answers how many have been moved. Each step reads and writes 16 bytes, so it
-// ends while that many are left.
+// Moves four pixels at a time and returns the number moved. Each step reads and writes 16 bytes, so it stops
+// before it would overrun either row.
 __attribute__((target("ssse3"))) int moveFours(const uint8_t* from, int fromSize, uint8_t* to, int toSize,
                                                const int source[4], int pixels)
 {

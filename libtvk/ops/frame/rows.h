@@ -1,5 +1,5 @@
-// Rows of any picture as bytes, greys or colours, for operations that ask what a pixel looks like and not how
-// it is stored. Each row stays valid until the next one is asked for.
+// Reads the rows of any picture as bytes, greys or colours, whatever its storage format. Each row stays valid
+// until the next one is requested.
 #pragma once
 
 #include <cstdint>
@@ -17,7 +17,7 @@ inline uint8_t tvkLuminance(const Colour& colour)
     return uint8_t((77 * colour.red + 150 * colour.green + 29 * colour.blue) >> 8);
 }
 
-// In red, green and blue. The pixel is a Colour read as one word, which lets loops do several at once.
+// Squared RGB distance. The pixel is a Colour read as one word, so that loops vectorise.
 inline int tvkSquaredDistance(uint32_t pixel, Colour colour)
 {
     const int red = int(pixel & 255) - colour.red, green = int(pixel >> 8 & 255) - colour.green;
@@ -25,7 +25,7 @@ inline int tvkSquaredDistance(uint32_t pixel, Colour colour)
     return red * red + green * green + blue * blue;
 }
 
-// Eight pixels of one bit, the first one on top, and the same as bytes of 0 and 1.
+// Convert between eight one-bit pixels (most significant bit first) and eight bytes of 0 or 1.
 inline void tvkUnpackEight(uint8_t bits, uint8_t* bytes)
 {
     const uint64_t eight = (bits * 0x8040201008040201 & 0x8080808080808080) >> 7;
@@ -38,24 +38,24 @@ inline uint8_t tvkPackEight(const uint8_t* bytes)
     return uint8_t(eight * 0x8040201008040201 >> 56);
 }
 
-// Its bytes are greys from 0 to 255.
+// True for opaque grey with all 256 levels.
 inline bool tvkIsPlainGrey(const TVK_BITMAP& picture)
 {
     return picture.Type == tvkTypeGrey && picture.ColorUsed == 256 && picture.TransparentIndex < 0;
 }
 
-// Some pixels may let the ground show through.
+// True if the picture can contain transparent pixels.
 inline bool tvkIsTransparent(const TVK_BITMAP& picture)
 {
     return picture.Type & tvkAlphaTypes || picture.TransparentIndex >= 0 ||
            (picture.ColorMap && picture.ColorMap[tvkColorMapHasAlpha]);
 }
 
-// What each byte of a row of ByteRows stands for.
+// The colour of each byte value that ByteRows can return.
 void tvkGetColours(const TVK_BITMAP& picture, Colour colours[256]);
 
-// Moves pixels between true-colour layouts and plain grey. What has no alpha is opaque, and a colour becomes
-// its blue when it goes to grey: this is for colours that are grey.
+// Converts pixels between true-colour layouts and plain grey. Missing alpha becomes opaque. Conversion to
+// grey just takes the blue channel, so it suits only colours that are already grey.
 class PixelMover {
 public:
     PixelMover(int fromType, int toType);

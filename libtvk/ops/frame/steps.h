@@ -1,9 +1,9 @@
-// An operation that is a series of others:
+// Chains operations into one:
 //
 //     return Steps(from).in(Pixels::Rgb).then(tvkNegate, nullptr).then(tvkStackBlur, 2).handOver(to);
 //
-// The source stays as it is until all have succeeded. After a failure the rest is skipped, and its code is
-// the answer.
+// The source is unchanged until all steps have succeeded. After a failure the remaining steps are skipped,
+// and its error code is returned.
 #pragma once
 
 #include "libtvk/ops/frame/frame.h"
@@ -24,11 +24,11 @@ public:
 
     Steps& in(Pixels pixels);  // converts or refuses
     Steps& inTrueColour();     // as Pixels::Rgb, but takes one-bit pictures too
-    // For operations that know no destination.
+    // For operations that work only in place.
     Steps& change(const std::function<short(TVK_BITMAP* picture)>& operation);
-    // As tvkCombine. Fails when the layer has.
+    // Calls tvkCombine. Fails if the layer's chain has failed.
     Steps& blend(Steps& layer, int opacity, int mode);
-    // Another series that begins with what this one has now, and must end before this one goes on.
+    // Starts a second chain from the current picture. It must be finished before this one continues.
     Steps branch();
 
     short result() const { return m_result; }

@@ -7,7 +7,7 @@
 
 namespace {
 
-// The last byte of CMYK pixels has a place of its own too.
+// Index of the alpha byte in a four-byte pixel, or of black in CMYK.
 int lastByteOf(const TVK_BITMAP& picture)
 {
     return picture.Type == tvkTypeArgb || picture.Type == tvkTypeAbgr ? 0 : 3;

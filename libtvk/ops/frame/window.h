@@ -1,14 +1,13 @@
-// What the filters have in common that make each byte of a pixel from the bytes around it:
+// Shared scaffolding for neighbourhood filters, which compute each byte from the bytes around it:
 //
-//     return tvkWindowFilter(from, to, rect, {3}, [&](const uint8_t* const rows[], int step, uint8_t* out,
-//     int count) {
+//     return tvkWindowFilter(from, to, rect, {3}, [&](const auto* rows, int step, uint8_t* out, int count) {
 //         for (int i = 0; i < count; ++i)
-//             out[i] = ... rows[1][i + step] is the byte itself, rows[0][i] that of the pixel up to the left
-//             ...
+//             out[i] = ...;
 //     });
 //
-// Beyond its edges a picture goes on as it ends there. Pictures whose bytes are no colours are converted
-// first: palettes, greys of few levels and whatever has more than 8 bits.
+// Here rows[1][i + step] is the byte itself, and rows[0][i] the same channel of its upper left neighbour.
+// Edge pixels are repeated outside the picture. Palette pictures, greys with fewer than 256 levels and
+// pictures deeper than 8 bits are converted first.
 #pragma once
 
 #include <cstdint>
@@ -19,20 +18,20 @@
 
 struct FilterWindow {
     enum Alpha {
-        Counts,  // transparent pixels do not lend their colour to others, and alpha is filtered too
-        Stays,   // each pixel's own; with it the black of CMYK
-        IsByte,  // like any other, for factors that make no average
+        Counts,  // colours are premultiplied by alpha, and alpha is filtered too
+        Stays,   // alpha (or the black of CMYK) is left unchanged
+        IsByte,  // alpha is filtered like any other byte, without premultiplying
     };
 
     int size;  // rows and columns; an even window reaches further up and left
     Alpha alpha = Counts;
 };
 
-// Rows of a picture as they are seen from top to bottom, with pixels beyond both ends.
+// The rows of a sliding window, in display order, padded at both ends with the edge pixel.
 class WindowRows {
 public:
     WindowRows(const TVK_BITMAP& picture, const FilterWindow& window);
-    // Those around a stored row, from the given column on.
+    // The window's rows for stored row y, each pointing at the left edge of the window for column x.
     const uint8_t* const* around(int y, int x);
 
 private:
@@ -40,18 +39,18 @@ private:
 
     const TVK_BITMAP& m_picture;
     const int m_size, m_before;  // m_before: how far it reaches up and left
-    const int m_weightedBy;      // the byte of alpha, or -1
+    const int m_weightedBy;      // index of the alpha byte to premultiply by, or -1
     const size_t m_rowBytes;
     std::vector<uint8_t> m_bytes;
-    std::vector<int> m_held;  // the picture's row in each place
+    std::vector<int> m_held;  // the picture row cached in each slot
     std::vector<const uint8_t*> m_rows;
 };
 
-// Completes a row that was filtered.
+// Unpremultiplies a filtered row, or restores its original alpha, as window.alpha requires.
 void tvkFinishAlpha(const TVK_BITMAP& from, int y, const Area& area, const FilterWindow& window,
                     uint8_t* row);
 
-// The refusals of a filter whose caller gives the size of the window.
+// Argument check for filters with a caller-supplied window size.
 inline short tvkCheckWindow(const TVK_BITMAP& picture, int size, int smallest = 2, int largest = 15)
 {
     return picture.Type == tvkTypeBit          ? tvkNeverSuitable

@@ -1,4 +1,4 @@
-// Cuts away what is only background.
+// Crops away rows and columns that contain only background.
 #include <algorithm>
 #include <cstring>
 #include <vector>
@@ -81,7 +81,7 @@ public:
         return found ? int(found - row) : end;
     }
 
-    // The column behind the last one with content, or `start`.
+    // One past the last column with content, or `start`.
     int behindLast(int y, int start)
     {
         const uint8_t* const row = marks(y, start, m_picture.Width);
@@ -111,7 +111,7 @@ short trim(TVK_BITMAP* from, TVK_BITMAP* to, Content& content, unsigned sides)
         return tvkCopy(from, to, nullptr);
     while (isBlank(bottom - 1))
         --bottom;
-    // Each row is looked at only outside of what the rows before it have.
+    // Each row is scanned only outside the bounds found so far.
     for (int y = top; y < bottom; ++y) {
         left = content.first(tvkSeenRow(*from, y), left);
         right = content.behindLast(tvkSeenRow(*from, y), right);

@@ -10,7 +10,7 @@ namespace {
 
 enum Anchor { Start, Middle, End };
 
-// Where the old and the new picture lie over each other, along one side.
+// The overlap of the old and the new picture along one axis.
 struct Overlap {
     int from, to, count;
 };

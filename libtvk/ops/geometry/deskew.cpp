@@ -17,7 +17,7 @@ double degrees(double radians)
     return radians * 180 / M_PI;
 }
 
-// Counts of dark pixels, column after column.
+// Counts of dark pixels, in column-major order.
 struct Matrix {
     int columns, rows;
     std::vector<uint16_t> counts = std::vector<uint16_t>(size_t(columns) * size_t(rows));
@@ -91,7 +91,7 @@ std::vector<uint64_t> deskewProjection(Matrix sums)
     return contrasts;
 }
 
-// The turn that makes the lines level.
+// The rotation, in degrees, that makes the text lines horizontal.
 double measureSkew(const TVK_BITMAP& picture, double threshold)
 {
     const int groups = (picture.Width + groupSize - 1) / groupSize;
@@ -102,7 +102,7 @@ double measureSkew(const TVK_BITMAP& picture, double threshold)
         std::swap_ranges(ink.column(x), ink.column(x) + rows, ink.column(groups - 1 - x));
     const std::vector<uint64_t> rising = deskewProjection(std::move(ink));
 
-    // Among equals the level line wins: a page with a single speck on it is not turned.
+    // Ties go to the horizontal, so that a page with a single speck is not rotated.
     int skew = 0;
     uint64_t best = falling[0];
     for (int slope = 1 - columns; slope < columns; ++slope) {

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Bits first to first + count - 1 of a row, in reverse order, to the same place of another row.
+// Writes bits first to first + count - 1 of a row, reversed, to the same range of another row.
 void reverseBits(const uint8_t* from, uint8_t* to, int first, int count)
 {
     const int end = first + count, sum = first + end - 1;  // of a bit's old and new place
@@ -39,7 +39,7 @@ short flipBits(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4])
     return tvkOk;
 }
 
-// Bits from first to last of two rows.
+// Swaps bits `first` to `last`, inclusive, between two rows.
 void swapBits(uint8_t* one, uint8_t* other, int first, int last)
 {
     for (int i = first / 8; i <= last / 8; ++i) {

@@ -1,4 +1,4 @@
-// Resampling amounts of light in place of their codes: fine bright detail then keeps its brightness.
+// Resizing in linear light instead of gamma-encoded values, so that fine bright detail keeps its brightness.
 #include <algorithm>
 #include <cmath>
 #include <vector>
@@ -9,11 +9,11 @@
 
 namespace {
 
-// Between levels and 16-bit amounts of light, in both directions.
+// Tables between 8-bit levels and 16-bit linear light, in both directions.
 struct Coding {
     explicit Coding(double gamma) : levels(65536, 255)
     {
-        // The darkest levels get a step each, so that every level comes back as it was.
+        // The darkest levels get distinct values, so that every level survives the round trip.
         for (int level = 0; level < 256; ++level)
             lights[level] =
                 uint16_t(std::max<long>(std::lround(std::pow(level / 255.0, gamma) * 65535), level));

@@ -18,7 +18,7 @@ Rows rowsOf(const TVK_BITMAP& bitmap, bool downwards)
                      : Rows{tvkRow(&bitmap, bitmap.Height - 1), -bitmap.BytesPerLine};
 }
 
-// Rows `first` to `end` - 1 of the turned picture, which were columns.
+// Writes rows `first` to `end` - 1 of the rotated picture from the source's columns.
 void turnColumns(const TVK_BITMAP& from, const TVK_BITMAP& to, bool right, int first, int end)
 {
     Rows columns = rowsOf(from, !right), rows = rowsOf(to, right);
@@ -92,7 +92,7 @@ short tvkRotateOnColour(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char ba
     return tvkInBytes(from, to, [&](TVK_BITMAP* source, TVK_BITMAP* target) {
         unsigned char pixel[4];
         tvkColorToPixel(source, background, pixel);
-        // The rows are turned as they are stored.
+        // The rotation works on stored rows, so bottom-up pictures need the opposite angle.
         return tvkRotateWithFloat(source, target, pixel, source->Origin & OriginBottom ? -angle : angle);
     });
 }

@@ -6,9 +6,9 @@ struct Point {
     double x, y;
 };
 
-// Where the line at height y + 0.5 enters and leaves a turned picture: the first two edges that it crosses
-// count, and 0 stands for a missing one.
+// The x range in which the scan line y + 0.5 crosses the rotated picture. The first two edge crossings are
+// used; a missing one counts as 0.
 void rotatedRowSpan(const Point corners[4], double y, double* low, double* high);
 
-// Turns by any angle, without smoothing.
+// Rotates by any angle, with nearest-neighbour sampling.
 short rotateByAngle(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char* background, double angle);

@@ -10,8 +10,8 @@ namespace {
 
 const double pi = 3.14159265358979323846;
 
-// The middle of the old picture becomes the middle of the new one. Points count from the outer corner of the
-// first pixel, whose own middle is at 0.5, 0.5.
+// A rotation about the picture's centre. Coordinates start at the outer corner of the first pixel, whose
+// centre is (0.5, 0.5).
 struct Turn {
     const double cosine, sine;
     const int oldWidth, oldHeight, width, height;
@@ -36,7 +36,7 @@ struct Turn {
     }
 
 private:
-    // Reaches from the middle of one outermost pixel to that of the other.
+    // The rotated extent, measured between the centres of the outermost pixels, plus one.
     int turnedLength(int along, int across) const
     {
         return int((along - 1) * std::abs(cosine) + (across - 1) * std::abs(sine) + 0.5) + 1;

@@ -1,8 +1,8 @@
-// The rows are shifted by ever more, then the columns, then the rows again. Each time a pixel moves along one
-// line only and gives a part of itself to the next pixel there, which makes edges smooth.
+// Rotation by three shears: rows, columns, then rows again. In each shear a pixel moves along one axis and
+// passes a fraction of its value to the next pixel, which anti-aliases the edges.
 //
-// All three shifts are done for a strip of the result before the next strip, so that what lies between them
-// stays in the processor's cache.
+// All three shears are done one strip of the result at a time, so that the intermediate data stay in the CPU
+// cache.
 #include "libtvk/ops/geometry/rotatebyshears.h"
 
 #include <algorithm>
@@ -26,7 +26,7 @@ struct Shift {
     }
 
     int whole;
-    uint8_t part;  // of 256, what the next pixel gets
+    uint8_t part;  // the fraction passed to the next pixel, in 256ths
 };
 
 struct Shears {
@@ -45,7 +45,7 @@ struct Shears {
     int width, height;            // of the picture
     int shiftedWidth, newHeight;  // after the first shift, after the second
     int newWidth;
-    int fixedColumn;  // the one that stays at its height
+    int fixedColumn;  // the column that the vertical shear does not move
     double newRowsStart;
 };
 
@@ -62,7 +62,7 @@ Shears::Shears(int width, int height, double angle) : width(width), height(heigh
     newRowsStart = -((width - 1) * sine + (sine >= 0 ? 0 : newHeight - 1)) * tangent;
 }
 
-// What a byte gives to the next pixel: a part of its distance from the background.
+// The amount a byte passes to the next pixel: a fraction of its difference from the background.
 inline uint8_t give(uint8_t byte, uint8_t ground, uint8_t part)
 {
     const uint8_t high = byte > ground ? byte : ground, low = byte < ground ? byte : ground;
@@ -92,7 +92,7 @@ void exchange(const uint8_t* bytes, const uint8_t* given, const uint8_t* receive
         result[i] = uint8_t(bytes[i] - given[i] + received[i]);
 }
 
-// Rows of a strip lie far from each other. The processor does not foresee that.
+// The rows of a strip are too far apart in memory for the hardware prefetcher.
 void fetchAhead(const TVK_BITMAP& picture, int y, int left, int width)
 {
     if (y + 2 >= picture.Height)
@@ -121,7 +121,7 @@ private:
     const int size;       // of a pixel
     const int keptWidth;  // pixels of a shifted row that a strip can need
     const unsigned char* const background;
-    int alpha;     // its place in a pixel, or -1
+    int alpha;     // index of the alpha byte, or -1
     Bytes ground;  // pixels of the background
 
     struct Run {
@@ -175,15 +175,15 @@ Turn::Turn(const TVK_BITMAP& from, const Shears& shears, const unsigned char* ba
         tvkPremultiply(ground.data(), alpha, int(ground.size()) / size);
 }
 
-// Moves pixels by a part of a pixel to the right. The one before them must be there too.
+// Shifts pixels right by a fraction of a pixel. Also reads the pixel before the first.
 void Turn::shiftRow(const uint8_t* pixels, uint8_t part, uint8_t* result, int count)
 {
     giveAll(pixels - size, ground.data(), part, given.data(), (count + 1) * size);
     exchange(pixels, at(given, 1), given.data(), result, count * size);
 }
 
-// The first shift, for the columns that the strip needs. Shifts by whole pixels take each column up to two
-// places away from where it ends exactly.
+// The first shear, for the columns that the strip needs. Rounding the shifts to whole pixels moves a column
+// up to two pixels from its exact position.
 void Turn::keepRow(int y, int left)
 {
     const int first = int(std::floor(shears.columnFor(left - 3, y)));
@@ -208,7 +208,7 @@ void Turn::keepRow(int y, int left)
 
 void Turn::keepRowsFor(int newRow, int first, int end, int left)
 {
-    // Columns are shifted by ever more or ever less, so the outer ones need the outer rows.
+    // The column shift is monotonic, so the two end columns determine the range of rows needed.
     const auto [least, most] =
         std::minmax(runs[size_t(runOf[size_t(first)])].down, runs[size_t(runOf[size_t(end - 1)])].down);
     nextRow = std::max(nextRow, newRow - most);
@@ -229,7 +229,7 @@ void Turn::gather(int newRow, int first, int left)
         for (int i = start * size; i < lineEnd; ++run) {
             const int runEnd = std::min(run->end - offset, lineEnd);
             const uint8_t* const pixels = kept.data() + keptAt[size_t((newRow - run->down) & mask)] + offset;
-            // The next run writes over what is too much.
+            // Copies 16 bytes at a time; the next run overwrites the excess.
             for (int from = i; from < runEnd; from += 16)
                 memcpy(&line[size_t(from)], pixels + from, 16);
             i = runEnd;

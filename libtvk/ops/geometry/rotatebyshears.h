@@ -2,6 +2,6 @@
 
 #include "libtvk/api/bitmap.h"
 
-// Turns a picture of whole bytes by up to 45 degrees, against the clock as its rows are stored, with smooth
-// edges. The background is a pixel of the picture.
+// Rotates a picture with 8-bit components by up to 45 degrees, anticlockwise in stored row order, with
+// anti-aliased edges. `background` is one pixel in the picture's format.
 short tvkRotateByShears(TVK_BITMAP* from, TVK_BITMAP* to, const unsigned char* background, double angle);

@@ -8,7 +8,8 @@
 
 namespace {
 
-// Edges need colours in between. 0 when the picture can have them as it is.
+// Anti-aliasing needs intermediate colours. Returns the tvkConvert code that provides them, or 0 if none is
+// needed.
 short neededConversion(const TVK_BITMAP& picture)
 {
     if (picture.Type & tvkTrueColourTypes)

@@ -11,10 +11,10 @@
 
 namespace {
 
-// A strip of columns as wide as the processor fetches at once, taken down so many rows, stays near to it.
+// Tile size: one cache line wide, and few enough rows to stay in the cache.
 const int stripBytes = 64, stripRows = 512;
 
-// The part from `left` and `top` on, up to the given ends.
+// Scalar transpose of columns [left, right) and rows [top, bottom).
 template <int size>
 void transposePlainly(const Rows& from, const Rows& to, int left, int right, int top, int bottom)
 {
@@ -78,7 +78,7 @@ SSSE3 void transposeFours(const Rows& from, const Rows& to, int columns, int row
 
 #endif
 
-// The 8 x 8 bits of eight bytes, the first row in the highest byte.
+// Transposes an 8 x 8 bit matrix that has its first row in the highest byte.
 uint64_t transposed(uint64_t bits)
 {
     uint64_t swapped = (bits ^ bits >> 7) & 0x00AA00AA00AA00AA;
@@ -95,12 +95,12 @@ void transposePixels(const Rows& from, const Rows& to, int pixelSize, int column
 {
     tvkWithPixelSize(pixelSize, [&](auto pixel) {
         constexpr int size = pixel;
-        int right = 0, bottom = 0;  // where the vectors end
+        int right = 0, bottom = 0;  // end of the part done with SIMD
 #if defined(__x86_64__)
         if constexpr (size == 3 || size == 4)
             if (__builtin_cpu_supports("ssse3")) {
-                // Those of three-byte pixels read and write four bytes further. The next pixels then fill
-                // these.
+                // With three-byte pixels, the vectors read and write four bytes too many. Leave a margin for
+                // that, which the scalar code then fills.
                 const int reach = size == 3 ? 2 : 0;
                 right = std::max(columns - reach, 0) / 4 * 4;
                 bottom = std::max(rows - reach, 0) / 4 * 4;

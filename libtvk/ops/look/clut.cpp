@@ -10,7 +10,7 @@ namespace {
 
 const int levels = 64, tilesInRow = tvkClutSide / levels;
 
-// In both layouts the place of a cell is the sum of an offset for each channel.
+// In both layouts a cell's index is the sum of an offset for each channel.
 struct Stop {
     int below, above;  // offsets, in cells
     float share;       // of the one above

@@ -1,4 +1,4 @@
-// Looks that are mixed with the picture as it was, by a strength in percent.
+// Looks that are blended with the original picture, with a strength in percent.
 #include "libtvk/api/blend.h"
 #include "libtvk/api/look.h"
 #include "libtvk/ops/frame/steps.h"
@@ -26,7 +26,7 @@ short contrastMonochrome(TVK_BITMAP* bitmap, int strength)
     return mixIn(bitmap, strength, [&](Rgb old) { return tones(grey(old.lightness())); });
 }
 
-// The first retro look goes by lightness alone, so what it makes of a row of all greys is its table.
+// The first retro look depends only on lightness, so applying it to a grey ramp gives its look-up table.
 short coldMonochrome(TVK_BITMAP* bitmap, int strength)
 {
     OwnedBitmap ramp;
@@ -71,7 +71,7 @@ short toBlueAndOrange(TVK_BITMAP* from, TVK_BITMAP* to)
     });
 }
 
-// The strength doses only the gradient.
+// The strength applies only to the gradient.
 short withGradient(TVK_BITMAP* bitmap, int strength, const ToneTables& tones, tvkBlendMode mode)
 {
     Steps picture(bitmap);

@@ -12,7 +12,7 @@
 
 namespace {
 
-// Covers the picture with tinted copies of the tile, row by row. What they leave is black.
+// Covers the picture with tinted copies of the tile, row by row. Any uncovered area is black.
 short layOut(TVK_BITMAP* from, TVK_BITMAP* to, Steps& tile, const std::array<int, 4>& hues, int columns)
 {
     if (tile.result())

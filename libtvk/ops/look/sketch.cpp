@@ -37,7 +37,7 @@ int lumaOf(const Rgb& colour)
     return 299 * colour.red + 587 * colour.green + 114 * colour.blue;
 }
 
-// The luma goes up to the next step and the chroma stays. The result may lie outside of a byte.
+// Rounds the luma up to the next step and keeps the chroma. The result may be outside the range 0 to 255.
 Rgb posterised(const Rgb& colour, int step)
 {
     const int luma = lumaOf(colour);
@@ -89,7 +89,7 @@ struct Spot {
     int edge, x, y;
 };
 
-// What the pencil answers is limited to bytes and goes through the tones.
+// Each colour that pencil(spot) returns is clamped to bytes and mapped through `tones`.
 template <class Pencil>
 short draw(TVK_BITMAP* from, TVK_BITMAP* to, const Lut& tones, const Pencil& pencil)
 {
@@ -118,7 +118,7 @@ int lineStrength(int64_t amplified, bool noCurve)
     return noCurve ? level : int(((0.5 - share) * share + share) * 255);
 }
 
-// A texture laid over a picture. Without one, and beside it, it is black.
+// A texture mapped onto the picture. Black if there is no texture, and outside it.
 class Paper {
 public:
     Paper(const TVK_BITMAP* texture, const TVK_BITMAP& picture)
@@ -138,8 +138,8 @@ public:
         return at(across(spot, m_texture.Width), down(spot, m_texture.Height));
     }
 
-    // The darker the spot, the later the quarter; light spots have none. Without `shrinks`, quarters that are
-    // larger than the picture keep their size.
+    // The texture's four quarters are hatchings from light to dark; the lightest spots get none. Without
+    // `shrinks`, quarters larger than the picture are not scaled down.
     std::optional<Rgb> hatching(const Spot& spot, bool shrinks) const
     {
         const int quarter = 3 - (lumaOf(spot.colour) / 200 + 127) / 255;
@@ -167,7 +167,7 @@ private:
     short m_result = tvkOk;
 };
 
-// From 256 on all lumas fall on one step.
+// From a step of 256 up, all lumas fall on the same step.
 int limitedStep(int step)
 {
     return std::clamp(step, 2, 65536);
@@ -213,7 +213,7 @@ short tvkSketch2(TVK_BITMAP* from, TVK_BITMAP* to, int gain, int noCurve, int st
             drawn = eachChannel(mixed, drawn, filtered(posterised(spot.colour, limitedStep(step)), colour));
         if (!tint)
             return drawn;
-        const int red = drawn.red * tint[0] / 255;  // the others are shares of it
+        const int red = drawn.red * tint[0] / 255;  // green and blue are derived from the tinted red
         return Rgb{red, red * tint[1] / 255, red * tint[2] / 255};
     });
 }

@@ -70,7 +70,7 @@ ToneTables& ToneTables::multiply(const Rgb& colour)
 
 ToneTables tvkNumberedCurve(int number)
 {
-    // What red, green and blue make of black, the three quarters and white.
+    // The red, green and blue outputs for the inputs 0, 64, 128, 192 and 255.
     static const int outputs[][3][5] = {
         {{0, 77, 170, 229, 255}, {0, 77, 170, 229, 255}, {0, 77, 170, 229, 255}},
         {{81, 96, 164, 225, 225}, {57, 61, 126, 190, 255}, {64, 64, 139, 212, 212}},

@@ -1,5 +1,5 @@
-// Tables for red, green and blue that gather several changes of tones, to be applied in one pass. They begin
-// neutral; each change goes on top of those before.
+// Look-up tables for red, green and blue that combine several tone changes, to be applied in one pass. They
+// start as the identity; each change is applied after the previous ones.
 #pragma once
 
 #include <initializer_list>

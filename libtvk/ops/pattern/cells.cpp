@@ -7,11 +7,12 @@
 
 namespace {
 
-// The distance to a seed in its upper half and the seed's number in the lower: the least claim wins a pixel.
+// The distance to a seed in the upper 32 bits and the seed's number in the lower: the smallest claim wins a
+// pixel.
 typedef uint64_t Claim;
 const Claim oneStep = Claim(1) << 32, unclaimed = Claim(1) << 63;
 
-// Distances go along rows and columns, so a sweep from each of two opposite corners finds them all.
+// With Manhattan distances, two sweeps from opposite corners are enough.
 std::vector<Claim> claimPixels(const TVK_BITMAP& picture, int count)
 {
     const size_t width = size_t(picture.Width);

@@ -1,4 +1,4 @@
-// Pictures as print makes them: of dots, or of solid black.
+// Print effects: halftone dots, and solid black and white.
 #include <cmath>
 #include <vector>
 
@@ -55,7 +55,7 @@ public:
     }
 
 private:
-    // Places are fractions of a cell in 64 bits, so whole cells drop out by themselves.
+    // Positions are 64-bit fractions of a cell, so whole cells wrap around by overflow.
     static uint64_t phaseOf(double cells)
     {
         return uint64_t(int64_t(std::remainder(cells, 1.0) * 0x1p62)) << 2;

@@ -26,7 +26,7 @@ void mirrorTopHalf(TVK_BITMAP& picture)
                       picture.Width);
 }
 
-// Every wedge shows the same radian of the source, there and back.
+// Every wedge shows the same one-radian sector of the source, together with its mirror image.
 void drawWedges(const TVK_BITMAP& source, TVK_BITMAP& result, int sides, double start)
 {
     const int centreX = source.Width / 2, centreY = source.Height / 2, size = source.BytePerPixel;

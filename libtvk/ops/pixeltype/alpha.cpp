@@ -1,4 +1,4 @@
-// Channels of transparency.
+// Adding, removing and flattening alpha channels.
 #include <cstring>
 #include <vector>
 

@@ -36,7 +36,8 @@ bool holdsRgb(int type)
 short tvkConvert(TVK_BITMAP* from, TVK_BITMAP* to, short code, short option)
 {
     return tvkInBytes(from, to, [&](TVK_BITMAP* source, TVK_BITMAP* target) -> short {
-        // A profile describes the numbers of its own colour model only: it goes, and the look stays.
+        // An ICC profile is valid only for its own colour model. Convert to sRGB first, so that the picture
+        // looks the same without it.
         const int oldType = source->Type;
         if (holdsRgb(oldType) != (code >= tvkToPalette8) && !tvkIsSrgb(source)) {
             OwnedBitmap srgb;

@@ -1,4 +1,4 @@
-// To black and white.
+// Conversion to black and white.
 #include <algorithm>
 #include <cstring>
 #include <vector>
@@ -103,8 +103,7 @@ void applyPattern(const TVK_BITMAP& from, const Pattern& pattern, TVK_BITMAP& re
     }
 }
 
-// What a pixel's black or white lacks of its grey goes on to its neighbours: three eighths to the right,
-// three eighths down and a quarter down to the right.
+// Error diffusion: three eighths to the right, three eighths down and a quarter down to the right.
 void diffuse(const TVK_BITMAP& from, TVK_BITMAP& result)
 {
     const int width = from.Width;
@@ -133,13 +132,13 @@ bool isBright(const TVK_BITMAP& picture, int index)
     return tvkLuminance(colours[index]) >= whiteFrom;
 }
 
-// Colours are diffused between the two that suit the picture best, which keeps its contrast.
+// Dithers between the two colours that best fit the picture, which preserves its contrast.
 short diffuseColours(TVK_BITMAP* from, TVK_BITMAP* to)
 {
     OwnedBitmap two;
     if (const short stop = tvkToColorsAdaptive(from, &two, 2, 1))
         return stop;
-    // Both can be dark, or both bright, in a faded picture. It would end as an empty page.
+    // In a faded picture both can be dark, or both bright, which would give a blank page.
     const bool useful = isBright(two, 0) != isBright(two, 1);
     return tvkBuild(from, to, tvkTypeBit, from->Width, from->Height, [&](TVK_BITMAP& bits) {
         useful ? applyPattern(two, plain(), bits) : diffuse(*from, bits);

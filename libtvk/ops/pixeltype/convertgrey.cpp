@@ -1,4 +1,4 @@
-// To grey of 4 to 256 levels.
+// Conversion to 4 to 256 grey levels.
 #include <algorithm>
 #include <cstring>
 
@@ -23,7 +23,7 @@ void ditherGreys(const TVK_BITMAP& from, int levels, TVK_BITMAP& result)
 
 void reduceGreys(const TVK_BITMAP& from, int levels, TVK_BITMAP& result)
 {
-    // Levels go straight to levels: a way through 256 greys would round twice.
+    // Grey levels are mapped directly: going through 256 levels would round twice.
     const bool isGrey = from.Type == tvkTypeGrey;
     const int brightest = isGrey ? std::clamp<int>(from.ColorUsed, 2, 256) - 1 : 255;
     uint8_t reduced[256];

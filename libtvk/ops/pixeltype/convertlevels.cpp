@@ -4,7 +4,7 @@
 
 namespace {
 
-// Of the 63 steps from one level to the next, those that a value must have passed.
+// The dither matrix: thresholds on a scale of 63 steps from one level to the next.
 const uint8_t thresholds[8][8] = {{0, 38, 9, 47, 2, 40, 11, 50},  {25, 12, 35, 22, 27, 15, 37, 24},
                                   {6, 44, 3, 41, 8, 47, 5, 43},   {31, 19, 28, 15, 34, 21, 31, 18},
                                   {1, 39, 11, 49, 0, 39, 10, 48}, {27, 14, 36, 23, 26, 13, 35, 23},

@@ -1,4 +1,4 @@
-// To a palette of 8 to 256 colours.
+// Conversion to a palette of 8 to 256 colours.
 #include <algorithm>
 #include <cstring>
 #include <iterator>
@@ -60,8 +60,8 @@ void widenBits(const TVK_BITMAP& from, int colours, TVK_BITMAP& result)
     result.ColorUsed = int16_t(colours);
 }
 
-// A picture with few enough colours stays as it is, a grey one also grey. Its levels then keep their meaning,
-// while a palette gets room for all the colours.
+// A picture with few enough colours is left as it is, and grey stays grey. ColorUsed is raised only for a
+// palette: for grey it would change the meaning of the levels.
 short keepColours(TVK_BITMAP* from, TVK_BITMAP* to, int colours)
 {
     if (const short stop = tvkCopy(from, to, nullptr))

@@ -1,4 +1,4 @@
-// To the six layouts of true colour.
+// Conversion to the six true-colour layouts.
 #include <cstring>
 
 #include "libtvk/ops/frame/rows.h"
@@ -26,7 +26,7 @@ void lookUpColours(const TVK_BITMAP& from, TVK_BITMAP& result)
     for (int y = 0; y < from.Height; ++y) {
         const uint8_t* const row = bytes.row(y);
         uint8_t* pixel = tvkRow(&result, y);
-        // Four bytes move faster than three; the next pixel covers the last one.
+        // Copying four bytes is faster than three; the next pixel overwrites the extra one.
         for (int x = 0; x < from.Width - 1; ++x, pixel += size)
             memcpy(pixel, pixels + row[x] * size, 4);
         memcpy(pixel, pixels + row[from.Width - 1] * size, size_t(size));

@@ -1,4 +1,4 @@
-// To a palette made for the picture.
+// Conversion to an adaptive palette.
 #include <algorithm>
 #include <array>
 #include <cstdlib>
@@ -132,7 +132,7 @@ void mapToNearest(const TVK_BITMAP& from, const PaletteQuantiser& quantiser, TVK
     }
 }
 
-// Large errors spread less than they are, or bright spots would leave trails.
+// Large errors are damped; otherwise bright spots would leave trails.
 int limitError(int error)
 {
     const int size = std::abs(error);
@@ -140,8 +140,8 @@ int limitError(int error)
     return error < 0 ? -limited : limited;
 }
 
-// Floyd and Steinberg: what a pixel's colour lacks goes on to the right (7 of 16 parts) and to the three
-// pixels below (3, 5 and 1). Errors are kept in sixteenths.
+// Floyd-Steinberg dithering: a pixel's error goes to the right (7 of 16 parts) and to the three pixels below
+// (3, 5 and 1). Errors are kept in sixteenths.
 class Diffusion {
 public:
     explicit Diffusion(int width) : m_below(size_t(width) + 1)
@@ -177,7 +177,7 @@ public:
 
 private:
     typedef std::array<int16_t, 3> Errors;
-    std::vector<Errors> m_below;  // one place to the right of the pixel
+    std::vector<Errors> m_below;  // pixel x is at index x + 1
     int16_t m_limited[511];
 };
 

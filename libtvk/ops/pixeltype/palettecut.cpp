@@ -4,12 +4,12 @@
 
 namespace {
 
-// What the eye sees of a step from cell to cell: red, green, blue.
+// Perceptual weight of one cell step in red, green and blue.
 const int weights[3] = {16, 12, 8};
-const uint32_t mostPixels = 65535;  // that count in a cell, or a plain background would take all colours
+const uint32_t mostPixels = 65535;  // cap per cell, or a plain background would dominate
 
 struct Box {
-    int low[3], high[3];  // both inside
+    int low[3], high[3];  // inclusive
     int volume, colours;
 
     int length(int axis) const { return (high[axis] - low[axis]) * weights[axis]; }
@@ -42,8 +42,8 @@ void fit(Box* box, const std::vector<uint32_t>& pixels)
     *box = tight;
 }
 
-// The box to split next, or null when no box holds more than one cell. At first the most colours count, later
-// the largest differences.
+// The box to split next, or null when no box holds more than one cell. For the first half of the palette it
+// is the box with the most colours, then the one with the largest extent.
 Box* findLargest(std::vector<Box>& boxes, int wanted)
 {
     const auto size = int(boxes.size()) * 2 <= wanted ? &Box::colours : &Box::volume;

@@ -6,7 +6,7 @@
 
 #include "libtvk/ops/frame/rows.h"
 
-// Colours count in cells of 5 bits red, 6 bits green and 5 bits blue.
+// The histogram cells have 5 bits of red, 6 of green and 5 of blue.
 inline int tvkColourCell(int red, int green, int blue)
 {
     return red >> 3 << 11 | green >> 2 << 5 | blue >> 3;

@@ -19,7 +19,7 @@ void NearestColours::fillBlock(int red, int green, int blue)
     const int lowRed = (red & ~31) + 4, lowGreen = (green & ~31) + 2, lowBlue = (blue & ~31) + 4;
     const int highRed = lowRed + 24, highGreen = lowGreen + 28, highBlue = lowBlue + 24;
 
-    // Only a colour that can be the nearest of some cell is compared with them all.
+    // Only palette colours that could be nearest to some cell of the block are compared with every cell.
     int near[256], smallestFar = INT_MAX;
     for (int i = 0; i < m_count; ++i) {
         const Colour& colour = m_palette[i];

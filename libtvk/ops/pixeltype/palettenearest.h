@@ -1,4 +1,4 @@
-// Finds the nearest colour of a palette. What has been found once is remembered for the colours around it.
+// Finds the nearest colour in a palette. Results are computed and cached for a block of colours at a time.
 #pragma once
 
 #include <cstdint>
@@ -26,5 +26,5 @@ private:
 
     const Colour* m_palette;
     int m_count;
-    std::vector<uint16_t> m_found;  // index plus 1 for each cell, 0 when nobody has asked yet
+    std::vector<uint16_t> m_found;  // palette index + 1 for each cell; 0 if not yet computed
 };

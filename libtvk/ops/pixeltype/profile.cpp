@@ -1,4 +1,4 @@
-// From one colour profile to another.
+// Conversion between ICC profiles.
 #include "libtvk/api/profile.h"
 
 #include <algorithm>
@@ -102,7 +102,7 @@ short apply(TVK_BITMAP* from, TVK_BITMAP* to, const ColourTransform* transform, 
     });
 }
 
-// Null when nothing has to change, or can.
+// Null if no conversion is needed or none is possible.
 std::shared_ptr<const ColourTransform> neededTransform(const TVK_BITMAP& picture, std::string_view input,
                                                        std::string_view output)
 {

@@ -39,7 +39,8 @@ Range fullRange(const Histogram& histogram)
     return {histogram.levelFromBlack(1), histogram.levelFromWhite(1)};
 }
 
-// Without a thousandth of the pixels at each end, unless that leaves one level only.
+// The range after clipping 0.1% of the pixels at each end, or the full range if that would leave only one
+// level.
 Range mainRange(const Histogram& histogram)
 {
     const int64_t cut = histogram.total() / 1000;

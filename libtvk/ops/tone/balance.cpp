@@ -4,7 +4,7 @@
 
 namespace {
 
-// How much of its amount a stage gives to a level. For negative amounts the curves are mirrored.
+// The fraction of a stage's amount that applies at a level. For negative amounts the curves are mirrored.
 double outerShare(int level)
 {
     return 1.075 - 1 / (level / 16.0 + 1);

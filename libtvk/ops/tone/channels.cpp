@@ -1,4 +1,4 @@
-// Exchanges channels, and takes one out.
+// Swapping and extracting channels.
 #include "libtvk/api/metadata.h"
 #include "libtvk/api/tone.h"
 #include "libtvk/ops/frame/recolour.h"
@@ -43,7 +43,7 @@ short tvkExtractChannel(TVK_BITMAP* from, TVK_BITMAP* to, int channel)
         return tvkLeaveAsItIs(from, to, nullptr);
     return tvkWith(Pixels::Bytes, from, to, [&](TVK_BITMAP* source, TVK_BITMAP* target) {
         return tvkBuild(source, target, tvkTypeGrey, source->Width, source->Height, [&](TVK_BITMAP& result) {
-            // A profile of colours does not describe greys, and readers refuse the two together.
+            // An RGB profile is invalid for a grey picture, and readers reject the combination.
             tvkRemoveMetadata(&result.Metadata, tvkMetaIcc);
             ColourRows rows(*source);
             for (int y = 0; y < result.Height; ++y)

@@ -6,8 +6,8 @@
 
 namespace {
 
-// Of the uniform cubic B-spline that passes through the values: (B[i - 1] + 4 B[i] + B[i + 1]) / 6 is value
-// i.
+// Control points B of the uniform cubic B-spline through the values: (B[i - 1] + 4 B[i] + B[i + 1]) / 6
+// equals values[i].
 std::vector<double> curveSplineControlPoints(const std::vector<double>& values)
 {
     const size_t last = values.size() - 1;
@@ -62,7 +62,7 @@ Lut curveLut(const int* points, int count, double rounding)
 }
 
 const double toNearest = 0.5;
-const double toWhole = 1e-9;  // keeps whole numbers that the arithmetic left a trifle short
+const double toWhole = 1e-9;  // keeps rounding errors from truncating 5.999... to 5
 
 Lut exposureLut(int amount)
 {

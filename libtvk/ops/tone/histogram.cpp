@@ -10,8 +10,8 @@
 
 namespace {
 
-// Neighbouring pixels often have the same level, and one counter would make each wait for the last. So the
-// bytes of a row take turns among several sets of counters, a multiple of every size of pixel.
+// Neighbouring pixels often have the same level, and repeated increments of one counter stall the CPU. So
+// consecutive bytes use different sets of counters; the number of sets is a multiple of every pixel size.
 class ByteCounter {
 public:
     void add(const uint8_t* bytes, int64_t count)
@@ -37,7 +37,7 @@ public:
 
 private:
     static const int sets = 12;
-    static const int stride = 264;  // at a power of two, equal levels would compete for one line of the cache
+    static const int stride = 264;  // not a power of two, to avoid cache conflicts between the sets
     std::vector<int64_t> m_counts = std::vector<int64_t>(sets * stride);
 };
 

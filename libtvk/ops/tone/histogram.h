@@ -10,11 +10,12 @@ struct Histogram {
     std::array<int64_t, 256> counts = {};
 
     int64_t total() const;
-    // The level at which that many pixels have been passed, coming from black or from white.
+    // The level at which the cumulative count reaches `pixels`, counting from black or from white.
     int levelFromBlack(int64_t pixels) const;
     int levelFromWhite(int64_t pixels) const;
 };
 
 Histogram tvkLuminanceHistogram(const TVK_BITMAP& picture);
-// Red, green and blue of true colour; of other pictures three times the luminance.
+// The red, green and blue histograms. Pictures that are not true colour give the luminance histogram for all
+// three.
 std::array<Histogram, 3> tvkChannelHistograms(const TVK_BITMAP& picture);

@@ -1,4 +1,4 @@
-// Changes of hue, lightness and saturation. Colour maps and tables are worked out in reals, pixels in
+// Changes of hue, lightness and saturation. Colour maps and tables are computed in floating point, pixels in
 // integers.
 #include <array>
 #include <cmath>
@@ -8,7 +8,7 @@
 
 namespace {
 
-// How much of a channel a hue has, in 60ths. The hue may be up to a turn too high.
+// How much of a channel a hue has, in 60ths. The hue may exceed its range by up to 360 degrees.
 template <class Number>
 Number shareAt(Number hue)
 {
@@ -30,7 +30,7 @@ Rgb hlsToRgb(double hue, double lightness, double saturation)
 {
     const double most =
         lightness <= 0.5 ? lightness * (1 + saturation) : lightness + saturation - lightness * saturation;
-    const double trifle = 1e-9;  // keeps whole levels that the arithmetic left just short
+    const double trifle = 1e-9;  // keeps rounding errors from truncating 5.999... to 5
     return colourOfHue(hue - 360 * std::floor(hue / 360), 2 * lightness - most, most,
                        [&](double value) { return tvkLimitToByte(int(value * 255 + trifle)); });
 }
@@ -56,13 +56,13 @@ short changePalette(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4],
     });
 }
 
-// A choice without a branch. Around a division a branch keeps the compiler from doing several pixels at once.
+// Branch-free select. A branch around a division would prevent vectorisation.
 int either(bool condition, int yes, int no)
 {
     return no + ((yes - no) & -int(condition));
 }
 
-// The share of a whole that may be 0, when the part is 0 too.
+// part / whole, with 0 / 0 giving 0.
 int shareOf(int part, int whole)
 {
     return tvkQuotient(part, whole + (whole == 0));
@@ -91,7 +91,7 @@ int limitedToOne(int value)
     return either(value < 0, 0, either(value > one, one, value));
 }
 
-// The turn in degrees from 0 to 359, the others in fixed point.
+// `turn` is the hue shift in degrees, 0 to 359; the other two changes are in fixed point.
 Rgb shifted(const Rgb& old, int turn, int moreLightness, int moreSaturation)
 {
     const Rgb colour = {toFixed(old.red), toFixed(old.green), toFixed(old.blue)};
@@ -108,7 +108,7 @@ Rgb shifted(const Rgb& old, int turn, int moreLightness, int moreSaturation)
 
 const int hueRanges = 6;
 
-// The gains are in 255ths. One holds within 15 degrees of its hue, and then gives way to its neighbour.
+// The gains are in 255ths. Each applies fully within 15 degrees of its hue, then blends into its neighbour.
 Rgb withGain(const Rgb& old, const std::array<int, hueRanges>& gains)
 {
     const int sum = old.most() + old.least(), lightness = sum >> 1, hue = hueOf(old);
@@ -117,8 +117,7 @@ Rgb withGain(const Rgb& old, const std::array<int, hueRanges>& gains)
     const int range = hue / 60, nextShare = std::min(std::max(hue - 60 * range - 15, 0), 30);
     int gain = 0, nextGain = 0;
 #pragma GCC unroll 6
-    for (int i = 0; i < hueRanges;
-         ++i) {  // an index would keep the compiler from doing several pixels at once
+    for (int i = 0; i < hueRanges; ++i) {  // indexing by `range` would prevent vectorisation
         gain += either(i == range, gains[size_t(i)], 0);
         nextGain += either(i == range, gains[size_t((i + 1) % hueRanges)], 0);
     }

@@ -1,4 +1,4 @@
-// Greys made of colours, plain or tinted.
+// Desaturation, plain or tinted.
 #include "libtvk/api/tone.h"
 #include "libtvk/ops/frame/recolour.h"
 
@@ -10,7 +10,7 @@ Rgb tinted(int grey, const Rgb& tint)
             tvkLimitToByte(grey + tint.blue)};
 }
 
-// Far beyond what makes a difference, and low enough for sums of products.
+// The limit is far beyond any visible effect, and low enough that the sums of products cannot overflow.
 int limitedPercent(int percent)
 {
     return std::clamp(percent, -1000000, 1000000);

@@ -24,7 +24,7 @@ void invertBits(uint8_t* row, int start, int end)
 {
     const int first = start / 8, last = (end - 1) / 8;
     invertBytes(row + first, size_t(last - first + 1), ~0u);
-    // Back to what they were: the bits before the start and behind the end.
+    // Restore the bits before the start and after the end.
     row[first] ^= uint8_t(0xff00 >> start % 8);
     row[last] ^= uint8_t(0x7f >> (end - 1) % 8);
 }

@@ -7,7 +7,8 @@
 
 namespace {
 
-// So wide that stretching it takes no more than the factor. Each end gives way by its share of the room.
+// Widens the range until stretching it to 0..255 needs at most `factor`. Each end moves in proportion to the
+// room beyond it.
 LevelRange widened(const LevelRange& levels, float factor)
 {
     const int width = levels.high - levels.low;

@@ -6,7 +6,7 @@
 #include "libtvk/api/bitmap.h"
 
 struct LevelRequest {
-    // One end of the range. With both a level and a percentage, the lower of the two levels holds.
+    // One end of the range. With both a level and a percentage, the lower of the two levels is used.
     struct End {
         std::optional<int> level;
         std::optional<double> percent;  // of the pixels, which lie beyond it

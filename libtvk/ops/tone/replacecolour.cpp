@@ -10,7 +10,7 @@
 
 namespace {
 
-// A palette with the greys as they look.
+// Turns a grey picture into a palette picture that looks the same.
 short giveColorMap(TVK_BITMAP* grey)
 {
     unsigned char* const map = static_cast<unsigned char*>(tvkColorMapAllock(tvkTypePalette));
@@ -36,7 +36,8 @@ void replaceEntries(TVK_BITMAP& picture, const unsigned char from[3], const unsi
 
 const uint32_t alphaByte = 0xff000000;
 
-// Of pixels near the colour only the kept bits stay, and the others become those of `to`.
+// In pixels near the colour `from`, the bits in the mask `kept` are preserved and the others are taken from
+// `to`.
 TVK_FAST
 void replaceNear(Colour* row, int pixels, const unsigned char from[3], int tolerance, uint32_t kept,
                  const Colour& to)

@@ -3,7 +3,8 @@
 
 namespace {
 
-// In 256ths of a level of luminance. A change that began at once would draw a contour into every sky.
+// In 256ths of a level of luminance. The effect fades in: a hard threshold would draw contours in smooth
+// areas such as skies.
 const int shadowsEnd = 80 * 256, highlightsStart = 177 * 256, fade = 32 * 256;
 
 }  // namespace

@@ -1,4 +1,4 @@
-// From what identification has found to the sensor data. Its numbers come from the file and are unchecked.
+// Validates what identification found, and runs the decoder. The values come from the file and are untrusted.
 #include <cfloat>
 #include <cmath>
 

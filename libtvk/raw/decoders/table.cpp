@@ -8,7 +8,8 @@ struct Line {
     int outputs;
 };
 
-// The names are those that LibRaw's identification gives. It develops the files of all others itself.
+// The names are those that LibRaw's identification gives. Files that need any other decoder are developed by
+// LibRaw.
 #define DECODER(name, outputs)     \
     Line                           \
     {                              \

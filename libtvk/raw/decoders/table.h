@@ -1,4 +1,4 @@
-// Our decoders by their names.
+// Looks up our decoders by name.
 #pragma once
 
 #include <string_view>
@@ -13,5 +13,5 @@ enum DecoderOutput {
 
 // Null when we have none of that name.
 RAW::Decoder decoderNamed(std::string_view name);
-// A damaged file can ask a decoder for a buffer that it knows nothing of.
+// Whether the decoder can fill this buffer. A damaged file can pair a decoder with the wrong kind.
 bool decoderFills(RAW::Decoder decoder, DecoderOutput output);

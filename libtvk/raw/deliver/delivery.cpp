@@ -29,7 +29,8 @@ _ld_info describe(const RAW& raw, RAW::Size fullSize, RAW::Size rowsSize, int ch
     return info;
 }
 
-// Writes so many pixels; the first has this index in the stored picture, and the next ones lie `step` apart.
+// Writes `count` pixels; the first has the index `first` in the stored picture, and the next ones lie `step`
+// apart.
 typedef std::function<void(ptrdiff_t first, ptrdiff_t step, int count, unsigned char* to)> PixelSource;
 
 short deliver(const RAW& raw, RAW::Size fullSize, RAW::Size stored, int channels, int orientation,
@@ -71,7 +72,7 @@ void convertPixels(const Value* from, ptrdiff_t index, ptrdiff_t step, int count
             *to++ = convert(from[index + c]);
 }
 
-// From pixels of so many values each.
+// For source pixels of `perPixel` values each.
 template <class Value, class Convert>
 PixelSource sourceOf(const Value* values, int perPixel, int channels, Convert convert)
 {

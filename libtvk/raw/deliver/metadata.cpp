@@ -96,7 +96,7 @@ void RawMetadata::addFractions(int group, int tag, std::initializer_list<double>
     add(group, tag, ExifRational, std::move(bytes), true);
 }
 
-// Older formats have no EXIF data, others keep a part of them elsewhere.
+// Older formats have no EXIF data, others keep part of it elsewhere.
 void RawMetadata::addShot(const RAW& raw)
 {
     addText(tvkExifIfd0, ExifMake, raw.make);

@@ -1,5 +1,5 @@
-// What a picture that is developed from a camera raw file takes along: the facts of the shot, but nothing
-// that describes the sensor or points into the file.
+// The metadata passed on to a developed picture: the shooting data, but nothing that describes the sensor or
+// holds a file offset.
 #pragma once
 
 #include <map>
@@ -11,9 +11,9 @@ struct RAW;
 
 class RawMetadata {
 public:
-    // A group of tvkExifGroup.
+    // `group` is a tvkExifGroup.
     bool wants(int group, int tag) const;
-    // The bytes of the whole value, as they lie in the file.
+    // `bytes` is the whole value, as stored in the file.
     void add(int group, int tag, int type, std::string bytes, bool bigEndian);
     void setXmp(std::string packet) { m_xmp = std::move(packet); }
 
@@ -22,7 +22,7 @@ public:
     void addShort(int group, int tag, int value);
     void addFractions(int group, int tag, std::initializer_list<double> values);
 
-    // Fills the gaps from what identification has found, and hands all to the load.
+    // Fills in missing fields from what identification found, and adds everything to the load context.
     void deliver(const RAW& raw);
 
 private:

@@ -21,7 +21,8 @@ bool isTurnedAlready(const RAW& raw, RAW::Size preview)
     return raw.orientation & 4 && (preview.width < preview.height) != (sensor.width < sensor.height);
 }
 
-// How often the wanted size goes into that of the preview; 1 when any size will do.
+// The integer factor by which the preview exceeds the wanted size: 0 if it is too small, 1 if any size will
+// do.
 int surplus(RAW::Size upright, const TVK_LOAD_PARAMS& params)
 {
     if (params.WantedWidth < 1 || params.WantedHeight < 1)
@@ -29,7 +30,7 @@ int surplus(RAW::Size upright, const TVK_LOAD_PARAMS& params)
     return std::max(upright.width / params.WantedWidth, upright.height / params.WantedHeight);
 }
 
-// At a fraction of its size, where that is enough. Without bytes when it is damaged.
+// Decodes at a reduced scale where `divisor` allows it. The result has null bytes if the JPEG is damaged.
 BytePicture DecodeJpegPreview(const std::vector<unsigned char>& data, int divisor, _ld_fileio* context)
 {
     JpegDecoder decoder;

@@ -1,4 +1,4 @@
-// The picture that the camera has put beside its sensor data.
+// The preview that the camera embeds next to the sensor data.
 #pragma once
 
 #include "libtvk/raw/deliver/delivery.h"
@@ -6,10 +6,10 @@
 struct RawPreview {
     std::vector<unsigned char> data;  // empty when the file has none
     bool isJpeg = true;
-    BytePicture picture;  // the size and channels of the data when they are no JPEG
+    BytePicture picture;  // the size and channels of the data if they are not JPEG
 };
 
-// As it lies in the file, in the sensor's position.
+// The preview's size in the sensor's orientation, even if it is stored upright.
 std::optional<RAW::Size> previewSize(const RAW& raw, const RawPreview& preview);
 // No result when the preview is missing, damaged or too small for the load.
 std::optional<short> deliverPreview(const RAW& raw, const RawPreview& preview);

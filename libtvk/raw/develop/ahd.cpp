@@ -1,8 +1,8 @@
 // Adaptive homogeneity-directed demosaicing. The picture is interpolated twice, along its rows and along its
 // columns; each pixel is taken from the candidate in which more of its neighbours look like it.
 //
-// The work goes down narrow tiles row by row, and each step keeps only the last rows of its results, every
-// channel apart. So all stays in the cache, and the loops become vectors.
+// Narrow tiles are processed row by row, and each step keeps only its last few rows, in planar form. So the
+// data stay in the cache and the loops vectorise.
 #include <memory>
 
 #include "libtvk/core/fast.h"
@@ -10,7 +10,7 @@
 
 namespace {
 
-const int border = 5;  // of the picture, which is left to the plain mean
+const int border = 5;  // picture border, which is only averaged from neighbours
 const int margin = 3;  // each of the three last steps looks one pixel further
 const int lineLength = 256, tileWidth = lineLength - 2 * margin, tileHeight = 192;
 
@@ -26,8 +26,8 @@ private:
     Line m_lines[4];
 };
 
-// Places count from the left edge of the margin. Loops run over whole lines; what they make of the ends is
-// not used.
+// Indexes start at the left edge of the margin. Loops run over whole lines; their results at the ends are
+// unused.
 template <class Value>
 class alignas(32) Line {
 public:
@@ -41,7 +41,7 @@ private:
 
 struct Candidate {
     Line<uint16_t> rgb[3];
-    Line<int> overGreen;  // the measured colour less green; 0 in green cells
+    Line<int> overGreen;  // the measured colour minus green; 0 in green cells
 };
 struct Lab {
     Line<int> l, a, b;
@@ -50,7 +50,7 @@ struct Lab {
 struct Tile {
     Ring<Candidate> candidates[2];
     Ring<Lab> labs[2];
-    Ring<Line<int>> votes;  // neighbours that are alike when going down, less those when going across
+    Ring<Line<int>> votes;  // similar neighbours in the Down candidate minus those in Across
 };
 
 TVK_FAST void interpolateGreen(const uint16_t* __restrict cells, ptrdiff_t step, int greenParity, int count,

@@ -23,14 +23,14 @@ RawPixel meanOfNeighbours(RAW& raw, int row, int col)
     return pixel;
 }
 
-// How one channel is found at one place of the pattern.
+// How to interpolate one channel at one position of the pattern.
 struct Recipe {
     struct Source {
         ptrdiff_t offset;
         int weight;
     };
     std::vector<Source> sources;
-    int scale = 0;  // 256 by the sum of the weights
+    int scale = 0;  // 256 divided by the sum of the weights
 };
 
 // Neighbours in the row and column count twice as much as diagonal ones.

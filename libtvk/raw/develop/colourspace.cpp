@@ -55,7 +55,7 @@ void LabConverter::cielab(const uint16_t* const rgb[3], int* const lab[3], int c
     convert(m_cameraToXyz, cubeRoots(), rgb[0], rgb[1], rgb[2], lab[0], lab[1], lab[2], count);
 }
 
-// in times the inverse of (in transposed, times in), by Gauss-Jordan elimination.
+// out = in * inverse(transpose(in) * in), by Gauss-Jordan elimination.
 void RAW::pseudoinverse(const double (*in)[3], double (*out)[3], int size)
 {
     double rows[3][6] = {};

@@ -3,7 +3,7 @@
 
 #include "libtvk/raw/raw.h"
 
-// From linear sRGB, with white as in D65.
+// From linear sRGB, with a D65 white point.
 inline constexpr double rgb_to_xyz[3][3] = {
     {0.412453, 0.357580, 0.180423}, {0.212671, 0.715160, 0.072169}, {0.019334, 0.119193, 0.950227}};
 
@@ -12,7 +12,7 @@ class LabConverter {
 public:
     explicit LabConverter(const RAW& raw);
 
-    // So many pixels whose channels lie in rows of their own. The results are in 1/64.
+    // Converts `count` pixels with planar channels. The results are in 1/64.
     void cielab(const uint16_t* const rgb[3], int* const lab[3], int count) const;
 
 private:

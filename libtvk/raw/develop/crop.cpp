@@ -24,7 +24,7 @@ std::vector<Area> maskedAreas(const RAW& raw)
         first.right = raw.width;
         return areas;
     }
-    // What the file has given moves the edges of the two sides.
+    // Values from the file act as offsets to the edges of the two side areas.
     if (raw.masked_area == RAW::MaskedArea::InnerSides) {
         first.left = second.left += 2;
         first.right -= 2;

@@ -1,4 +1,4 @@
-// Faults of single cells: dead ones, the glow that a dark frame shows, and two greens that do not agree.
+// Sensor defects: dead cells, dark current (removed with a dark frame), and mismatched greens.
 #include <cmath>
 #include <vector>
 
@@ -7,7 +7,7 @@
 
 namespace {
 
-// Of the cells of the same colour within two places that are not 0.
+// The mean of the nonzero cells of the same colour within a distance of 2.
 uint16_t meanAround(RAW& raw, int row, int col)
 {
     const int colour = raw.fcol(row, col);
@@ -58,7 +58,7 @@ Neighbours describe(const std::array<int, 4>& values)
 
 }  // namespace
 
-// In the order of reading: what is filled in counts for the next cells.
+// Works in raster order, so repaired cells feed into later repairs.
 void RAW::remove_zeroes()
 {
     for (int row = 2; row < height; ++row) {

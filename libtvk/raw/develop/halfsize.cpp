@@ -13,7 +13,7 @@ void gatherRow(RAW& raw, int row)
 {
     RawPixel* const pixels = raw.image_row(row);
     std::fill_n(pixels, raw.image_width, RawPixel());
-    const int period = 48;  // of the colours in a row, in every pattern
+    const int period = 48;  // a multiple of every pattern's horizontal period
     for (const int wanted : {2 * row, 2 * row + 1}) {
         const int y = wanted < raw.height ? wanted : std::max(wanted - 2, 0);
         const uint16_t* const cells = raw.mosaic_row(y);

@@ -1,4 +1,4 @@
-// Highlights in which some channels are full and others are not, which would give them a false colour.
+// Highlights in which some channels are clipped and others are not, which would give them a false colour.
 #include <cmath>
 #include <vector>
 
@@ -52,7 +52,7 @@ void blend(RawPixel& pixel, int colours, int clip)
 
 // ---- Rebuilding ----
 
-// How a channel compares to the strongest one, in squares of pixels; 0 where that is not known.
+// The ratio of a channel to the strongest one, per square of pixels; 0 where unknown.
 class RatioMap {
 public:
     RatioMap(RAW& raw, int channel, int strongest)
@@ -67,7 +67,7 @@ public:
     {
     }
 
-    // Where the channel is bright in all pixels of a square, but not yet full.
+    // Measures the squares in which the channel is bright in all pixels, but not clipped.
     void measure()
     {
         m_raw.share_rows(0, m_rows, [&](int row) {
@@ -113,7 +113,7 @@ public:
         return !added.empty();
     }
 
-    // Only ever raises the channel, where it is full.
+    // Changes the channel only where it is clipped, and never lowers it.
     void apply()
     {
         m_raw.share_rows(0, m_rows * m_side, [&](int y) {
@@ -129,7 +129,7 @@ public:
     }
 
 private:
-    // An empty frame lies around the map.
+    // The map has a border of zeros.
     float& at(int row, int col) { return m_ratios[size_t(row + 1) * (m_columns + 2) + col + 1]; }
     const RawPixel& pixelOf(int row, int col, int i)
     {
@@ -138,7 +138,7 @@ private:
 
     RAW& m_raw;
     const int m_channel, m_strongest;
-    const int m_half;  // of the level at which the channel counts as full
+    const int m_half;  // half the level at which the channel counts as clipped
     const int m_side, m_rows, m_columns;
     std::vector<float> m_ratios;
 };

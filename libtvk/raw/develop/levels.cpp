@@ -9,7 +9,7 @@
 namespace {
 
 // A row is a sequence of values: the cells of the mosaic, or the four channels of each pixel. In every
-// pattern their colours repeat after so many, so that the loops over a row need not ask for colours.
+// pattern their colours repeat every `period` values, so the loops over a row need no colour look-ups.
 const int period = 48;
 
 template <class Value>
@@ -24,7 +24,7 @@ public:
         return m_raw.mosaic ? m_raw.mosaic_row(row) : m_raw.image_row(row)->data();
     }
     int colour(int row, int index) const { return m_raw.mosaic ? m_raw.fcol(row, index) : index & 3; }
-    // What belongs to the colour of each value, from the first one on.
+    // Expands a per-colour table to one entry per lane, starting at index `first` of the row.
     template <class Value, class Stored>
     Lanes<Value> lanes(const Stored* ofColour, int row, int first = 0) const
     {
@@ -138,7 +138,8 @@ TVK_FAST Lanes<uint32_t> sumChosen(const uint16_t* values, const uint16_t* chose
     return sums;
 }
 
-// A row of blocks. Those that come near to white somewhere do not show the colour of the light.
+// Sums one row of blocks. Blocks with a nearly clipped value are skipped: they do not show the colour of the
+// light.
 ColourSums sumBlocks(const ValueRows& rows, int top, int bottom, int first, int count, int64_t limit)
 {
     std::vector<uint16_t> chosen(count);
@@ -164,7 +165,7 @@ ColourSums sumBlocks(const ValueRows& rows, int top, int bottom, int first, int 
     return sums;
 }
 
-// The picture as a whole is taken to be grey.
+// Grey-world white balance.
 void balanceAutomatically(RAW& raw)
 {
     const ValueRows rows(raw);
@@ -189,7 +190,7 @@ void balanceAutomatically(RAW& raw)
             raw.scale_mul[c] = float(total.counts[c] / total.values[c]);
 }
 
-// By the cells that the camera has measured on something white, else by its multipliers.
+// Uses the camera's white sample if there is one, otherwise its multipliers.
 void balanceAsTheCamera(RAW& raw)
 {
     ColourSums sums;
@@ -256,7 +257,8 @@ void RAW::merge_black()
     black = *std::min_element(channel_black, channel_black + 4);
 }
 
-// Many files name only the limit of their bits. A sensor that is full before it would tint the highlights.
+// Many files give only the maximum of their bit depth. If the sensor saturates below that, highlights would
+// be tinted.
 void RAW::adjust_maximum()
 {
     require(maximum > black, "The white level is damaged");

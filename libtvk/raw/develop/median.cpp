@@ -14,7 +14,7 @@ int medianOf(std::array<int, 9> values)
     return values[4];
 }
 
-// The fourth channel keeps the values from before.
+// The fourth channel is scratch space for the unfiltered values.
 void filterChannel(RAW& raw, int channel)
 {
     raw.share_rows(0, raw.height, [&](int row) {

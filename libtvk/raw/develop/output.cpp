@@ -10,7 +10,7 @@ namespace {
 
 const int histogramBins = 0x2000;
 
-// Of the picture that stands on its corner, with its left corner in this row.
+// The upright size of a picture that is stored rotated by 45 degrees, with its left corner in cornerRow.
 RAW::Size uprightSize(int cornerRow, int height)
 {
     return {int(cornerRow / M_SQRT1_2), int((height - cornerRow) / M_SQRT1_2)};
@@ -23,7 +23,7 @@ RAW::Size squareSize(RAW::Size size, double pixelAspect)
     return {size.width, int(size.height / pixelAspect + 0.5)};
 }
 
-// Makes a picture of another size, row by row, from the one before.
+// Replaces the image with one of another size; `make` computes each row from the old image.
 void resample(RAW& raw, RAW::Size size,
               const std::function<void(const RawPixel* before, int row, RawPixel* result)>& make)
 {

@@ -19,7 +19,7 @@ Guess greenAlong(const uint16_t* cell, ptrdiff_t step)
     return {std::clamp(value, std::min(before, behind), std::max(before, behind)), 3 * near + 2 * far};
 }
 
-// Twice the colour, which the two neighbours have measured.
+// Estimates the colour from the two neighbours that measured it. The value is doubled.
 Guess colourAlong(const RawPixel* pixel, ptrdiff_t step, int colour)
 {
     const RawPixel &before = pixel[-step], &behind = pixel[step];

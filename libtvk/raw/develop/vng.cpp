@@ -44,7 +44,7 @@ const struct {
 const int reach = 2, windowRows = 2 * reach + 1;
 const int batch = 256;  // pixels at once
 
-// The bilinear values of the rows around the present one, which the results do not touch.
+// A copy of the bilinear values around the current row, unaffected by the results written back.
 class Window {
 public:
     Window(RAW& raw, int period)

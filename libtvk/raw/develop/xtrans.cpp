@@ -13,7 +13,7 @@ namespace {
 const int green = 1;
 const int side = 512;     // of a tile
 const int margin = 8;     // of a tile, and the border of the picture
-const int firstCell = 3;  // the first green looks so far
+const int firstCell = 3;  // reach of the first green interpolation
 
 struct Step {
     int y, x;
@@ -122,7 +122,7 @@ TVK_FAST void sumAround(const uint8_t* __restrict row, int first, int end, uint8
         result[i] = uint8_t(columns[i - 2] + columns[i - 1] + columns[i] + columns[i + 1] + columns[i + 2]);
 }
 
-// Turns the scores into 1 for the candidates that count, else 0. Those that do not exist score 0.
+// Turns the scores into 1 for the candidates to be averaged, else 0. Those that do not exist score 0.
 TVK_FAST void elect(uint8_t (&scores)[8][side], int first, int end)
 {
     for (int i = first; i < end; ++i) {
@@ -157,7 +157,7 @@ TVK_FAST void storeMeans(const int (&sums)[4][side], int first, int end, uint16_
     }
 }
 
-// Rows and columns count from its corner.
+// Rows and columns are relative to the tile's corner.
 class Tile {
 public:
     Tile(RAW& raw, const Pattern& pattern, int top, int left)
@@ -207,7 +207,7 @@ private:
         const Hexagon& hexagon;
     };
 
-    // All cells of the kind that lie so far from the tile's edges.
+    // Visits all cells of the kind that are at least `inset` from the tile's edges.
     template <class Visit>
     void eachRun(Kind kind, int inset, const Visit& visit) const
     {
@@ -397,7 +397,7 @@ private:
         }
     }
 
-    // The part of a side that this tile answers for: up to its margins, or to the border of the picture.
+    // The part of a side that this tile writes: up to its margins, or to the border of the picture.
     static std::pair<int, int> ownPart(int start, int pictureSide)
     {
         const bool isLast = pictureSide - start < side + 4;

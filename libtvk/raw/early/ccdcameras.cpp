@@ -20,7 +20,7 @@ const int scale = 64;  // from bytes to levels
 
 typedef std::array<int, 3> Colour;
 
-// 0 in the dark.
+// 0 if the whole is 0.
 double ratio(double part, double whole)
 {
     return whole > 0 ? part / whole : 0;
@@ -89,7 +89,7 @@ std::vector<Colour> DC_interpolate_vertically(const uint8_t* ccd, const std::vec
     return pixels;
 }
 
-// Half as much saturation again, at the same intensity.
+// Raises the saturation by 50%, keeping the intensity.
 void DC_adjust_color_and_saturation(std::vector<Colour>& pixels)
 {
     for (Colour& pixel : pixels) {
@@ -109,7 +109,7 @@ struct Limits {
     int low, high;
 };
 
-// Three of a hundred pixels lie beyond each.
+// The levels that clip 3% of the pixels at each end.
 Limits DC_determine_limits(const std::vector<Colour>& pixels)
 {
     const int top = 4096;

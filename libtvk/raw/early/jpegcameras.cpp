@@ -11,7 +11,7 @@ void putBytes(ByteWriter& to, const char (&literal)[size])
     to.put(literal, size - 1);
 }
 
-// Fewer when the file ends before: the JPEG reader then tells the damage.
+// Copies fewer bytes if the file ends early; the JPEG reader then reports the damage.
 void copyBytes(ByteReader& from, size_t size, ByteWriter& to)
 {
     to.put(from.data(), std::min(size, from.left()));
@@ -97,8 +97,8 @@ short LoadJ6i(_tvk_iostream_* stream, _ld_fileio* context)
     return loadJpegAt(stream, context, place, "Ricoh Digital Camera");
 }
 
-// The JPEG of a DC120, with its bytes swapped in pairs. It holds sensor data: this is what remains when the
-// reader of raw files has not known the file.
+// The JPEG of a DC120, with its bytes swapped in pairs. It holds sensor data: this is the fallback for files
+// that the raw reader does not recognise.
 short LoadKdc2(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const size_t headBytes = 15680;
@@ -120,7 +120,7 @@ short LoadKdc(_tvk_iostream_* stream, _ld_fileio* context)
     return LoadKdc2(stream, context);
 }
 
-// In zigzag order; of the second only what is not 0x5C to the end.
+// In zigzag order. The chroma table omits its trailing 0x5C entries.
 const char konicaLumaQuantisers[] =
     "\x0C\x08\x09\x0A\x09\x07\x0C\x0A\x0A\x0A\x0E\x0D\x0C\x0E\x12\x1F\x14\x12\x11\x11\x12\x26"
     "\x1B\x1C\x16\x1F\x2D\x27\x2F\x2E\x2C\x27\x2B\x2A\x32\x38\x47\x3C\x32\x35\x43\x35\x2A\x2B"
@@ -149,7 +149,7 @@ short LoadKqp(_tvk_iostream_* stream, _ld_fileio* context)
     return loadRebuilt(jpeg, context, "Konica Camera File");
 }
 
-// The header tells its own length, which is always the same.
+// The header stores its own length, which is always the same.
 short LoadPmp(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const short result = loadJpegAt(stream, context, 124, "Sony DSC-F1 Cyber-shot");

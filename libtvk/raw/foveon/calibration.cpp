@@ -34,13 +34,13 @@ bool readGeometry(const Camf& camf, const RAW& raw, FoveonCalibration& result)
             return false;
     picture.top -= result.keptCorner[1];
     picture.bottom -= 2;
-    const int fewestRows = 22, fewestColumns = 5;  // that the filters work on
+    const int fewestRows = 22, fewestColumns = 5;  // the minimum that the filters need
     return raw.height >= fewestRows && raw.width >= fewestColumns &&
            isRange(picture.left, picture.right - 1, raw.width) &&
            isRange(picture.top, picture.bottom - 1, raw.height);
 }
 
-// Where the file does not tell it, it is measured in the dark areas above and below the picture.
+// If the file does not store the drift, it is measured in the dark areas above and below the picture.
 bool readDrift(const Camf& camf, RAW& raw, FoveonCalibration& result)
 {
     if (includes(camf, "DarkDrift") && camf.foveon_fixed(result.drift, "DarkDrift"))
@@ -75,7 +75,7 @@ bool readGains(const Camf& camf, FoveonCalibration& result)
     return true;
 }
 
-// What the sensor sees of D65, but for a factor.
+// The sensor's response to D65, up to a factor.
 void findNeutral(const float (&toXyz)[3][3], float* neutral)
 {
     const double white[3] = {0.3127, 0.329, 0.3583};
@@ -88,7 +88,8 @@ void findNeutral(const float (&toXyz)[3][3], float* neutral)
     }
 }
 
-// The matrix keeps grey grey, and adds a little saturation. Answers its gain, or nothing.
+// The matrix keeps grey grey, and adds a little saturation. Returns its gain, or nothing if the calibration
+// is unusable.
 std::optional<double> readBalance(const Camf& camf, const RAW& raw, FoveonCalibration& result)
 {
     float illuminant[3][3], correction[3][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, toXyz[3][3] = {};

@@ -1,4 +1,4 @@
-// What developing the older Foveon sensors takes from the camera's calibration.
+// The calibration data needed to develop pictures from the older Foveon sensors.
 #pragma once
 
 #include <vector>
@@ -40,7 +40,7 @@ struct FoveonCalibration {
     std::vector<std::array<float, 3>> gains;
     std::vector<uint32_t> badPixels;
     int keptCorner[2] = {};  // left and top of the stored pixels on the sensor
-    Area picture = {};       // without its right and bottom edge
+    Area picture = {};       // right and bottom are exclusive
 
     float neutral[3] = {};
     float toOutput[3][3] = {};
@@ -49,10 +49,10 @@ struct FoveonCalibration {
 
 // For the decoded picture and its white balance. None when a part is missing or does not fit the picture.
 std::optional<FoveonCalibration> readFoveonCalibration(RAW& raw);
-// What remains of the sensor when the picture is developed.
+// The size of the developed picture, after trimming.
 std::optional<RAW::Size> readFoveonPictureSize(RAW& raw);
 
-// Rounded towards 0. A file's numbers may lead anywhere.
+// Truncates and clamps: values computed from the file can be arbitrarily large.
 inline int boundedInt(double value)
 {
     const int bound = 1 << 20;

@@ -19,7 +19,7 @@ std::string readScrambled(RAW& raw, uint32_t state)
     return bytes;
 }
 
-// Coded like a picture, of which two values of 12 bits make three bytes.
+// Coded like a picture; every two 12-bit values make three bytes.
 std::string readCompressed(RAW& raw, uint32_t columns, uint32_t rows)
 {
     RAW::require(columns >= 2 && columns <= INT32_MAX && rows <= INT32_MAX, damaged);
@@ -71,7 +71,7 @@ std::string_view Camf::textAt(size_t place) const
     return text.substr(0, end == text.npos ? 0 : end);
 }
 
-// A block has its length at 8, and the places of its name and its data at 12 and 16.
+// A block has its length at 8, and the offsets of its name and its data at 12 and 16.
 std::vector<size_t> Camf::blocksNamed(char kind, std::string_view name) const
 {
     const size_t headBytes = 20;

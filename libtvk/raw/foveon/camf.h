@@ -18,7 +18,8 @@ public:
 
     std::optional<std::string_view> foveon_camf_param(std::string_view block, std::string_view name) const;
     Matrix foveon_camf_matrix(std::string_view name) const;
-    // Fills numbers of 32 bits with the first elements. False, and nothing changed, when there are too few.
+    // Copies the matrix's first elements into an array or struct of 32-bit numbers. Returns false, changing
+    // nothing, if there are too few.
     template <class Numbers>
     bool foveon_fixed(Numbers& numbers, std::optional<std::string_view> name) const
     {
@@ -31,7 +32,7 @@ public:
 
 private:
     std::vector<size_t> blocksNamed(char kind, std::string_view name) const;
-    // Outside the store there are zeros and empty texts.
+    // Reads outside the store give 0 or an empty string.
     uint32_t wordAt(size_t place) const;
     std::string_view textAt(size_t place) const;
 

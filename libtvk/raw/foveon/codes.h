@@ -1,10 +1,10 @@
-// The differences of the newer X3F files, in which both the sensor data and the calibration are coded.
+// The difference coding of newer X3F files, used for both the sensor data and the calibration.
 #pragma once
 
 #include "libtvk/raw/decoders/shared/bitstream.h"
 #include "libtvk/raw/decoders/shared/pairrows.h"
 
-// At the input's position.
+// Reads the code table at the input's position.
 HuffmanTable foveon_huff(RAW& raw);
 
 // From the input's position on. Calls store(row, col, value).

@@ -1,4 +1,4 @@
-// The sensor data of X3F files, three signed values for each pixel, and the previews that are no JPEG.
+// The sensor data of X3F files, three signed values for each pixel, and the previews that are not JPEG.
 #include "libtvk/raw/foveon/codes.h"
 
 namespace {
@@ -33,7 +33,7 @@ private:
         uint16_t branch[2], leaf;
     };
 
-    // Adds the node of this beginning of a code, and all below it.
+    // Adds the node for this code prefix, and its subtree.
     uint16_t foveon_decoder(uint32_t code)
     {
         const size_t index = m_nodes.size();
@@ -71,7 +71,7 @@ void decodePackedRows(RAW& raw, const uint16_t* differences)
 }
 
 // Each row begins with a new word. In previews, and in sensor data before the SD14, a row that fills its last
-// word gets another.
+// word is followed by a padding word.
 void skipToNextRow(MsbBitReader& bits, bool alwaysPadded)
 {
     bits.seek(uint64_t(bits.position() + 31 + alwaysPadded) / 32 * 32);
@@ -123,7 +123,8 @@ void RAW::foveon_sd_load_raw()
     (decoder_flags ? decodePackedRows : decodeCodedRows)(*this, differences);
 }
 
-// Stored rows of so many bytes, or with 0 coded differences to the pixel at the left.
+// The first word is the byte length of an uncompressed row, or 0 if pixels are coded as differences from
+// their left neighbour.
 std::vector<unsigned char> RAW::foveon_thumb()
 {
     const uint64_t storedBytes = get4(), rowBytes = 3 * uint64_t(preview_width);

@@ -1,5 +1,6 @@
 // From the three layers of the older Foveon sensors to linear RGB. The layers tell colours apart poorly, so
-// the matrix is steep, and most of the work is against the colour noise that it would bring out.
+// the matrix has large coefficients, and most of the work goes into suppressing the colour noise that it
+// would amplify.
 #include <cfloat>
 #include <cmath>
 
@@ -64,7 +65,7 @@ float foveon_avg(const RawPixel* pixels, int c, const int* columns, float filter
     return count <= 2 ? sum / count : (sum - least - most) / (count - 2);
 }
 
-// Of one channel, for each row.
+// The black level of one channel, for each row.
 std::vector<float> measureBlack(RAW& raw, const FoveonCalibration& camera, int c)
 {
     const int rows = raw.height, unsteadyTop = 8, unsteadyBottom = 11;
@@ -185,7 +186,7 @@ void correctLevels(RAW& raw, const FoveonCalibration& camera)
     });
 }
 
-// A word has row, column, and a bit for each neighbour that may stand in.
+// A word has row, column, and a bit for each neighbour to use in the repair.
 void repairBadPixels(RAW& raw, const FoveonCalibration& camera)
 {
     for (const uint32_t word : camera.badPixels) {

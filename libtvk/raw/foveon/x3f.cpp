@@ -43,8 +43,8 @@ std::vector<Section> readDirectory(_tvk_iostream_* stream)
     return sections;
 }
 
-// The largest picture that is no preview is the sensor's. Of the previews the longest JPEG counts, and where
-// there is none the largest other one.
+// The largest picture that is not a preview is the sensor data. The preview is the longest JPEG or, without
+// one, the largest other preview.
 void readImageHead(_tvk_iostream_* stream, const Section& section, RAW& raw)
 {
     ByteReader in = readAt(stream, section.offset, sectionHeadBytes);
@@ -78,7 +78,7 @@ void readImageHead(_tvk_iostream_* stream, const Section& section, RAW& raw)
     }
 }
 
-// Pairs of places in a UTF-16 text. Those that matter here are ASCII.
+// Pairs of offsets (name, value) into UTF-16 text. The properties used here are ASCII.
 std::map<std::string, std::string> readProperties(_tvk_iostream_* stream, const Section& section)
 {
     const size_t pairs = 24, longestText = 63;
@@ -118,7 +118,7 @@ void takeShot(std::map<std::string, std::string> properties, RAW& raw)
     parse(properties["FLENGTH"], raw.focal_length);
 }
 
-// The camera's calibration leads to XYZ, and applies this matrix itself.
+// camera_to_rgb is set to XYZ-to-sRGB: the calibration maps to XYZ, and applies this matrix itself.
 void describeColours(RAW& raw)
 {
     raw.three_layer = raw.raw_colors = true;
@@ -131,7 +131,7 @@ void describeColours(RAW& raw)
             raw.camera_to_rgb[i][j] = float(transposed[j][i]);
 }
 
-// Only the calibration comes into memory, so that the facts of a file do not cost the reading of all of it.
+// Loads only the calibration, so that querying a file's properties does not read the whole file.
 std::optional<RAW::Size> trimmedSize(_tvk_iostream_* stream, const RAW& raw)
 {
     if (raw.raw_decoder != &RAW::foveon_sd_load_raw || fseeko(stream->File, raw.maker_data_offset, SEEK_SET))
@@ -144,7 +144,7 @@ std::optional<RAW::Size> trimmedSize(_tvk_iostream_* stream, const RAW& raw)
     try {
         return readFoveonPictureSize(*section);
     } catch (const RawDamage&) {
-        return {};  // developing will tell
+        return {};  // reported later, when developing
     }
 }
 
@@ -189,6 +189,6 @@ RawPreview x3fPreview(_tvk_iostream_* stream, const RAW& raw)
     try {
         return {section->foveon_thumb(), false, {raw.preview_width, raw.preview_height, 3, nullptr, {}}};
     } catch (const RawDamage&) {
-        return {};  // the sensor data may still be sound
+        return {};  // the sensor data may still be intact
     }
 }

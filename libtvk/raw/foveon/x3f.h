@@ -3,7 +3,7 @@
 
 #include "libtvk/raw/deliver/preview.h"
 
-// False when it is no such file. RAW::raw_decoder stays null for sensor data of a newer kind.
+// False if it is not an X3F file. RAW::raw_decoder stays null for sensor data of a newer kind.
 bool identifyX3f(_tvk_iostream_* stream, RAW& raw);
-// Of an identified file. Without data when it has none, or a damaged one.
+// The preview of an identified file. Its data are empty if it is missing or damaged.
 RawPreview x3fPreview(_tvk_iostream_* stream, const RAW& raw);

@@ -8,7 +8,7 @@
 
 namespace {
 
-// The program waits for these when it ends.
+// Keeps abandoned work until it finishes. The program waits for it at exit.
 void abandon(std::future<void> work)
 {
     static std::mutex guard;
@@ -24,7 +24,8 @@ void abandon(std::future<void> work)
 
 bool runUnlessStopped(_ld_fileio* context, std::function<void()> work)
 {
-    // What the work owns goes when it ends, not with its future. Without a thread to be had it runs in get().
+    // The work's captures are released when it ends, not with its future. If no thread can be started, it
+    // runs in get().
     std::future<void> done =
         std::async(std::launch::async | std::launch::deferred,
                    [work = std::move(work)]() mutable { std::exchange(work, nullptr)(); });

@@ -5,6 +5,6 @@
 
 struct _ld_fileio;
 
-// Runs the work on a thread of its own and waits for it. When the load is stopped meanwhile, answers false at
-// once and lets the work come to its end alone; so it must own all that it uses.
+// Runs the work on its own thread and waits for it. If the load is cancelled meanwhile, returns false at once
+// and lets the work finish in the background, so the work must own everything it uses.
 bool runUnlessStopped(_ld_fileio* context, std::function<void()> work);

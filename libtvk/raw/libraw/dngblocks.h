@@ -1,5 +1,5 @@
-// The strips or tiles in which a DNG file keeps its sensor data. LibRaw tells only of several tiles; all else
-// it takes for whole rows that follow each other, which gives a scrambled picture when they don't.
+// The strips or tiles in which a DNG file keeps its sensor data. LibRaw reports the layout only if there are
+// several tiles; otherwise it assumes contiguous whole rows, and scrambles the picture if they are not.
 #pragma once
 
 #include <cstdint>
@@ -11,13 +11,14 @@ struct RAW;
 
 class DngBlocks {
 public:
-    // For every field of the file. The source stands at its value, and is left there.
+    // Call for every TIFF field of the file. The source must be positioned at the field's value, and is left
+    // there.
     void note(int directory, int tag, int type, int count, bool bigEndian, LibRawSource& source);
 
-    // Some picture of the file keeps its colours apart.
+    // True if any picture in the file has separate colour planes.
     bool hasPlanes() const;
-    // Describes the blocks as tiles where they are not whole rows in sequence, or takes the decoder away
-    // where that cannot be done. False when LibRaw itself would misread them.
+    // If the blocks are not contiguous whole rows, describes them in `raw` as tiles, or clears raw_decoder if
+    // that is impossible. Returns false if LibRaw itself would misread them.
     bool describe(RAW& raw) const;
 
 private:

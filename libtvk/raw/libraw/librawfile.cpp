@@ -133,7 +133,7 @@ void chooseDecoder(std::string name, const unpacker_data_t& layout, LibRawSource
     raw.raw_decoder = decoderNamed(name);
 }
 
-// LibRaw reads a date that is stored as text as one of this computer's time zone.
+// LibRaw interprets text dates in this computer's time zone. This undoes that.
 time_t clockOf(time_t localTime)
 {
     tm parts;
@@ -142,7 +142,7 @@ time_t clockOf(time_t localTime)
 
 // ---- Metadata ----
 
-// The high half of the tag tells the directory.
+// The upper 16 bits of the tag identify the directory.
 void takeField(RawMetadata& metadata, int tag, int type, int count, unsigned order,
                LibRaw_abstract_datastream& file)
 {
@@ -171,7 +171,7 @@ struct FieldReader {
     RawMetadata* metadata;  // null when the load wants none
     int sixBySixIn = -1;    // the directory that has announced a filter pattern of that size
 
-    // LibRaw crashes on some fields. It is kept from them, or from the whole file.
+    // Some fields crash LibRaw. Long names are shortened, and files with a stray 6 x 6 pattern are rejected.
     void watch(int directory, int tag, int count, bool bigEndian)
     {
         enum { Model = 272, PatternSize = 33421, Pattern = 33422, UniqueModel = 50708, LocalModel };
@@ -184,7 +184,7 @@ struct FieldReader {
     }
 };
 
-// For every field that LibRaw meets; the file stands at its value.
+// Called for every field that LibRaw parses, with the file positioned at its value.
 void LibRawExifCallback(void* data, int tag, int type, int count, unsigned order, void* file, INT64)
 {
     FieldReader& reader = *static_cast<FieldReader*>(data);
@@ -194,7 +194,7 @@ void LibRawExifCallback(void* data, int tag, int type, int count, unsigned order
     reader.watch(tag >> 16, tag & 0xFFFF, count, order != RAW::littleEndian);
 }
 
-// For formats that keep it outside of the directories above.
+// For formats that store the GPS position outside the directories above.
 void addPosition(const libraw_gps_info_t& gps, RawMetadata& metadata)
 {
     enum { Version, LatitudeSide, Latitude, LongitudeSide, Longitude };
@@ -227,7 +227,7 @@ void setOptions(libraw_output_params_t& library, const TVK_LOAD_PARAMS& params)
     library.max_raw_memory_mb = unsigned(tvkMemoryLimit >> 20);
 }
 
-// LibRaw does not tell the two apart.
+// LibRaw does not distinguish the two cases.
 const char* const unreadable = "The sensor data are damaged, or of a kind that is not supported";
 
 void check(int answer, const _ld_fileio& context)
@@ -292,7 +292,7 @@ bool LibRawFile::open()
     LibRaw& library = m_parts->library;
     setOptions(library.imgdata.params,
                m_context->Params);         // they also decide which matrix identification takes
-    library.imgdata.params.half_size = 0;  // which would change the sizes that it tells
+    library.imgdata.params.half_size = 0;  // would change the reported sizes
     FieldReader fields = {m_parts->source, m_blocks,
                           m_context->Params.Flags & tvkLoadMetadata ? &m_metadata : nullptr};
     library.set_exifparser_handler(LibRawExifCallback, &fields);
@@ -332,7 +332,7 @@ void LibRawFile::identify(RAW& raw)
     raw.timestamp = countsSeconds ? raw.timestamp : clockOf(raw.timestamp);
 }
 
-// Read by ourselves: LibRaw's unpack_thumb overruns its buffer when the strips of a bitmap are damaged.
+// We read it ourselves: LibRaw's unpack_thumb overruns its buffer when the strips of a bitmap are damaged.
 RawPreview LibRawFile::preview()
 {
     LibRaw& library = m_parts->library;
@@ -352,7 +352,7 @@ RawPreview LibRawFile::preview()
     if (m_parts->source.read(preview.data.data(), 1, preview.data.size()) != size)
         return {};
     if (preview.isJpeg)
-        preview.data[0] = 0xFF;  // some cameras spoil it
+        preview.data[0] = 0xFF;  // some cameras write a wrong first byte
     return preview;
 }
 
@@ -362,7 +362,8 @@ bool LibRawFile::unpack(int64_t pixels)
     LibRaw& library = m_parts->library;
     setOptions(library.imgdata.params, m_context->Params);
     omp_set_num_threads(tvkGetOmpMaxThread());
-    // It may read from any of its threads; only the load's own asks the caller.
+    // LibRaw may read from any of its threads; only the thread that started the load may call the caller's
+    // callback.
     m_parts->source.watch([this, thread = std::this_thread::get_id()] {
         if (std::this_thread::get_id() == thread && tvkCheck(m_context)) {
             m_parts->cancelled = true;
@@ -382,8 +383,8 @@ bool LibRawFile::unpack(int64_t pixels)
     return !m_parts->source.hasRunOut();
 }
 
-// LibRaw goes on for seconds without looking whether it should stop. So it is left behind, unless it still
-// needs the file: the corrections of Phase One's backs are read only now.
+// LibRaw can run for seconds without checking for cancellation, so it runs on a thread that can be abandoned.
+// The exception is Phase One: its corrections are read from the file only at this stage.
 void LibRawFile::process()
 {
     if (strstr(m_parts->library.unpack_function_name(), "phase_one")) {

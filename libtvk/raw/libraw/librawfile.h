@@ -13,7 +13,7 @@ public:
     LibRawFile(_tvk_iostream_* stream, _ld_fileio* context);
     ~LibRawFile();
 
-    // Reads the file's headers. False when it is no camera raw file that LibRaw knows.
+    // Reads the file's headers. False if it is not a camera raw file that LibRaw knows.
     bool open();
     bool isOpen() const { return m_isOpen; }
     // What the headers held, when the load asks for metadata.
@@ -21,8 +21,8 @@ public:
 
     // These need an open file.
 
-    // Tells all that decoders and stages need. RAW::raw_decoder stays null when we have no decoder for the
-    // file.
+    // Fills `raw` with everything the decoders and stages need. RAW::raw_decoder stays null when we have no
+    // decoder for the file.
     void identify(RAW& raw);
     RawPreview preview();
     // After identify. False where LibRaw would give a scrambled picture and call it a success.

@@ -1,4 +1,5 @@
-// Our open file as LibRaw's input, so that facts and previews do not cost the reading of all of it.
+// Adapts our open file to LibRaw's input interface, so that properties and previews can be read without
+// loading the whole file.
 #pragma once
 
 #include <libraw/libraw.h>
@@ -15,8 +16,9 @@ class LibRawSource : public LibRaw_abstract_datastream {
 public:
     explicit LibRawSource(_tvk_iostream_* stream) : m_file(stream->File), m_size(stream->Size) {}
 
-    // From now on `step` is called every now and then, as LibRaw tells of no progress while it decodes. When
-    // it answers false the file ends, which hurries the decoders that do not stop. Bytes are counted anew.
+    // From now on `step` is called periodically, because LibRaw reports no progress while decoding. Once it
+    // returns false, reads hit end of file, which speeds up decoders that ignore cancellation. Resets the
+    // byte counters.
     void watch(std::function<bool()> step)
     {
         m_step = std::move(step);
@@ -26,11 +28,11 @@ public:
     // Decoders look a few bytes ahead.
     bool hasRunOut() const { return m_bytesBehindEnd > 16; }
 
-    // LibRaw adds to the camera's name without looking for room, and aborts the program when there is none.
-    // So a name that begins here is given to it shortened.
+    // LibRaw appends to the camera's name without checking the buffer size, and aborts the program on
+    // overflow. So a name that is read from the current position is truncated.
     void expectName() { m_namePlace = tell(); }
 
-    // So many numbers of `size` bytes each from the present place, which stays. Those behind the end are 0.
+    // Reads `count` numbers of `size` bytes each without moving the position. Those past the end are 0.
     std::vector<uint32_t> peekNumbers(int count, int size, bool bigEndian)
     {
         std::vector<unsigned char> bytes(size_t(count) * size);

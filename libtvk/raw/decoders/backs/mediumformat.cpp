@@ -18,7 +18,7 @@ RawPixel* pixelAt(RAW& raw, int sensorRow, int sensorCol)
     return row >= 0 && row < raw.height && col >= 0 && col < raw.width ? raw.image_row(row) + col : nullptr;
 }
 
-// Two lengths, then their two differences.
+// Reads two coded lengths, then the two differences of those lengths.
 void readDifferences(WordBits& bits, const HuffmanTable& table, int* pair)
 {
     const int lengths[2] = {bits.ph1_bithuff(table), bits.ph1_bithuff(table)};

@@ -1,12 +1,12 @@
-// Phase One's digital backs: words mixed with two keys, or rows of differences.
+// Phase One's digital backs: words scrambled with two keys, or difference-coded rows.
 #include "libtvk/raw/decoders/shared/wordbits.h"
 
 namespace {
 
 const int squareRootFormat = 5, fullRangeFormat = 8;
-const int plainWidth = 14;  // stands for a whole value of 16 bits
+const int plainWidth = 14;  // means an uncoded 16-bit value
 
-// For each row or column, the black of its part in the two halves of the sensor.
+// Two black levels for each row or column, one for each half of the sensor.
 std::vector<uint16_t> readBlackPairs(RAW& raw, int offset, int lines)
 {
     std::vector<uint16_t> pairs(2 * size_t(lines));
@@ -27,7 +27,8 @@ void readWidth(WordBits& bits, int& width)
         width = widths[zeros - 1][bits.ph1_bithuff(1)];
 }
 
-// Each group of 8 cells may change the widths of its two colours; the cells behind the last are plain.
+// Each group of 8 cells may change the bit widths of its two colours. Cells after the last full group are
+// uncoded.
 void decodeRow(RAW& raw, int (&widths)[2], uint16_t* cells)
 {
     WordBits bits(raw);
@@ -78,7 +79,7 @@ void RAW::phase_one_load_raw()
     }
 }
 
-// The cells come out without their black.
+// The black level is subtracted while decoding.
 void RAW::phase_one_load_raw_c()
 {
     require(ph1.black_level >= 0 && ph1.black_level < 0xFFFC);

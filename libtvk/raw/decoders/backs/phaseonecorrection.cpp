@@ -25,7 +25,7 @@ enum Record {
     QuadrantGains = 0x431,
 };
 
-// Also of what is no number.
+// NaN gives 0.
 uint16_t toLevel(float value)
 {
     return value >= 65535 ? 0xFFFF : value > 0 ? uint16_t(value) : 0;
@@ -47,7 +47,7 @@ std::vector<float> readFloats(RAW& raw, size_t count)
 
 // ---- Defects ----
 
-// Four diagonal ones, four straight ones at a distance of 2, four diagonal ones at that distance.
+// The four diagonal neighbours, then the four straight and the four diagonal ones at a distance of 2.
 std::array<int, 12> neighbours(const RAW& raw, int row, int col)
 {
     static const int steps[12][2] = {{-1, -1}, {-1, 1}, {1, -1},  {1, 1},  {-2, 0}, {0, -2},
@@ -176,7 +176,7 @@ void applySpline(RAW& raw, int quadrantIndex, std::vector<int> from, std::vector
     applyCurve(raw, quadrant(raw, quadrantIndex));
 }
 
-// Each quadrant has measured the same 16 lights, and is brought to the mean of all four.
+// Each quadrant has measured the same 16 light levels, and is mapped to the mean of all four.
 void matchQuadrantLevels(RAW& raw)
 {
     std::vector<int> measured[4], mean(16);
@@ -198,7 +198,7 @@ void matchQuadrantLevels(RAW& raw)
     }
 }
 
-// At seven levels, in 1/10000.
+// Gains at seven levels, in 1/10000.
 void applyQuadrantGains(RAW& raw)
 {
     const std::vector<int> from = readLevels(raw, 7);
@@ -229,7 +229,7 @@ public:
         raw.read_shorts(m_levels.data(), m_levels.size());
     }
 
-    // The last band holds to the edge.
+    // The last band extends to the edge.
     float gain(int band, float level) const
     {
         const int first = m_knots * std::min(band, bands - 1), last = first + m_knots - 1;
@@ -271,7 +271,7 @@ struct Grid {
     int left, top, width, height, cellWidth, cellHeight;
 };
 
-// Of one row, between the gains at its nodes. A colour of -1 stands for all.
+// Scales one row, interpolating between the gains at its nodes. A colour of -1 means all colours.
 void applyGains(RAW& raw, const Grid& grid, int row, const std::vector<float>& gains, int colour)
 {
     uint16_t* const cells = raw.raw_row(row);
@@ -318,7 +318,7 @@ void phase_one_flat_field(RAW& raw, bool isFloat, const std::vector<int>& colour
     }
 }
 
-// Takes the records in their order. A file may offer the same correction in several forms.
+// Applies the records in file order. A file may offer the same correction in several forms.
 class Corrector {
 public:
     explicit Corrector(RAW& raw) : m_raw(raw) {}
@@ -367,7 +367,7 @@ public:
     }
 
 private:
-    // The table that was measured nearest to the conditions of the shot.
+    // Picks the table that was measured closest to the conditions of the shot.
     void considerRowGains()
     {
         const int64_t place = m_raw.tell();

@@ -17,7 +17,7 @@ int storedTileWidth(const RAW& raw)
     return raw.tile_width < RAW::notTiled ? int(raw.tile_width) : raw.raw_width;
 }
 
-// The lines of the JPEG need not be those of the tile.
+// The JPEG's lines need not match the tile's rows.
 void decodeLosslessTile(RAW& raw, jhead& frame, int top, int left)
 {
     const int linePixels = frame.lineSamples() / int(raw.samples_per_pixel);
@@ -101,7 +101,7 @@ void forEachDngTile(RAW& raw, const std::function<void(int, int)>& decodeTile)
     }
 }
 
-// So many pixels of a row, as far as they lie inside the picture.
+// Stores `count` pixels of a row, clipped to the picture.
 void RAW::adobe_copy_pixel(int row, int col, const uint16_t* samples, int count)
 {
     const int step = int(samples_per_pixel);

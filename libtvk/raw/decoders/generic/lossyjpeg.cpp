@@ -37,7 +37,7 @@ private:
 
 typedef std::array<std::array<uint16_t, 256>, 3> ToneCurves;
 
-// A DNG opcode list. The polynomials in it lead from the bytes of each plane to linear levels.
+// A DNG opcode list. Its polynomials map the bytes of each plane to linear levels.
 void readPolynomials(RAW& raw, ToneCurves& curves)
 {
     const uint32_t mapPolynomial = 8, highestDegree = 8;

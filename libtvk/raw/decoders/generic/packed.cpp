@@ -1,10 +1,10 @@
-// Cells that are not compressed: bytes, 16-bit words, and several ways of packing them tighter.
+// Uncompressed sensor data: bytes, 16-bit words, and several bit-packed layouts.
 #include "libtvk/core/fast.h"
 #include "libtvk/raw/decoders/shared/wordbits.h"
 
 namespace {
 
-// What decoder_flags tell packed_load_raw.
+// The meaning of decoder_flags for packed_load_raw.
 struct Packing {
     explicit Packing(uint32_t flags)
         : zeroAfterTenCells(flags & 1),
@@ -19,7 +19,7 @@ struct Packing {
 
     bool zeroAfterTenCells;
     bool interlaced;   // the even rows come first
-    bool fieldsApart;  // and the odd ones do not follow at once
+    bool fieldsApart;  // and the odd ones start at a separate offset
     int wordBytes;     // little-endian
     int columnSwap;    // XORed with the column
     bool maskedSides;
@@ -63,7 +63,7 @@ TVK_FAST void shiftDown(uint16_t* cells, int count, int shift)
         cells[i] = uint16_t(cells[i] >> shift);
 }
 
-// Neighbouring greens are alike: the diagonals with the smaller differences are theirs.
+// Neighbouring greens are similar, so they lie on the diagonals with the smaller differences.
 bool hasOtherGreenDiagonals(const RAW& raw)
 {
     const int row = raw.raw_height / 2;
@@ -114,7 +114,8 @@ void RAW::packed_load_raw()
 void RAW::unpacked_load_raw()
 {
     require(decoder_flags < 16);
-    // Like LibRaw, we take no cell of these makers for an error, however far it lies above the white level.
+    // Like LibRaw, we never count a cell from these makers as an error, however far above the white level it
+    // is.
     int bits = make == "Nikon" || make == "Hasselblad" ? 16 : 1;
     while (bits < 16 && 1u << bits < maximum)
         ++bits;
@@ -165,8 +166,8 @@ void RAW::nokia_load_raw()
         cfa_pattern = 0x4B4B4B4B;
 }
 
-// Three 10-bit cells in a word. They are stored four columns late, and the first four of a row end the row
-// two above.
+// Three 10-bit cells in a word. They are shifted right by four columns: the first four of a stored row belong
+// at the end of the row two above.
 void RAW::canon_rmf_load_raw()
 {
     require(raw_width >= 4 && raw_height >= 2);

@@ -12,7 +12,7 @@ struct Run {
     int64_t length;
 };
 
-// Where the cells go from this one of the sequence on, up to the edge of its stripe.
+// The destination of the cells from this index of the sequence up to the edge of its stripe.
 Run runInStripe(const RAW& raw, int64_t cell)
 {
     const int fullStripes = raw.stripe_layout[0], fullWidth = raw.stripe_layout[1];

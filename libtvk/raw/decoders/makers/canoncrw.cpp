@@ -1,5 +1,5 @@
 // Canon's CRW files: blocks of 64 differences, coded like the coefficients of a JPEG block. The two lowest
-// bits of 12-bit cells lie apart, before all the rest.
+// bits of 12-bit cells are stored separately, before the coded data.
 #include "libtvk/raw/decoders/shared/bitstream.h"
 
 namespace {
@@ -67,7 +67,7 @@ CrwTables crw_init_tables(uint32_t number)
             make_decoder(otherDefinitions[number], sizeof *otherDefinitions)};
 }
 
-// A symbol is the number of zeros to pass and the length of the next difference.
+// A symbol is the number of zeros to skip and the length of the next difference.
 std::array<int, blockCells> readBlock(BitStream& bits, const CrwTables& tables)
 {
     const int endOfBlock = 0, nothing = 0xFF;
@@ -102,7 +102,8 @@ void addLowBits(RAW& raw, int top)
 
 }  // namespace
 
-// No header tells. But among codes, a 0 follows every 0xFF.
+// The header does not say. But in coded data every 0xFF is followed by 0, so any other byte after one means
+// low bits.
 bool RAW::canon_has_lowbits()
 {
     std::vector<uint8_t> start(0x4000);

@@ -129,7 +129,7 @@ void RAW::canon_sraw_load_raw()
         clear_image();
     }
 
-    // What a damaged file gave must become red, green and blue as well.
+    // The decoded part of a damaged file must be converted to RGB too.
     std::optional<RawDamage> damage;
     try {
         readStripes(*this, frame);

@@ -19,7 +19,7 @@ struct Block {
     bool isAbsolute;  // else they are differences
 };
 
-// Six words hold a value each, and in their highest bits two more, which come first.
+// Six words hold one 12-bit value each. Their top nibbles form two more values, which come first.
 void readPackedValues(RAW& raw, int16_t* values, int count)
 {
     for (int i = 0; i < count; i += 8, values += 8) {
@@ -70,7 +70,7 @@ void kodak_65000_decode(RAW& raw, Block& block, int count)
 
 // ---- Compression 262 ----
 
-// From the two nearest cells of the same colour, in a strip of bytes.
+// Predicts a cell from the two nearest cells of the same colour, in a strip of bytes.
 int expectedLevel(const uint8_t* strip, int index, int col, int width, bool isGreen)
 {
     int first = isGreen ? index - width - 1 : index - 2,
@@ -86,7 +86,7 @@ int expectedLevel(const uint8_t* strip, int index, int col, int width, bool isGr
 
 }  // namespace
 
-// Each row is rotated by another amount.
+// Each row is rotated by a different amount.
 void RAW::kodak_dc120_load_raw()
 {
     static const int factors[4] = {162, 192, 187, 92}, offsets[4] = {0, 636, 424, 212};

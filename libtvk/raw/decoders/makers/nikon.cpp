@@ -1,4 +1,4 @@
-// Nikon's compressed files, and its small ones of luma and chroma.
+// Nikon's compressed files, and its small raw files in YCbCr.
 #include "libtvk/raw/decoders/shared/bitstream.h"
 #include "libtvk/raw/decoders/shared/pairrows.h"
 
@@ -20,8 +20,8 @@ const uint8_t definitions[6][32] = {
 struct Coding {
     int table;
     PairRows rows;
-    int levels;     // that the curve tells apart
-    int split = 0;  // the row from which on the next table holds
+    int levels;     // number of distinct input levels of the curve
+    int split = 0;  // first row that uses the next table; 0 for none
 };
 
 void interpolateCurve(RAW& raw, int points, int step, int levels)
@@ -35,7 +35,7 @@ void interpolateCurve(RAW& raw, int points, int step, int levels)
     }
 }
 
-// From the maker note, with the curve.
+// Reads the coding parameters and the curve from the maker note.
 Coding readCoding(RAW& raw)
 {
     raw.seek(raw.maker_data_offset);
@@ -105,7 +105,7 @@ void RAW::nikon_load_raw()
     }
 }
 
-// Two pixels in 48 bits. The camera has balanced them; that is undone.
+// Two pixels in 48 bits. The camera's white balance is undone.
 void RAW::nikon_yuv_load_raw()
 {
     require(camera_mul[0] > 0 && camera_mul[1] > 0 && camera_mul[2] > 0);

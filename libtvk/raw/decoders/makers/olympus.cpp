@@ -6,7 +6,7 @@
 
 namespace {
 
-// The even and the odd columns of a row have one each.
+// The even and the odd columns of a row each have their own state.
 class AdaptiveCode {
 public:
     // A sign, the two lowest bits, the high part of the magnitude as a run of zeros, and its low part.
@@ -35,7 +35,7 @@ private:
     int m_magnitude = 0, m_drift = 0, m_smallInARow = 0;
 };
 
-// With masks: in noise a branch would be guessed wrong every other time.
+// Branch-free select: on noisy data a branch would be mispredicted half the time.
 inline int choose(bool condition, int ifSo, int otherwise)
 {
     return otherwise ^ ((ifSo ^ otherwise) & -int(condition));

@@ -6,10 +6,10 @@ namespace {
 
 const int blockBytes = 0x4000, packetBytes = 16, packetCells = 14;
 
-// The file holds a block from byte decoder_flags on, and then its beginning.
+// Blocks are stored rotated: first the bytes from offset decoder_flags on, then those before it.
 struct Block {
     RAW& raw;
-    int firstMissing = blockBytes;  // of a block that the file ends in
+    int firstMissing = blockBytes;  // less if the file ends inside the block
     uint8_t bytes[blockBytes + 1] = {};
 
     void readNext()
@@ -45,7 +45,7 @@ public:
 
 private:
     Block* m_block;
-    int m_left = 0;  // bits of the block
+    int m_left = 0;  // unread bits in the block
 };
 
 // Each of the two colours begins with a whole level of 12 bits, unless that is nearly 0. Steps of 8 bits

@@ -18,14 +18,14 @@ int checkedLength(int length)
     return length;
 }
 
-// Two bits keep a number, add the step, subtract it, or announce a new one of so many bits.
+// A two-bit code keeps the value, adds the step, subtracts it, or announces a new value of `width` bits.
 int changed(WordBits& bits, uint32_t change, int before, int step, int width)
 {
     return change == 3 ? int(bits.ph1_bithuff(width)) : before + step * ((change == 1) - (change == 2));
 }
 
-// A block follows the rows above or the end of the block before. Each half of its even and of its odd cells
-// has a length for the differences.
+// A block is predicted from the rows above or from the end of the previous block. Each half of its even and
+// of its odd cells has its own bit length for the differences.
 void decodeFirstKindRow(RAW& raw, int row)
 {
     WordBits bits(raw);
@@ -97,7 +97,7 @@ private:
         }
     }
 
-    // The greens come first. They find their colour one row up, the others two.
+    // The greens come first. They are predicted from one row up, the other colours from two rows up.
     void decodeCells(WordBits& bits, int row, int left)
     {
         static const int reaches[7][2] = {{-4, -4}, {-2, -2}, {-2, 0}, {0, 0}, {0, 2}, {2, 2}, {4, 4}};
@@ -128,7 +128,7 @@ private:
 
 void RAW::samsung_load_raw()
 {
-    require(raw_width >= blockCells);  // a last block that is not whole then ends in the next row
+    require(raw_width >= blockCells);  // a partial last block then spills only into the next row
     byte_order = littleEndian;
     for (int row = 0; row < raw_height; ++row) {
         seek(strip_offset + 4 * row);

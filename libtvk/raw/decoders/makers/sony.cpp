@@ -8,7 +8,7 @@ namespace {
 
 const int blockBytes = 16, largestLevel = 0x7FF;
 
-// The key of the cells is itself enciphered, with one that the file gives openly.
+// The key for the sensor data is itself encrypted, with a key that is stored in the clear.
 uint32_t readCellKey(RAW& raw)
 {
     const int64_t keyTable = 200896, keyBlock = 164600;
@@ -28,9 +28,9 @@ inline uint32_t wordAt(const uint8_t* bytes)
     return littleEndian ? bytes[0] | bytes[1] << 8 : bytes[0] << 8 | bytes[1];
 }
 
-// A block has the largest and the smallest of its 16 levels with their places, and the others as steps of 7
-// bits above the smallest. They are every second cell. When both places are the same, a fifteenth step lies
-// behind the block.
+// A block stores the largest and the smallest of its 16 levels with their positions, and the others as 7-bit
+// steps above the smallest. It covers every second cell. If the two positions are equal, a fifteenth step is
+// read from just after the block.
 template <bool littleEndian>
 inline void decodeBlock(const uint8_t* block, const uint16_t* levels, uint16_t* cells)
 {
@@ -41,7 +41,7 @@ inline void decodeBlock(const uint8_t* block, const uint16_t* levels, uint16_t* 
     const int range = largest - smallest;
     const int shift = (range >= 128) + (range >= 256) + (range >= 512) + (range >= 1024);
 
-    // The places of the steps, four bits each: all of them with the two known ones taken out.
+    // The positions of the steps, four bits each: 0 to 15 without those of the largest and the smallest.
     uint64_t places = 0xFEDCBA9876543210;
     const auto takeOut = [&](int place) {
         const uint64_t before = (uint64_t(1) << 4 * place) - 1;

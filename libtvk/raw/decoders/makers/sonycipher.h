@@ -8,7 +8,8 @@ class SonyCipher {
 public:
     explicit SonyCipher(uint32_t key);
 
-    // So many groups of four bytes, in place, going on where the last call ended. It enciphers as well.
+    // Decrypts (or encrypts) `words` four-byte words in place, continuing the key stream of the previous
+    // call.
     void sony_decrypt(void* data, size_t words);
 
 private:

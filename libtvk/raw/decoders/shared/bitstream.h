@@ -23,18 +23,18 @@ private:
 
     int m_width;
     std::vector<uint16_t> m_entries;
-    // For differences with short codes, small enough for the first cache: symbol << 8 | bits of code and
-    // difference together. 0 sends the reader to the entries.
+    // Fast path for short codes, small enough for the L1 cache: symbol << 8 | total bits of code and
+    // difference. 0 means: use m_entries.
     uint16_t m_quick[1 << quickWidth];
 };
 
-// From the number of codes of each length from 1 to 16 and their symbols, as in JPEG. The reader moves behind
-// the definition, which must be whole.
+// Builds a table from a JPEG-style definition: the number of codes of each length from 1 to 16, then their
+// symbols. The reader advances past it. Throws if it is truncated.
 HuffmanTable make_decoder_ref(ByteReader& definition);
 HuffmanTable make_decoder(const uint8_t* definition, size_t size);
 
-// Comes from RAW::start_bits. Behind the end all bits are 0; RAW::poll(bits) after each row notices that. It
-// is small: a hot loop works fastest on a local one.
+// Created by RAW::start_bits. Bits past the end read as 0; RAW::poll(bits) after each row detects that. It is
+// cheap to copy, and hot loops run fastest on a local copy.
 class BitStream {
 public:
     BitStream(RAW& raw, const uint8_t* data, size_t size) : m_raw(&raw), m_bits(data, size) {}
@@ -42,7 +42,7 @@ public:
     bool cut() const { return m_bits.cut(); }
     size_t bytesUsed() const { return size_t(m_bits.position() + 7) / 8; }
 
-    // 0 bits, and more than 25, give 0.
+    // Reads `count` bits. Returns 0 unless count is from 1 to 25.
     uint32_t getbithuff(int count) { return count > 0 && count <= 25 ? m_bits.get(count) : 0; }
     // The symbol of the next code.
     int getbithuff(const HuffmanTable& table)
@@ -54,7 +54,7 @@ public:
         return entry & 0xFF;
     }
 
-    // A difference of so many bits, as JPEG stores it: negative when its first bit is 0.
+    // A difference of `length` bits, as JPEG stores it: negative when its first bit is 0.
     static int signedDifference(uint32_t bits, int length)
     {
         const int all = (1 << length) - 1, value = int(bits) & all;

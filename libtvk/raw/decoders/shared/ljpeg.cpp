@@ -90,7 +90,7 @@ int predict(int predictor, int left, int above, int aboveLeft)
     }
 }
 
-// Any line; `above` is null for the first.
+// The general case; `above` is null for the first line.
 void decodeLine(jhead& frame, int columns, uint16_t* line, const uint16_t* above)
 {
     BitStream bits = *frame.stream;
@@ -119,7 +119,8 @@ void decodeLine(jhead& frame, int columns, uint16_t* line, const uint16_t* above
     frame.stream = bits;
 }
 
-// What nearly all files are: each sample follows its left neighbour. The first column is there already.
+// Fast path for nearly all files: each sample is predicted from its left neighbour. The first column must
+// already be decoded.
 template <int components>
 void continueLine(jhead& frame, uint16_t* line)
 {
@@ -171,7 +172,7 @@ Block cosineWeights()
     return weights;
 }
 
-// Transforms the rows and gives them as columns, so that twice is the whole transform.
+// Transforms the rows and transposes the result, so that two calls make the 2-D inverse DCT.
 Block transformAndTurn(const Block& block)
 {
     static const Block weights = cosineWeights();
@@ -188,7 +189,7 @@ Block transformAndTurn(const Block& block)
 bool RAW::ljpeg_start(jhead& frame, bool informationOnly)
 {
     frame = {};
-    if ((input->be16() & 0xFF) != 0xD8)  // some cameras spoil the first byte
+    if ((input->be16() & 0xFF) != 0xD8)  // some cameras write a wrong first byte
         return false;
     for (int marker = 0; marker != ScanStart;) {
         marker = input->be16();

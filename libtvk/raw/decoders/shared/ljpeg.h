@@ -13,7 +13,7 @@ struct jhead {
     int process = 0;  // the low byte of the frame's marker
     int bits = 0;
     int rows = 0, columns = 0;
-    int components = 0;  // with sraw_extra
+    int components = 0;  // including sraw_extra
     int sraw_extra = 0;  // further luma samples of Canon's small raw
     int predictor = 0;
     int restart = 0;  // interval in columns, 0 for none
@@ -21,7 +21,7 @@ struct jhead {
     uint16_t quant_table[64] = {};  // in zigzag order
     uint16_t dct_out[64] = {};
     std::shared_ptr<const HuffmanTable> code_tables[20];
-    std::vector<uint16_t> row_buf;  // the present line and the one before, by turns
+    std::vector<uint16_t> row_buf;  // the current and the previous line, alternating
     std::optional<BitStream> stream;
 
     int lineSamples() const { return columns * components; }
@@ -29,5 +29,5 @@ struct jhead {
     size_t mostBytes() const { return size_t(rows) * lineSamples() * 4; }
 };
 
-// Why a decoder gives up when ljpeg_start does.
+// The error message for a failed ljpeg_start.
 inline constexpr const char* ljpegRefused = "The JPEG header of the sensor data is damaged";

@@ -1,5 +1,5 @@
-// Rows of differences as Nikon, Pentax and others code them. A cell follows the one of its colour two places
-// to the left; the first two of a row follow those two rows above.
+// Difference-coded rows, as used by Nikon, Pentax and others. A cell is predicted from the cell of its colour
+// two columns to the left; the first two of a row from those two rows above.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +9,7 @@ struct RAW;
 
 class PairRows {
 public:
-    uint16_t start[2][2] = {};  // what the first two cells follow, in even and in odd rows
+    uint16_t start[2][2] = {};  // predictors for the first two cells of even and odd rows
 
     // Calls store(col, value) for the columns in their order.
     template <class NextDifference, class Store>
@@ -29,5 +29,5 @@ public:
     }
 };
 
-// The whole mosaic from the input's position on, starting from 0.
+// Decodes the whole mosaic from the input's position, with initial predictors of 0.
 void decodePairRows(RAW& raw, const HuffmanTable& table);

@@ -5,8 +5,8 @@
 
 #include "libtvk/raw/decoders/shared/bitstream.h"
 
-// Begins at the input's position and leaves the input there. A word is fetched only when its first bit is
-// needed, which some formats rely on. Behind the end all bits are 0.
+// Begins at the input's position and does not advance the input. A word is fetched only when its first bit is
+// needed, which some formats rely on. Bits past the end read as 0.
 class WordBits {
 public:
     WordBits(const RAW& raw, int wordBytes, bool littleEndian)
@@ -39,12 +39,13 @@ public:
         const int64_t sign = int64_t(1) << count >> 1;
         return int((ph1_bithuff(count) ^ sign) - sign);
     }
-    void skip(int count) { m_count -= count; }  // up to 7 bits back as well
+    void skip(int count) { m_count -= count; }  // count may be as low as -7
     // A byte that lies between the words.
     int takeByte() { return m_next++ < m_size ? m_data[m_next - 1] : 0; }
 
     size_t bytesFetched() const { return m_next; }
-    // A bit that is not in the file has been used. A little-endian word loses its first bits first.
+    // True if a bit past the end of the file has been consumed. A truncated little-endian word lacks its
+    // first bits.
     bool cut() const
     {
         return m_next > m_size && (m_littleEndian ? m_count < 8 * m_wordBytes || m_next - m_size > 4
@@ -84,6 +85,6 @@ private:
     int m_wordBytes;
     bool m_littleEndian;
     size_t m_next = 0;
-    uint64_t m_bits = 0;  // the lowest m_count are still to come
+    uint64_t m_bits = 0;  // the lowest m_count bits are unread
     int m_count = 0;
 };

@@ -51,7 +51,7 @@ Block blockAt(RAW& raw, int row, int col)
     return block;
 }
 
-// Neither dark nor bright, and alike.
+// True if both blocks are mid-range and similar.
 bool areEven(const Block& upper, const Block& lower)
 {
     for (int c = 0; c < 4; ++c)

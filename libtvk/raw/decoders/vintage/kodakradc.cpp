@@ -8,8 +8,8 @@ struct Code {
     int8_t length, value;
 };
 
-// How a block is coded; the others have steps of a size from 1 to 7. The tree of that number gives the kind
-// of the next block.
+// How a block is coded. Kinds 1 to 7 are differences, each with its own tree of steps. A block's kind also
+// selects the tree that codes the next block's kind.
 enum BlockKind { Run = 0, Literals = 8 };
 enum Tree { RunLengths = 9, RunSteps = 10 };  // those of the steps follow
 

@@ -6,7 +6,7 @@
 
 namespace {
 
-// As many of them as the file has.
+// The last `count` bytes, or the whole file if it is shorter.
 std::vector<uint8_t> lastBytes(RAW& raw, size_t count)
 {
     raw.seek(int64_t(raw.input->size() - std::min(count, raw.input->size())));

@@ -5,7 +5,7 @@ namespace {
 
 const int storedRows = 1481, storedColumns = 768, columns = 1534, rows = 986;
 
-// Spreads over the row and its neighbour, with every other pair of cells made up.
+// Writes alternately to the row and its neighbour; every other pair of cells is interpolated.
 void putGreenRow(RAW& raw, int row, const uint8_t* bytes)
 {
     for (int col = 0; col < columns; ++col) {

@@ -7,7 +7,7 @@ namespace {
 
 const char* const damaged = "The sensor data are damaged";
 
-// The shares of 64 that the symbols have. One symbol after the other gives way to those that occur.
+// Symbol probabilities, in 64ths. The symbols take turns giving up probability to those that occur.
 class Model {
 public:
     explicit Model(int symbols) : m_last(symbols - 1), m_giver(m_last)
@@ -71,7 +71,7 @@ public:
     BitStream bits;
 
 private:
-    // Behind eight ones the encoder has put a bit that takes up a carry.
+    // After eight 1 bits the encoder stuffs a bit that absorbs a carry.
     void shiftIn()
     {
         m_code = uint16_t(m_code << m_wanted | bits.getbithuff(m_wanted));
@@ -102,7 +102,7 @@ struct Segment {
     int64_t firstCell, offset;
 };
 
-// A bit for each of eight rows that lack half of their cells.
+// `holes` has a bit for each row modulo 8, set if those rows lack half of their cells.
 bool isHole(const RAW& raw, int holes, int row)
 {
     return holes >> ((row - raw.raw_height) & 7) & 1;
