@@ -1,11 +1,11 @@
 // Converts a folder of pictures as the program does, to be timed beside other programs.
 //
 //     bench-convert [OPTION...] IN OUT
-//     -t THREADS                  on several threads; without it the run takes files one after another
+//     -t THREADS                  number of threads; without it files are converted one by one
 //     -f FORMAT[:NAME=VALUE,...]  the output format with its options, named as in scripts
-//     -a ACTION[:NAME=VALUE,...]  an action with its parameters, named as in scripts; may come again
+//     -a ACTION[:NAME=VALUE,...]  an action with its parameters, named as in scripts; repeatable
 //
-// Values that are not given are those of the action's new panel. To half their size:
+// Parameters that are not given take the defaults of the action's panel. To halve the size of pictures:
 //     bench-convert -t 8 -f jpeg:quality=90 -a Resize:unit=1,width=50,height=50 IN OUT
 #include <QApplication>
 #include <QCommandLineParser>

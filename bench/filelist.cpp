@@ -1,9 +1,8 @@
-// Times what people do with a long list of files, on the input page as the program shows it.
+// Times common operations on a long file list, using the program's input page.
 //
 //     QT_QPA_PLATFORM=offscreen bench-filelist FOLDER
 //
-// Each line tells the processor time of all threads, and the longest stretch of it in which the window did
-// not answer.
+// Each line shows the CPU time of all threads, and the longest stretch for which the GUI thread was blocked.
 #include <QApplication>
 #include <QFile>
 #include <cstdio>
@@ -20,7 +19,7 @@
 
 namespace {
 
-// The step, and the events that follow it for as long as something is busy.
+// Times the step, and the event processing that follows it while isBusy() is true.
 void measure(const QString& name, const std::function<void()>& step, const std::function<bool()>& isBusy = {})
 {
     const double begin = milliseconds(CLOCK_PROCESS_CPUTIME_ID);

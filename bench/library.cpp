@@ -24,7 +24,7 @@ TVK_BITMAP photo(int type)
     return bitmap;
 }
 
-// Runs an operation that builds its result beside the picture.
+// Times an operation that writes its result to a new bitmap.
 template <class Operation>
 void run(benchmark::State& state, int type, const Operation& operation)
 {
@@ -45,7 +45,7 @@ void copy(benchmark::State& state)
 }
 BENCHMARK(copy)->Unit(benchmark::kMillisecond);
 
-// Rows on their way from a reader into the bitmap.
+// Times the transfer of rows from a format reader into the bitmap.
 void readRows(benchmark::State& state, uint32_t flags, int bits)
 {
     for (auto _ : state) {

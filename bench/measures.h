@@ -1,4 +1,4 @@
-// Clocks and memory, for the benchmarks of the window.
+// Time and memory measurements for the GUI benchmarks.
 #pragma once
 
 #include <malloc.h>

@@ -1,4 +1,4 @@
-// Makes the pictures that come with the program, as a step of the build: makeaddons FOLDER
+// Generates the pictures shipped with the program, as a build step: makeaddons FOLDER
 #include <QCoreApplication>
 #include <QDir>
 #include <QImage>
@@ -8,17 +8,17 @@
 
 namespace {
 
-// From 0 at the start to 1 at the end, with soft bends.
+// Smoothstep: 0 at start, 1 at end.
 double ramp(double value, double start, double end)
 {
     const double t = qBound(0.0, (value - start) / (end - start), 1.0);
     return t * t * (3 - 2 * t);
 }
 
-// Masks have the proportions of most photographs. Places are in pixels from the middle.
+// Masks have the aspect ratio of most photographs. Coordinates are in pixels from the centre.
 const int maskWidth = 1800, maskHeight = 1200;
 
-// How deep a place lies inside a rectangle with round corners, which keeps a margin to the edges.
+// The signed distance (positive inside) to a rounded rectangle that is inset by margin from the mask's edges.
 double depthInBox(double x, double y, double margin, double radius)
 {
     const double across = std::abs(x) - maskWidth / 2 + margin + radius;
@@ -28,7 +28,7 @@ double depthInBox(double x, double y, double margin, double radius)
 
 const struct {
     const char* name;
-    double (*shown)(double x, double y);  // how much of the picture, from 0 to 1
+    double (*shown)(double x, double y);  // how visible the picture is there, from 0 to 1
 } masks[] = {
     {"Oval", [](double x, double y) { return ramp(std::hypot(x * maskHeight / maskWidth, y), 580, 576); }},
     {"Circle", [](double x, double y) { return ramp(std::hypot(x, y), 580, 577); }},
@@ -58,7 +58,7 @@ Colour saturated(Colour colour, float factor)
     return grey + (colour - grey) * factor;
 }
 
-// Each channel goes that far towards an S-curve, or away from it.
+// Blends each channel towards an S-curve by its amount; a negative amount reduces contrast.
 Colour contrasted(Colour colour, Colour amounts)
 {
     for (int i = 0; i < 3; ++i)
@@ -107,7 +107,7 @@ QRgb developed(Film film, Colour colour)
     return qRgb(level(0), level(1), level(2));
 }
 
-// 64 levels of each channel, row by row: red runs fastest, then green.
+// A colour lookup table with 64 levels per channel, row by row: red varies fastest, then green.
 QImage drawTable(Film film)
 {
     const int side = 512, levels = 64;
@@ -139,7 +139,7 @@ QBrush downwards(double top, QColor upper, double bottom, QColor lower)
     return gradient;
 }
 
-// Fills what lies below a skyline of summed waves; the rougher it is, the more the short ones count.
+// Fills the area below a skyline of summed sine waves; more roughness gives the short waves more weight.
 void drawRidge(QPainter& painter, double level, double height, double roughness, double phase,
                const QBrush& brush)
 {
@@ -164,7 +164,7 @@ void drawFir(QPainter& painter, QPointF foot, double height)
     }
 }
 
-// A landscape with all tones from black to white and the main hues, so that every look shows on it.
+// A landscape with all tones from black to white and the main hues, so that every preset shows on it.
 QImage drawSample()
 {
     QImage sample(sampleSide, sampleSide, QImage::Format_RGB32);
@@ -198,7 +198,7 @@ QImage drawSample()
 
 int main(int count, char** arguments)
 {
-    const QCoreApplication application(count, arguments);  // finds Qt's JPEG writer
+    const QCoreApplication application(count, arguments);  // needed to find Qt's JPEG plug-in
     if (count != 2)
         qFatal("usage: makeaddons FOLDER");
     const QDir folder(application.arguments()[1]);
@@ -214,5 +214,5 @@ int main(int count, char** arguments)
         save(drawTable(film), QString("clut/%1.png").arg(name));
         save(drawThumb(film, sample), QString("clut/%1.thumb.jpg").arg(name), 92);
     }
-    save(sample, "Thumbs/org.png");  // last: the build takes it as the sign that all are there
+    save(sample, "Thumbs/org.png");  // written last: the build uses it as the stamp file
 }

@@ -1,4 +1,4 @@
-// The choice of the output format: a list, and a button that opens the options of the chosen one.
+// Widgets for choosing the output format: a combo box, and a button that opens that format's options.
 #pragma once
 
 #include <QComboBox>
@@ -6,7 +6,7 @@
 
 class TVKSaveSettings;
 
-// The data of each entry is an index in the library's format table. -1 or none stands for no fixed format.
+// Each entry's data is an index into the library's format table; -1 or no data means no fixed format.
 class MyFormatComboBox : public QComboBox {
     Q_OBJECT
 
@@ -14,7 +14,7 @@ public:
     explicit MyFormatComboBox(QWidget* parent = nullptr);
 
     int currentFormatIndex() const;                // -1 for no fixed format
-    QString currentFormatName() const;             // the short one; empty for no fixed format
+    QString currentFormatName() const;             // the short name; empty for no fixed format
     void selectFormatByName(const QString& name);  // changes nothing when the format is not offered
 
 signals:
@@ -30,7 +30,7 @@ class MyFormatSettingsButton : public QToolButton {
 public:
     explicit MyFormatSettingsButton(QWidget* parent = nullptr);
 
-    void setSettings(TVKSaveSettings* settings) { m_settings = settings; }  // which must outlive the button
+    void setSettings(TVKSaveSettings* settings) { m_settings = settings; }  // must outlive the button
 
 public slots:
     void setFormatIndex(int format);

@@ -85,7 +85,7 @@ void DlgSettingsFormat::save()
     QStringList offered;
     for (QTreeWidgetItemIterator row(ui->treeWidget, QTreeWidgetItemIterator::Checked); *row; ++row)
         offered += formatOf(*row);
-    // "All" takes in the formats that come later too.
+    // An empty list means all formats, including any added later.
     setOfferedFormats(offered.size() == ui->treeWidget->topLevelItemCount() ? QStringList() : offered);
 
     TVKSettings& library = MySingleton<TVKSettings>::instance();

@@ -1,4 +1,4 @@
-// The settings of all formats in one place: which are offered for saving, how they are read and written.
+// The settings page for all formats: which are offered for saving, and their read and write options.
 #pragma once
 
 #include <memory>
@@ -9,8 +9,8 @@ namespace Ui {
 class DlgSettingsFormat;
 }
 
-// Runs the page in a dialog, on the process-wide options. True when it has stored them, which it does however
-// the dialog is closed: there is no Cancel.
+// Shows the page in a dialog and edits the process-wide options. There is no Cancel: the options are stored
+// however the dialog is closed, and the result is always true.
 bool editFormatSettings(QWidget* parent);
 
 class DlgSettingsFormat : public DlgSettingsPanel {

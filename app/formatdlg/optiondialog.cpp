@@ -29,7 +29,7 @@ OptionDialog::OptionDialog(QWidget* panel, const QString& title, QWidget* parent
 
 void OptionDialog::fit()
 {
-    // It shows the whole title above a small panel, and leaves sliders room, with a large font too.
+    // Wide enough for the whole title above a small panel, and for sliders, even with a large font.
     const int leastWidth = qMax(483, 24 * fontMetrics().height());
     resize(sizeHint().expandedTo({leastWidth, 0}));
     for (QAbstractButton* const button : findChild<QDialogButtonBox*>()->buttons())

@@ -3,15 +3,15 @@
 
 #include <QDialog>
 
-// Panels are built later than what stands below them, and the tab key goes by the order of creation.
+// Needed because the tab order follows creation order, and panels are created after the widgets below them.
 void putLastInTabOrder(const QWidgetList& widgets);
 
 class OptionDialog : public QDialog {
 protected:
     OptionDialog(QWidget* panel, const QString& title, QWidget* parent);
-    void fit();  // size and tab order to the panel, once that is built
+    void fit();  // adjusts size and tab order; call once the panel is built
 
-    // The record stays as it is unless the user accepts.
+    // Runs the dialog. The record is changed only if the user accepts.
     template <class Panel, class Record>
     bool edit(Panel& panel, Record& record)
     {

@@ -1,10 +1,10 @@
-// What all panels of format options share: a panel is a form, and a line for each member of the settings
-// record that it shows.
+// The base of all format option panels. A panel is a form plus one bind() call for each member of the
+// settings record that it shows:
 //
 //     ui.setupUi(this);
 //     bind(&TVKSaveSettings::PNGFilter, ui.cbPngFilter);
 //
-// Ranges stand in the form, which keeps to them whatever the record holds.
+// Value ranges are set in the form, whose widgets enforce them whatever the record holds.
 #pragma once
 
 #include <QAbstractButton>
@@ -24,7 +24,7 @@ public:
         for (const Binding& binding : m_bindings)
             binding.show(record);
     }
-    // Changes the members of this panel only.
+    // Changes only the members bound by this panel.
     void get(Record& record) const
     {
         for (const Binding& binding : m_bindings)
@@ -44,7 +44,7 @@ protected:
              [=](Record& record) { record.*member = mainProperty(widget).read(widget).value<Value>(); });
     }
 
-    // The number of the chosen button; numbers without one mean the last argument.
+    // The member holds the index of the checked button; an index out of range selects "otherwise".
     void bind(int Record::*member, const std::vector<QAbstractButton*>& buttons, int otherwise)
     {
         const int count = int(buttons.size());

@@ -17,7 +17,7 @@ public:
     virtual QString title() const { return {}; }
     virtual QPixmap icon() const { return {}; }
     virtual QTabWidget* tabWidget() const = 0;  // null for a page without tabs
-    virtual void load() = 0;                    // the settings into the widgets
+    virtual void load() = 0;                    // copies the settings into the widgets
     virtual void save() = 0;
     virtual void widgetChanged() {}
     virtual void setCurrentTab(int index);
@@ -32,5 +32,5 @@ signals:
 
 public slots:
     void onWidgetChanged() { widgetChanged(); }
-    bool getFolder(QString& pathname);  // which then ends with "/"; false when the user cancels
+    bool getFolder(QString& pathname);  // the result ends with "/"; false if the user cancels
 };

@@ -1,4 +1,4 @@
-// What has become of the files that were given to a target.
+// The result of handing files to an output target.
 #pragma once
 
 #include <QString>
@@ -7,7 +7,7 @@ struct Delivery {
     enum State {
         Failed,     // also declined, cancelled, or done only in part
         Delivered,  // every file is in the finished archive, or confirmed by the server
-        PassedOn,   // another program has got copies, and nobody learns whether they arrive
+        PassedOn,   // another program was given copies; whether they arrive is unknown
     };
 
     static Delivery failed(const QString& reason) { return {Failed, reason, {}, {}}; }
@@ -19,7 +19,7 @@ struct Delivery {
     static Delivery passedOn(const QString& folder) { return {PassedOn, {}, folder, {}}; }
 
     State state = Failed;
-    QString reason;   // of a failure; empty when the user has given up
-    QString folder;   // where the files now lie on this computer, if they do
-    QString archive;  // the path of the one that holds them there
+    QString reason;   // why it failed; empty if the user cancelled
+    QString folder;   // the local folder that now holds the files, if any
+    QString archive;  // the path of the archive that holds them, if any
 };

@@ -8,7 +8,7 @@ namespace {
 
 struct Listing {
     QStringList files;
-    QString missing;  // an output that is not among them
+    QString missing;  // an expected output that was not found
 };
 
 Listing listOutputs(const QString& folder, const QStringList& outputs)
@@ -40,7 +40,7 @@ HandOver::HandOver(std::unique_ptr<OutputTarget> target)
 void HandOver::redirect(ConvertJob& job)
 {
     job.folder = folder();
-    job.overwriteMode = overwriteRename;  // inputs from two folders may have one name
+    job.overwriteMode = overwriteRename;  // inputs from two folders may have the same name
     job.defersDeletion = true;
     m_useRecycleBin = job.useRecycleBin;
 }

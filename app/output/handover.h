@@ -1,7 +1,7 @@
 // Takes the outputs of one run from a temporary folder to their target.
 //
-// No picture is lost: sources are deleted only when the target has confirmed every output. Otherwise they all
-// stay, and so does the folder, which the log then names.
+// No picture is lost: sources are deleted only after the target has confirmed every output. Otherwise all
+// sources are kept, and the log names the folder that holds the outputs.
 #pragma once
 
 #include <QTemporaryDir>
@@ -17,11 +17,11 @@ public:
     explicit HandOver(std::unique_ptr<OutputTarget> target);
 
     bool hasFolder() const { return m_folder.isValid(); }
-    void redirect(ConvertJob& job);  // into the folder, deleting nothing
+    void redirect(ConvertJob& job);  // makes the job write to the folder and defer deleting sources
 
-    // After a run that has saved these outputs. Returns at the end; the interface stays alive meanwhile.
+    // Delivers the outputs of a finished run. Returns when done; the GUI stays responsive meanwhile.
     Delivery run(const QStringList& outputs, const QVector<SourceFile>& sourcesToDelete, QWidget* window);
-    void abort();  // also before run
+    void abort();  // may also be called before run()
 
 signals:
     void message(const QString& text);  // for the log

@@ -16,6 +16,6 @@ void listFilesRecursive(QStringList* files, const QString& folder, bool recursiv
 
 bool removeDirectory(const QString& folder)
 {
-    // To Qt an empty path is the current folder.
+    // Qt treats an empty path as the current folder.
     return !folder.isEmpty() && QDir(folder).removeRecursively();
 }

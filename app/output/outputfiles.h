@@ -3,8 +3,8 @@
 
 #include <QStringList>
 
-// Hidden files too, sorted, those of a folder before those of its subfolders. Links are not followed. The
-// folder ends with "/".
+// Appends the files sorted by name, hidden ones included, a folder's own before those of its subfolders.
+// Symbolic links are skipped. "folder" must end with "/".
 void listFilesRecursive(QStringList* files, const QString& folder, bool recursive);
 
-bool removeDirectory(const QString& folder);  // with all that it holds
+bool removeDirectory(const QString& folder);  // recursively

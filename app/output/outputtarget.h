@@ -1,4 +1,4 @@
-// Where the outputs of a run go when that is no folder.
+// The interface of output destinations other than a plain folder.
 #pragma once
 
 #include <QObject>
@@ -13,18 +13,18 @@ public:
     struct Outputs {
         QString folder;  // ends with "/"
         QStringList files;
-        bool replaceSources;  // these are deleted after a delivery
+        bool replaceSources;  // the source files will be deleted after delivery
     };
 
     virtual const char* folderPrefix() const { return "Pexolt_convert_"; }
 
-    // Returns at the end; the interface stays alive meanwhile. Dialogs open over the window.
+    // Returns when done; the GUI stays responsive meanwhile. "window" is the parent for dialogs.
     virtual Delivery deliver(const Outputs& outputs, QWidget* window) = 0;
-    // For targets that work without a dialog, which would have its own button for it.
+    // Only for targets without a dialog; a dialog has its own Abort button.
     virtual void abort() {}
 
 signals:
     void message(const QString& text);  // for the log
     void uploaded(const QString& path);
-    void progress(int percent);  // of targets without a dialog
+    void progress(int percent);  // emitted by targets without a dialog
 };

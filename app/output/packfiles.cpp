@@ -10,7 +10,7 @@ namespace {
 
 const int pieceSize = 256 << 10;
 
-// Tells the progress of all files together, and fails to be read once the task is cancelled.
+// A file that reports the overall progress as it is read. Reads fail once the task is cancelled.
 class WatchedFile : public QFile {
 public:
     WatchedFile(const QString& path, TaskContext& task, qint64 before, qint64 total)

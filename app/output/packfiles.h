@@ -11,6 +11,6 @@ struct NamedFile {
     QString name;  // in the archive or the mail
 };
 
-// An older file of that name is replaced only by a complete archive of all the files. Ask for toDisk when
-// their sources are going to be deleted. Answers the reason of a failure, or an empty text.
+// An existing file is replaced only by a complete archive. Set toDisk (sync to disk) if the sources are going
+// to be deleted. Returns the error message, or an empty string on success.
 QString packFiles(const QString& zipPath, const QVector<NamedFile>& files, bool toDisk, TaskContext& task);

@@ -6,9 +6,9 @@
 #include "app/core/bridge/bitmap.h"
 #include "app/core/settings/tvksettings.h"
 
-// Upright and with its metadata. Null when the file is no picture.
+// Loads with metadata and applies the EXIF orientation. Null if the file cannot be loaded.
 Bitmap loadUpright(const QString& path, const TVKLoadSettings& settings);
 
-// Fits the picture into the box, and never enlarges it. With turnsBox the box follows the picture's
-// orientation.
+// Shrinks the picture to fit the box; never enlarges it. With turnsBox the box is rotated to match the
+// picture's orientation.
 bool reduceToBox(Bitmap& picture, const QSize& box, bool turnsBox);

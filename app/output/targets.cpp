@@ -14,7 +14,7 @@ namespace {
 
 const QLatin1String zipSuffix(".zip");
 
-// "all.zip", or the first of "all_1.zip", "all_2.zip" ... that no file has.
+// "all.zip", or the first of "all_1.zip", "all_2.zip" ... that does not exist.
 QString freeZipPath(const QString& wanted)
 {
     QString path = wanted;
@@ -52,7 +52,7 @@ public:
     }
 
 private:
-    // With the path, because a relative name does not tell which archive is meant.
+    // The question shows the full path, because a relative name would not identify the archive.
     bool askToOverwrite(const Outputs& outputs, QWidget* window) const
     {
         QString text = tr("Output file exists already, do you want to overwrite it?") + "\n\n" + m_path;
@@ -92,7 +92,7 @@ public:
 
     Delivery deliver(const Outputs& outputs, QWidget* window) override
     {
-        const bool withResize = false;  // the run has given the pictures their size
+        const bool withResize = false;  // the conversion has already sized the pictures
         return DlgEmail(window).askAndSend(outputs.files, m_recipient, withResize);
     }
 

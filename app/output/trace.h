@@ -1,5 +1,5 @@
-// Traces of the output targets. Off unless QT_LOGGING_RULES has "ravinex.output.debug=true". They never hold
-// a password, a token or a signed address.
+// The debug log of the output targets. Off unless QT_LOGGING_RULES has "ravinex.output.debug=true". It never
+// contains a password, a token or a signed URL.
 #pragma once
 
 #include <QLoggingCategory>

@@ -19,7 +19,7 @@ ActionPanelHeader::ActionPanelHeader(QWidget* parent) : QFrame(parent)
     setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed);
 }
 
-// The tint follows the desktop, whose text colour stands on it.
+// The tint is light or dark to suit the desktop theme, whose text colour is drawn on it.
 void ActionPanelHeader::paintEvent(QPaintEvent* event)
 {
     const QColor onLight(204, 217, 230), onDark(58, 74, 92);
@@ -30,7 +30,7 @@ void ActionPanelHeader::paintEvent(QPaintEvent* event)
 ActionPanelItem::ActionPanelItem(const QString& title, QWidget* settings, QWidget* parent)
     : QWidget(parent), m_header(new ActionPanelHeader), m_settings(settings)
 {
-    setAccessibleName(title);  // all items have the same buttons
+    setAccessibleName(title);  // lets screen readers tell the items apart
 
     auto* const row = new QHBoxLayout(m_header);
     row->setContentsMargins(0, 3, 0, 3);
@@ -81,14 +81,14 @@ void ActionPanelItem::setExpanded(bool isExpanded)
     m_settings->setVisible(isExpanded);
 }
 
-// On dark desktops, empty check boxes could hardly be told from the alternate colour.
+// Not on dark themes, where unchecked boxes would be hard to see against the alternate colour.
 void ActionPanelItem::paintEvent(QPaintEvent*)
 {
     if (!isDark(palette()))
         QPainter(this).fillRect(rect(), palette().alternateBase());
 }
 
-// Without the keyboard's focus on them, nobody could order actions without a mouse.
+// The buttons accept Tab focus, so that actions can be reordered without a mouse.
 MyToolButton* ActionPanelItem::addButton(const char* icon, const QString& name)
 {
     auto* const button = new MyToolButton;

@@ -19,7 +19,7 @@ private:
     void paintEvent(QPaintEvent* event) override;
 };
 
-// It only asks to be removed or moved; whoever owns the list does it.
+// An item only requests to be removed or moved; the owner of the list does it.
 class ActionPanelItem : public QWidget {
     Q_OBJECT
 
@@ -59,7 +59,7 @@ class ActionPanel : public QScrollArea {
 public:
     explicit ActionPanel(QWidget* parent = nullptr);
 
-    virtual void addItem(ActionPanelItem* item);  // as the last one
+    virtual void addItem(ActionPanelItem* item);  // appends
 
 protected:
     QVBoxLayout* itemLayout() const { return m_layout; }

@@ -38,7 +38,7 @@ ConvertActionPanel::ConvertActionPanel(QWidget* parent) : ActionPanel(parent)
 {
     setAcceptDrops(true);
     setAccessibleName(tr("Actions"));
-    widget()->setAutoFillBackground(false);  // the note of the empty list lies below it
+    widget()->setAutoFillBackground(false);  // the hint for an empty list is painted behind it
     connect(this, &ConvertActionPanel::itemCountChanged, viewport(), QOverload<>::of(&QWidget::update));
 }
 
@@ -115,7 +115,7 @@ void ConvertActionPanel::paintEvent(QPaintEvent*)
                      tr("Add an action to resize, crop or otherwise change the pictures."));
 }
 
-// A press on the free part of a header takes the item along.
+// Pressing an empty part of a header starts dragging the item.
 void ConvertActionPanel::mousePressEvent(QMouseEvent* event)
 {
     const auto* const header = qobject_cast<ActionPanelHeader*>(childAt(mapFromGlobal(event->globalPos())));
@@ -145,7 +145,7 @@ void ConvertActionPanel::dragEnterEvent(QDragEnterEvent* event)
     event->accept();
 }
 
-void ConvertActionPanel::dragMoveEvent(QDragMoveEvent*) {}  // what was said on entering holds
+void ConvertActionPanel::dragMoveEvent(QDragMoveEvent*) {}  // keeps the decision of dragEnterEvent
 
 void ConvertActionPanel::dropEvent(QDropEvent* event)
 {
@@ -172,7 +172,7 @@ ConvertActionPanelItem* ConvertActionPanel::createItem(const ProcessBase* action
     connect(item, &ActionPanelItem::downRequested, this, &ConvertActionPanel::onDownItem);
     m_items.append(item);
     addItem(item);
-    item->show();  // by itself it would get its place only later
+    item->show();  // otherwise it would be laid out only later
     return item;
 }
 
@@ -184,13 +184,13 @@ void ConvertActionPanel::showLast()
     itemLayout()->activate();
     QEvent request(QEvent::LayoutRequest);  // makes room for the new items
     QCoreApplication::sendEvent(this, &request);
-    // Of an item that is higher than the list, the title counts most.
+    // If the item is taller than the view, keep its title visible.
     const QRect item = m_items.last()->geometry();
     ensureVisible(0, item.bottom(), 0, marginAroundNew);
     ensureVisible(0, item.top(), 0, 0);
 }
 
-// The item is still at work: its button was pressed.
+// Deletion is deferred, because this is called from the item's own button.
 void ConvertActionPanel::onDeleteItem(ActionPanelItem* item)
 {
     m_items.removeAll(static_cast<ConvertActionPanelItem*>(item));
@@ -224,15 +224,14 @@ void ConvertActionPanel::moveItem(int from, int to)
     emit settingsChanged();
 }
 
-// The Tab key goes through widgets in the order in which they were made, unless it is told otherwise: the
-// items would come behind all the rest of the window.
+// The default tab order is creation order, which would put the items after the rest of the window.
 void ConvertActionPanel::orderFocus()
 {
     QWidget* last = this;
     for (ConvertActionPanelItem* const item : m_items) {
         QList<QWidget*> widgets;
         for (QWidget* next = item->nextInFocusChain(); next != item; next = next->nextInFocusChain()) {
-            // Radio buttons hand the Tab key on to each other, so those count too that lack it now.
+            // Include widgets that lack Tab focus at the moment: radio buttons pass it among themselves.
             if (item->isAncestorOf(next) && next->focusPolicy() != Qt::NoFocus && !next->focusProxy())
                 widgets.append(next);
         }

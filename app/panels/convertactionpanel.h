@@ -1,5 +1,4 @@
-// The chain of actions that a run applies. The widgets of each action's panel are the only store of its
-// values.
+// The editable list of actions that a run applies. Parameter values are stored only in the panels' widgets.
 #pragma once
 
 #include <QList>
@@ -20,11 +19,11 @@ public:
 private:
     ConvertActionPanelItem(const ProcessBase* action, QWidget* panel);
 
-    const ProcessBase* const m_action;  // the registry's; several items may have the same
+    const ProcessBase* const m_action;  // owned by the registry; may be shared by several items
     QWidget* const m_panel;
 };
 
-typedef QList<QPair<QByteArray, ParamList>> ActionScript;  // by the actions' names in scripts
+typedef QList<QPair<QByteArray, ParamList>> ActionScript;  // each action's script name and parameters
 
 class ConvertActionPanel : public ActionPanel {
     Q_OBJECT
@@ -33,7 +32,7 @@ public:
     explicit ConvertActionPanel(QWidget* parent = nullptr);
 
     void addAction(const ProcessBase* action);
-    void addActions(const ActionList& actions);  // behind those that are there; "active" unticks an item
+    void addActions(const ActionList& actions);  // appends; "active" = false unticks an item
 
     ActionScript getScript() const;     // all of them
     ActionList getProcessList() const;  // the ticked ones
@@ -63,5 +62,5 @@ private:
     void orderFocus();
     int indexOf(const ActionPanelItem* item) const;
 
-    QList<ConvertActionPanelItem*> m_items;  // as they stand in the layout
+    QList<ConvertActionPanelItem*> m_items;  // in layout order
 };

@@ -1,4 +1,4 @@
-// A folder with one picture to edit, and outside programs that make and judge it.
+// The fixture of the editing tests: a folder with one picture, and external programs to create and check it.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -17,7 +17,7 @@ protected:
     void write(const std::string& content) const { writeFile(file, content); }
     std::string read(const std::string& name = "picture") const { return readFile(temporary.file(name)); }
 
-    // What a command line prints that gets the input.
+    // Runs a shell command with the given standard input, and returns its output.
     std::string run(const std::string& command, const std::string& input) const
     {
         writeFile(folder + "/in", input);
@@ -27,14 +27,14 @@ protected:
             std::filesystem::remove(folder + name);
         return output;
     }
-    // Their values, a line for each.
+    // The values of the named tags, one per line.
     std::string tags(const std::string& names) const
     {
         return run("exiftool -n -s3 " + names + " -", read());
     }
     std::string pixels(const std::string& jpeg) const { return run("djpeg", jpeg); }
 
-    // Different in every block.
+    // A JPEG file of random pixels, so that every block differs.
     std::string noise(int width, int height, const std::string& options = "") const
     {
         std::string ppm = "P6 " + std::to_string(width) + ' ' + std::to_string(height) + " 255\n";
@@ -98,7 +98,7 @@ inline std::string pngChunk(const char (&type)[5], const std::string& data)
     return {chunk.begin(), chunk.end()};
 }
 
-// One black pixel, with chunks before and behind it.
+// A PNG file of one black pixel, with extra chunks before and after the image data.
 inline std::string pngFile(const std::string& early, const std::string& late)
 {
     return "\x89PNG\r\n\x1A\n" + pngChunk("IHDR", {"\0\0\0\1\0\0\0\1\x08\0\0\0\0", 13}) + early +

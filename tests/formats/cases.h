@@ -1,4 +1,4 @@
-// The tables that every format fills: one file here for each module, with its rows.
+// The test tables for all formats. Each format module has a file here that adds its rows.
 #pragma once
 
 #include <functional>
@@ -19,19 +19,18 @@ struct WriterCase {
     std::function<void(TVK_SAVE_PARAMS&)> options = {};
     int colours = 256;
     int loadedType = 0;    // when it is not the saved one
-    bool isDrawn = false;  // as a page, by another program: that takes long and is never quite the same
+    bool isDrawn = false;  // rendered by an external program: slow, and never exact
 };
 
 // A file put together byte by byte. Its pixels follow row by row.
 struct ReaderCase {
     const char* format;
-    const char* what;  // the kind of file, for people
+    const char* what;  // a description, for test messages
     std::string file;
     int type, width, height;
     std::vector<Colour> pixels;
     bool isDrawn = false;
-    uint32_t flags =
-        isDrawn ? uint32_t(tvkPictureFiner) : 0;  // those that decide what may happen to the file
+    uint32_t flags = isDrawn ? uint32_t(tvkPictureFiner) : 0;  // the expected source-keeping flags
 };
 
 // A file of the given kind as this library writes it.

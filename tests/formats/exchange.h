@@ -1,4 +1,4 @@
-// Programs that draw what this library has written.
+// Helpers for checking the library's output with external programs.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -13,7 +13,7 @@ inline bool never()
     return false;
 }
 
-// Runs the program on files of the folder; it must be content.
+// Runs the program on files in the folder, and expects it to succeed.
 inline void run(const char* program, const std::vector<std::string>& arguments, const ExchangeFolder& folder)
 {
     EXPECT_EQ(Program(program).run(arguments, folder, never), tvkOk) << program;
@@ -27,7 +27,7 @@ inline void load(const std::string& path, const char* format, Picture* picture)
     EXPECT_EQ(tvkLoad(path.c_str(), picture, &params, nullptr), tvkOk) << path;
 }
 
-// It loads, with this one of the tvkPictureFlags.
+// Expects the file to load, and returns whether the given tvkPictureFlags bit is set.
 inline bool loadsWith(uint32_t flag, const std::string& path, const char* format)
 {
     TVK_LOAD_PARAMS params;

@@ -96,7 +96,7 @@ inline Bytes file(const Page& page, const Bytes& strip, std::vector<Field> more 
 
 // ---- Reading them ----
 
-// With comment and metadata.
+// A file loaded with its comment and metadata.
 struct Loaded {
     Picture picture;
     TVK_FILEINFO info;
@@ -140,7 +140,7 @@ inline Bytes packedBits(const Bytes& data, size_t rowBytes)
         while (run < std::min<size_t>(left, 128) && data[at + run] == data[at])
             ++run;
         packed +=
-            run > 1 ? Bytes{char(257 - run), data[at]} : Bytes{char(128), 0, data[at]};  // 128 means nothing
+            run > 1 ? Bytes{char(257 - run), data[at]} : Bytes{char(128), 0, data[at]};  // 128 is a no-op
         at += run;
     }
     return packed;

@@ -1,4 +1,4 @@
-// The tables that all operations on pictures fill: one file here for each group of them, with its rows.
+// The test tables for all picture operations. Each group of operations has a file here that adds its rows.
 //
 //     const OperationRows rows({
 //         {"mosaic", [](auto... pictures) { return tvkMosaic(pictures..., 3); }, TakesRectangle, tvkTypeBit},
@@ -15,14 +15,14 @@
 
 typedef std::function<short(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4])> Run;
 
-// An operation with the values that follow its rectangle.
+// Binds the arguments that follow an operation's rectangle.
 template <class Operation, class... Values>
 Run with(Operation operation, Values... values)
 {
     return [=](auto... pictures) { return operation(pictures..., values...); };
 }
 
-// An operation that takes no rectangle, with its values.
+// The same for an operation that takes no rectangle.
 template <class Operation, class... Values>
 Run whole(Operation operation, Values... values)
 {
@@ -37,7 +37,7 @@ inline Picture bottomUp(Picture picture)
 
 enum Traits {
     TakesRectangle = 1,  // pixels outside stay as they are
-    Pointwise = 2,       // what becomes of a pixel depends on nothing but the pixel
+    Pointwise = 2,       // each output pixel depends only on the same input pixel
 };
 
 // Tried on pictures of every type and odd sizes.
@@ -46,10 +46,10 @@ struct OperationCase {
     Run run;
     int traits = 0;  // Traits
     int refusedTypes = 0;
-    short refusal = tvkNeverSuitable;  // the answer to them
+    short refusal = tvkNeverSuitable;  // the result expected for refusedTypes
 };
 
-// A picture written down, and what exactly becomes of it.
+// A literal source picture and the exact expected result.
 struct ExampleCase {
     std::string name;
     Run run;

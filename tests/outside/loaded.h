@@ -13,11 +13,11 @@
 
 const Colour red = {255, 0, 0, 255}, white = {255, 255, 255, 255};
 
-// A load and all that came of it.
+// Loads a file, and keeps the picture, the result code and the file information.
 struct Loaded : Picture {
     typedef std::function<void(TVK_LOAD_PARAMS&)> Options;
 
-    // Without a format the file's name and content decide.
+    // A null format means detection by name and content.
     Loaded(const std::string& path, const char* format, const Options& options = {})
     {
         TVK_LOAD_PARAMS params;

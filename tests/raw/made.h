@@ -6,7 +6,7 @@
 
 #include "tests/formats/tifffile.h"
 
-// Values of 12 bits, so many for each pixel.
+// 12-bit sensor values, `samples` per pixel.
 struct Sensor {
     int width = 0, height = 0, samples = 1;
     std::vector<uint32_t> pattern;  // colours of a square of cells; empty without a mosaic
@@ -17,13 +17,13 @@ struct Sensor {
 
 extern const std::vector<uint32_t> bayerPattern, xtransPattern, fourColourPattern;
 
-// Soft colours, edges in all directions, noise, and a lamp that is too bright.
+// A synthetic photograph: soft colours, edges in all directions, noise and a blown highlight.
 Sensor photograph(int width, int height, const std::vector<uint32_t>& pattern = bayerPattern,
                   int samples = 1);
 
 struct Dng {
     Sensor sensor;
-    std::vector<Field> fields = {};  // more for the sensor's directory
+    std::vector<Field> fields = {};  // extra fields for the sensor's directory
     int orientation = 1;
     Bytes preview = {};  // a JPEG file, or RGB pixels
     int previewWidth = 0, previewHeight = 0;
@@ -31,11 +31,11 @@ struct Dng {
     int tileSide = 0;
     bool bigEndian = false;
 
-    // The sensor data are its end.
+    // The sensor data come last in the file.
     Bytes file() const;
 };
 
-// Camera and shot of every such file.
+// The camera make and the date in every generated file.
 const char dngMake[] = "Pinhole", dngDate[] = "2021:03:04 05:06:07";
 
 struct RawLoad {
@@ -45,7 +45,7 @@ struct RawLoad {
     explicit RawLoad(const Bytes& file, const Options& options = {});
     ~RawLoad() { tvkFileInformationFree(&info); }
 
-    // Passes as the whole picture.
+    // Whether the load gave the full picture: not incomplete, and not a preview.
     bool isWhole() const
     {
         return result == tvkOk && !(info.PictureFlags & (tvkPictureIncomplete | tvkPicturePreview));
@@ -56,5 +56,5 @@ struct RawLoad {
     short result;
 };
 
-// In levels; huge when the sizes differ.
+// The mean absolute difference per sample; 1000 if the sizes or types differ.
 double meanDifference(const TVK_BITMAP& one, const TVK_BITMAP& other);

@@ -8,17 +8,17 @@
 #include "libtvk/core/module.h"
 #include "libtvk/raw/raw.h"
 
-// A file below raw/ of the samples.
+// A file from the "raw" folder of the samples.
 std::string rawSample(const std::string& name);
-// The same for the same count. Without 0xFF they do not end a JPEG stream.
+// Deterministic. withoutMarkers avoids 0xFF, which would end a JPEG stream.
 std::string randomBytes(size_t count, bool withoutMarkers = false);
 
-// A decoder object with the default options, for a file that is identified, or described by the test.
+// A raw decoder with default options. The test either calls identify() or fills in the description itself.
 struct RawBench {
     explicit RawBench(std::string content = {});
 
     bool identify();
-    // Answers why sensor data are missing, or null.
+    // Returns why sensor data are missing, or null on success.
     const char* decode();
 
     const std::string file;
@@ -27,5 +27,5 @@ struct RawBench {
     const std::unique_ptr<RAW> raw;
 };
 
-// Empty when the decoded sensor data are LibRaw's, less the given black level; else the first difference.
+// Describes the first difference from LibRaw's sensor data (minus the given black level); empty if none.
 std::string differenceFromLibRaw(const RawBench& decoded, int blackLeftByLibRaw = 0, int columnsLeftOut = 0);

@@ -19,15 +19,14 @@ inline std::string zeros(size_t count)
 std::string placed(size_t size, const std::map<size_t, std::string>& pieces);
 std::string repeated(const std::string& piece, int count);
 std::string zlibPacked(const std::string& data);
-// A file of a common format, to be put inside another: 16 x 16 pixels, red at the top left and blue
-// elsewhere.
+// A file in a common format, for embedding in another: 16 x 16 pixels, red at the top left, blue elsewhere.
 std::string commonFile(const char* format);
-// What this library writes; empty unless that succeeds.
+// The picture as this library saves it; empty on failure.
 std::string written(const char* format, const TVK_BITMAP& picture);
 
-// A folder of real files below "special", named after their format. NAME.png beside a file is its first
-// picture, NAME.N.png picture N; files in "refused" must give none. "folder/file" replaces the folder's case
-// for that file.
+// A folder of real files below "special", named after their format. NAME.png next to a file is its expected
+// first picture, NAME.N.png picture N; files in "refused" must not load. A case for "folder/file" overrides
+// the folder's case for that file.
 struct Sample {
     Sample(const char* path, int tolerance = 4) : path(path), tolerance(tolerance) {}
 
@@ -36,13 +35,13 @@ struct Sample {
     Sample& meanBelow(double difference) { return mean = difference, *this; }  // in place of the tolerance
     Sample& withOddPixels(int count) { return oddPixels = count, *this; }
     Sample& withMoreRows(int count) { return moreRows = count, *this; }
-    // Alpha counts where the expected picture has it, unless it only marks what its decoder left out.
+    // Alpha is compared if the expected picture has it. Use this if it only marks what its decoder left out.
     Sample& ignoringAlpha() { return comparesAlpha = false, *this; }
 
     std::string path;
     int tolerance;
     std::string format;
-    uint32_t flags = 0;  // of those that keep the source, exactly these are set
+    uint32_t flags = 0;  // exactly these of the keepingFlags must be set
     double mean = 0;
     int oddPixels = 0, moreRows = 0;
     bool comparesAlpha = true;
@@ -54,8 +53,8 @@ struct Spot {
     int alpha = 255;
 };
 
-// A small file, lopsided so that flips, inversion and swapped colours show. It is offered under its name and
-// must reach its own row.
+// A small generated file, asymmetric so that flips, inversion and swapped colours show. It is loaded under
+// its name and must be detected as its own format.
 struct MadeFile {
     MadeFile(const char* format, const char* name, std::string content, int width, int height,
              std::vector<Spot> spots);
@@ -77,10 +76,10 @@ struct MadeFile {
     std::map<std::string, std::string> sideFiles;
 };
 
-// The picture of commonFile.
+// A case whose expected picture is that of commonFile.
 MadeFile wrapping(const char* format, const char* name, const std::string& content);
 
 struct SpecialCases {
-    // The files are made when a test asks for them, with the library running. Either function may be null.
+    // The functions are called when a test runs, after the library is initialised. Either may be null.
     SpecialCases(const char* family, std::vector<Sample> (*samples)(), std::vector<MadeFile> (*madeFiles)());
 };

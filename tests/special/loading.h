@@ -1,4 +1,4 @@
-// Files as users have them: under a name, and found by the library's own search.
+// Loads files the way a user does: by name, with the library detecting the format.
 #pragma once
 
 #include <deque>
@@ -24,7 +24,7 @@ private:
     std::deque<MemoryFile> m_files;
 };
 
-// What a damaged file gives is kept, as the program does.
+// Like the program, keeps whatever could be read from a damaged file.
 struct Loaded {
     explicit Loaded(const std::string& path, int page = 0, int onlyFormat = -1);
 
@@ -32,7 +32,7 @@ struct Loaded {
     Picture picture;
     int formatIndex;
     std::string format, errorText;
-    uint32_t flags;  // of keepingFlags
+    uint32_t flags;  // only the bits in keepingFlags
     int pages;
 };
 

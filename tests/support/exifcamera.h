@@ -1,4 +1,4 @@
-// What a camera writes: the EXIF block of a picture, put together in either byte order.
+// Builds a typical camera's EXIF block, in either byte order.
 #pragma once
 
 #include <cstdint>

@@ -3,11 +3,11 @@
 
 #include <string>
 
-// Both make the test fail when they cannot do their work.
+// Both fail the test on an I/O error.
 std::string readFile(const std::string& path);
 void writeFile(const std::string& path, const std::string& content);
 
-// Is removed with all that it holds. Unlike the library's own temporary folder, it survives tvkExitLibrary.
+// Deletes itself and its contents. Unlike the library's temporary folder, it survives tvkExitLibrary.
 class TemporaryFolder {
 public:
     TemporaryFolder();

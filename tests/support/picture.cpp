@@ -19,7 +19,7 @@ std::string numbers(const unsigned char* bytes, int count)
     return text;
 }
 
-// All facts but the pixels.
+// Everything but the pixels.
 std::string description(const TVK_BITMAP& bitmap)
 {
     std::string text = "type " + std::to_string(bitmap.Type) + ", " + std::to_string(bitmap.Width) + " x " +

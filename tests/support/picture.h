@@ -9,7 +9,7 @@
 
 typedef std::vector<std::vector<int>> Numbers;
 
-// Releases what the record owns.
+// A TVK_BITMAP that frees itself.
 struct Picture : TVK_BITMAP {
     Picture() : TVK_BITMAP() {}
     // The bytes of each row; a one-bit picture has a number for each pixel.
@@ -32,8 +32,8 @@ Colour colourAt(const TVK_BITMAP& bitmap, int x, int y);
 // wrong place shows. Palette pictures have `colours` colours.
 void paint(TVK_BITMAP* bitmap, int type, int width, int height, int colours = 256);
 
-// The largest difference of any channel; a text that says where when the sizes differ or it is above the
-// tolerance.
+// Empty if the sizes match and no channel differs by more than the tolerance; otherwise describes the first
+// difference.
 std::string difference(const TVK_BITMAP& expected, const TVK_BITMAP& found, int tolerance);
 // The stored bytes of a pixel, or its bit.
 std::string pixelText(const TVK_BITMAP& bitmap, int x, int y);

@@ -19,7 +19,7 @@ inline std::string profileBytes(cmsHPROFILE profile)
 }
 
 const cmsCIExyYTRIPLE srgbPrimaries = {{0.64, 0.33, 1}, {0.30, 0.60, 1}, {0.15, 0.06, 1}};
-const cmsCIExyYTRIPLE widePrimaries = {{0.68, 0.32, 1}, {0.265, 0.69, 1}, {0.15, 0.06, 1}};  // of telephones
+const cmsCIExyYTRIPLE widePrimaries = {{0.68, 0.32, 1}, {0.265, 0.69, 1}, {0.15, 0.06, 1}};  // as on phones
 
 // Gamma 0 is the curve of sRGB. Without primaries the profile is for grey.
 inline std::string makeProfile(const cmsCIExyYTRIPLE* primaries, double gamma)
@@ -35,7 +35,7 @@ inline std::string makeProfile(const cmsCIExyYTRIPLE* primaries, double gamma)
     return profile;
 }
 
-// The colours of sRGB with levels that count light evenly: its 128 is the 188 of sRGB.
+// The sRGB primaries with a linear tone curve: its level 128 is 188 in sRGB.
 inline std::string linearProfile()
 {
     return makeProfile(&srgbPrimaries, 1);

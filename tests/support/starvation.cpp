@@ -9,7 +9,7 @@
 
 namespace {
 
-// Allocations of this thread until one fails, and all that follow it.
+// Counts down this thread's allocations. The one that reaches 0 fails, as do all later ones; -1 for no limit.
 thread_local int allowed = -1;
 
 void* allocate(size_t size) noexcept
@@ -41,7 +41,7 @@ void starve(const std::function<short()>& call)
         try {
             result = call();
         } catch (const std::bad_alloc&) {
-            // The answer stays one that is not documented.
+            // The result stays -1, which fails the check below.
         }
         const bool failed = allowed == 0;
         allowed = -1;

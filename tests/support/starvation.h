@@ -3,6 +3,6 @@
 
 #include <functional>
 
-// Runs the call with ever more allocations until it has enough of them. Each time it must answer tvkOk, or
-// tvkNoMemory when an allocation has failed.
+// Repeats the call, letting one more allocation succeed each time, until none fails. Each call must return
+// tvkOk, or tvkNoMemory if an allocation failed.
 void starve(const std::function<short()>& call);

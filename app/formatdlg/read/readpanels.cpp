@@ -83,7 +83,7 @@ public:
     }
 };
 
-// A stored mode that the list does not offer stays until another is chosen.
+// A stored mode that is not in the list is kept until the user chooses another.
 class DlgReadFITS : public DlgReadSettingsPanel {
 public:
     DlgReadFITS()

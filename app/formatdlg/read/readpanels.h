@@ -1,4 +1,4 @@
-// The panels of the options for reading some kinds of files.
+// The option panels for reading particular formats.
 #pragma once
 
 #include "app/core/settings/loadsettings.h"

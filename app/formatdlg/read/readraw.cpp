@@ -5,11 +5,11 @@
 
 namespace {
 
-enum Depth { bits8, bits16, bits24, bits32, bits48, bits64 };  // in the list
+enum Depth { bits8, bits16, bits24, bits32, bits48, bits64 };  // in combo box order
 
 const int depths[] = {8, 16, 24, 32, 48, 64};
 
-// The numbers that the reader knows the channel types by.
+// The reader's codes for the channel types.
 enum ChannelType { rgb = 0, bgr, rgba, abgr, argb, cmy, cmyk, rgb555, rgb565, grey = 10 };
 
 const struct {

@@ -12,7 +12,7 @@ const struct KindPanel {
     const char* format;
     const char* tab;
     DlgReadSettingsPanel* (*create)();
-    bool isOptional = false;  // its tab stands only where the library has the format
+    bool isOptional = false;  // the tab is shown only if the library supports the format
 } panels[] = {
     {"", QT_TRANSLATE_NOOP("ReadSettingsWidget", "Camera RAW"), createReadCameraRawPanel},
     {"pdf", "PS/PDF", createReadPdfPanel, true},

@@ -1,4 +1,4 @@
-// The options for reading one kind of files, or all kinds as tabs.
+// The read options of one format, or of all formats as tabs.
 #pragma once
 
 #include <memory>
@@ -15,7 +15,7 @@ public:
     explicit ReadSettingsWidget(QWidget* parent = nullptr);
     ~ReadSettingsWidget() override;
 
-    void build(int format);  // once; -1 for all
+    void build(int format);  // call once; -1 for all formats
 
 private:
     const std::unique_ptr<Ui::ReadSettingsWidget> ui;

@@ -66,7 +66,7 @@ public:
         bind(&TVKSaveSettings::JPEGSubSampling, ui.cbJpegSampling);
         bind(&TVKSaveSettings::JPEGRebuildThumb, ui.cbRebuild);
         bind(&TVKSaveSettings::useOriginalJPEGQuality, ui.cbEstimated);
-        // The quality of a source is known only when its reader has been told to estimate it.
+        // A source's quality is known only if the reader is told to estimate it.
         bind([](const TVKSaveSettings&) {},
              [this](TVKSaveSettings&) {
                  MySingleton<TVKSettings>::instance().load.estimateJPEGQuality = ui.cbEstimated->isChecked();
@@ -223,7 +223,7 @@ public:
         ui.setupUi(this);
         ui.cbFormat->addItems({"444", "422", "420"});
         enableWithout(ui.cbColorLossless, {ui.label_4, ui.sbColorMin, ui.label_5, ui.sbColorMax});
-        enableWithout(ui.cbColorLossless, {ui.label_2, ui.cbFormat});  // only 444 loses nothing
+        enableWithout(ui.cbColorLossless, {ui.label_2, ui.cbFormat});  // only 444 is lossless
         enableWithout(ui.cbAlphaLossless, {ui.label_6, ui.sbAlphaMin, ui.label_7, ui.sbAlphaMax});
 
         bind(&TVKSaveSettings::AvifFormat, ui.cbFormat);

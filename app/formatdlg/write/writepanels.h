@@ -1,4 +1,4 @@
-// The panels of the output formats' options.
+// The option panels of the output formats.
 #pragma once
 
 #include "app/core/settings/savesettings.h"
@@ -15,9 +15,9 @@ signals:
     void settingsChanged();
 
 protected:
-    void report(const std::vector<QWidget*>& widgets);  // by settingsChanged
-    static void pair(QSlider* slider, QSpinBox* box);   // which show one value; the box is what is bound
-    // The widgets can be used while the button is on, or off.
+    void report(const std::vector<QWidget*>& widgets);  // their changes emit settingsChanged
+    static void pair(QSlider* slider, QSpinBox* box);   // keeps the two in sync; bind the box
+    // Enables the widgets only while the button is checked (With) or unchecked (Without).
     static void enableWith(QAbstractButton* button, const std::vector<QWidget*>& widgets);
     static void enableWithout(QAbstractButton* button, const std::vector<QWidget*>& widgets);
 };

@@ -15,8 +15,8 @@ enum Metadata { exif = 1, iptc = 2, xmp = 4, icc = 8 };
 const struct FormatPanel {
     const char *format, *tab;
     DlgWriteSettingsPanel* (*create)();
-    int metadata;             // which the user may keep
-    bool isOptional = false;  // its tab stands only where the library has the format
+    int metadata;             // the kinds that the user can choose to keep
+    bool isOptional = false;  // the tab is shown only if the library supports the format
 } panels[] = {
     {"jpeg", "JPEG", createJpegPanel, exif | iptc | xmp | icc},
     {"png", "PNG", createPngPanel, iptc | xmp | icc},

@@ -16,7 +16,7 @@ public:
     explicit WriteSettingsWidget(QWidget* parent = nullptr);
     ~WriteSettingsWidget() override;
 
-    void build(int format);  // once; -1 for all
+    void build(int format);  // call once; -1 for all formats
 
 private:
     void buildTabs();

@@ -1,6 +1,6 @@
-// An archive in a file or on a device. Every operation opens it when needed; nothing throws.
+// An archive in a file or on a device. Operations open it on demand; nothing throws.
 //
-// Changes reach the file only with close, in one step and only when all of them could be written.
+// Changes are written only by close(), in one step and only if all of them succeeded.
 #pragma once
 
 #include <QObject>
@@ -22,7 +22,7 @@ public:
 
     Archive();
     Archive(const QString& archiveName, const Type& type);
-    Archive(QIODevice* device, const Type& type);  // stays the caller's, and is forgotten at close
+    Archive(QIODevice* device, const Type& type);  // the device is not owned; close() forgets it
     ~Archive() override;                           // closes
 
     // Name and password take effect at the next open.
@@ -33,12 +33,12 @@ public:
     bool valid() const { return m_impl != nullptr; }
     void setBufferSize(int size);
 
-    bool open();  // without a type, recognises it by content, then by name
-    // False when the changes could not be written. With toDisk they outlast a power cut.
+    bool open();  // if no type is set, detects it by content, then by name
+    // Returns false if the changes could not be written. With toDisk they are synced, to survive a power cut.
     bool close(bool toDisk = false);
     void discard();  // closes without writing
 
-    // An existing entry is never replaced. The first two name the entry by the path, with the file's time.
+    // An existing entry is never replaced. The first two take the entry's name and time from the file.
     bool addFile(const QString& path);
     bool addFile(QFile& file);
     bool addFile(const QString& name, QIODevice* device);
@@ -47,14 +47,14 @@ public:
 
     bool removeFile(const QString& name);
     bool removeFiles(const QStringList& names);
-    bool removeAll();  // only of an open archive
+    bool removeAll();  // the archive must be open
 
     bool extractAll(const QDir& dir);
     bool extractFile(const QString& name, const QDir& dir, const QString& newName = {});
     bool extractFile(const QString& name, QByteArray& data);
     bool extractFile(const QString& name, QIODevice* device);
 
-    // For reading the entry, or for writing one that does not exist. It ends with close.
+    // A device for reading the entry, or for writing it if it does not exist yet. Usable until close().
     ArchiveDevice* device(const QString& name);
     QStringList files();
     ArchiveIterator begin();

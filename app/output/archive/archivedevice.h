@@ -9,21 +9,21 @@ namespace trovask {
 
 class ArchiveDevice : public QIODevice {
 public:
-    // The entry that the next open for writing begins. Without a time it gets the present one. An encrypted
-    // entry needs its whole source beforehand, as an open device.
+    // Describe the entry that the next open() for writing creates. The time defaults to now. An encrypted
+    // entry needs its whole source in advance, as an open device.
     void setAddFileName(const QString& name) { m_addFileName = name; }
     void setAddFileTime(const QDateTime& time) { m_addFileTime = time; }
     void setAddFileIODevice(QIODevice* source) { m_addFileIODevice = source; }
 
-    bool open(OpenMode flags) override;  // neither Text nor Unbuffered
+    bool open(OpenMode flags) override;  // Text and Unbuffered are rejected
     void close() override;
     bool atEnd() const override { return true; }
     bool wasIntact() const { return m_wasIntact; }  // the last entry that was closed passed its checks
     virtual QString fileName() const = 0;
 
-    // A line ends after a line feed or before a byte 0xFF. A zero byte follows where there is room.
+    // A line ends after a line feed or at a 0xFF byte. It is zero-terminated if there is room.
     qint64 readLine(char* data, qint64 maxSize);
-    int getChar();  // signed; -1 also at the end
+    int getChar();  // the byte as a signed value, so -1 means 0xFF or the end
     int putChar(int character);
 
 protected:

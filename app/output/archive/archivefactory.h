@@ -20,7 +20,7 @@ class ArchiveFactory {
 public:
     static ArchiveFactory* instance();
 
-    // The first creator of a type stays. The factory does not own it.
+    // Ignored if the type already has a creator. The factory does not own the creator.
     void registerArchiveType(Archive::Type type, const ArchiveCreatorInterface* creator);
 
     // Null or false for a type that is not registered.

@@ -40,7 +40,7 @@ bool IOCompressorImpl::flushBuffer(bool)
     return closeDevice(m_device) && isWritten;
 }
 
-// Remembers a failed write: minizip loses some of them, such as one in the last piece of an entry.
+// Records failed writes: minizip does not report all of them, e.g. one in the last chunk of an entry.
 class FileImage::CheckedFile : public QFile {
 public:
     using QFile::QFile;

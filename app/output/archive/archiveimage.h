@@ -1,4 +1,4 @@
-// The bytes that an open archive works on. The real file or device is written only by flushBuffer.
+// The working copy ("image") of an open archive. The real file or device is written only by flushBuffer.
 #pragma once
 
 #include <QBuffer>
@@ -11,19 +11,19 @@ namespace trovask {
 
 class ArchiveImage {
 public:
-    // Gets a closed, empty device and leaves it closed. The old image can still be read meanwhile.
+    // Receives a closed, empty device and must leave it closed. The old image stays readable meanwhile.
     typedef std::function<bool(QIODevice* newImage)> Writer;
 
     virtual ~ArchiveImage() = default;
 
-    virtual QIODevice* device() = 0;  // another one after makeWritable or rewrite
+    virtual QIODevice* device() = 0;  // may change after makeWritable or rewrite
     virtual bool makeWritable() = 0;
-    virtual bool rewrite(const Writer& write) = 0;  // after a failure the image is as it was
+    virtual bool rewrite(const Writer& write) = 0;  // a failure leaves the image unchanged
     virtual bool truncate(qint64 size) = 0;
     virtual bool flushBuffer(bool toDisk) = 0;
 };
 
-// Of a caller's device: all of it is held in memory.
+// The image of a caller's device, held entirely in memory.
 class IOCompressorImpl : public ArchiveImage {
 public:
     explicit IOCompressorImpl(QIODevice* device);
@@ -39,8 +39,8 @@ private:
     QBuffer m_buffer;
 };
 
-// Of a file: it is read where it lies, and changed in a copy beside it. A new archive does not replace
-// a file that has taken its name meanwhile.
+// The image of a file: read in place, modified in a temporary copy next to it. A new archive does not
+// overwrite a file that has appeared under its name in the meantime.
 class FileImage : public ArchiveImage {
 public:
     explicit FileImage(const QString& path);

@@ -95,7 +95,7 @@ bool ArchiveImpl::addFile(const QString& name, QIODevice* source, const QDateTim
         qWarning("File already exists in the archive!");
         return false;
     }
-    // Before the entry begins: it could not be taken back.
+    // Open the source first: an entry cannot be undone once it is begun.
     if (!source->open(QIODevice::ReadOnly))
         return traceFailure("addFile: failed to open file!");
     const qint64 size = source->isSequential() ? 0 : source->size();

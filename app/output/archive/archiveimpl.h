@@ -1,4 +1,4 @@
-// What all types of archives share: the modes, and the operations that only need an entry device.
+// The base of all archive types: mode handling, and the operations that need only an entry device.
 #pragma once
 
 #include <QDateTime>
@@ -14,9 +14,9 @@ public:
     enum Mode { CLOSED, CREATE, ADD, REMOVE, DECOMPRESS };  // CREATE keeps existing entries, like ADD
 
     ArchiveImpl();
-    virtual ~ArchiveImpl();  // subclasses close
+    virtual ~ArchiveImpl();  // subclass destructors must call close()
 
-    // Where the archive lies. Only while it is closed.
+    // Set the archive's location. Allowed only while it is closed.
     bool setIODevice(QIODevice* device);
     bool setFileName(const QString& path);
     void setPassword(const QString& password) { m_password = password; }
@@ -25,16 +25,16 @@ public:
 
     bool open();
     bool isOpen() const { return m_isOpen; }
-    bool close(bool toDisk = false);  // false when changes were not written; forgets where the archive lies
+    bool close(bool toDisk = false);  // false if changes were not written; forgets the location
     bool ensureInMode(Mode mode);
-    void setFailed() { m_hasFailed = true; }  // the image is unsound, and is never written back
+    void setFailed() { m_hasFailed = true; }  // marks the image as corrupt: it is never written back
 
     bool addFile(const QString& name, QIODevice* source, const QDateTime& time);
     virtual bool removeFiles(const QStringList& names) = 0;
     bool removeAll();
 
     bool extractFile(const QString& name, QIODevice* target);
-    // Refuses entries whose names lead out of the folder.
+    // Rejects entries whose names would escape the folder.
     bool extractFile(const QString& name, const QDir& dir, const QString& newName, QString* outPath);
     bool extractAll(const QDir& dir);
 
@@ -43,7 +43,7 @@ public:
     ArchiveIterator begin();
     ArchiveIterator find(const QString& name);
 
-    // The first three choose the current entry.
+    // The first three set the current entry.
     virtual bool firstFile() = 0;
     virtual bool nextFile() = 0;
     virtual bool gotoFile(const QString& name) = 0;
@@ -52,7 +52,7 @@ public:
     virtual QDateTime currentTime() const = 0;
 
 protected:
-    virtual bool changeModeTo(Mode mode) = 0;  // a failure leaves the archive as in the mode CLOSED
+    virtual bool changeModeTo(Mode mode) = 0;  // a failure leaves the archive in mode CLOSED
 
     std::unique_ptr<ArchiveImage> m_image;
     std::unique_ptr<ArchiveDevice> m_archiveDevice;  // made by the subclass

@@ -1,4 +1,4 @@
-// Walks the entries of an open archive.
+// An iterator over the entries of an open archive.
 #pragma once
 
 #include <QString>

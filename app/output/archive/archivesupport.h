@@ -1,4 +1,4 @@
-// Small services that the archive classes share.
+// Helpers shared by the archive classes.
 #pragma once
 
 #include <QDateTime>
@@ -8,13 +8,13 @@ class QIODevice;
 namespace trovask {
 
 bool createPath(const QString& path);
-bool setFileTime(const QString& path, const QDateTime& time);  // of access and modification
-quint32 calcCRC(QIODevice* device);                            // of the whole content of a closed device
+bool setFileTime(const QString& path, const QDateTime& time);  // sets access and modification time
+quint32 calcCRC(QIODevice* device);                            // reads a closed device in full
 
-// Up to the end of the source, in pieces of the buffer's size. The bytes copied, or -1.
+// Copies the rest of the source, in chunks of the buffer's size. Returns the number of bytes copied, or -1.
 qint64 copyData(QIODevice* source, QIODevice* target, QByteArray& buffer);
-bool closeDevice(QIODevice* device);  // false when a file does not take what was still buffered
+bool closeDevice(QIODevice* device);  // false if flushing a file fails
 
-bool traceFailure(const char* text);  // always false
+bool traceFailure(const char* text);  // logs the text and returns false
 
 }  // namespace trovask

@@ -11,7 +11,7 @@ const int gzipWindow = MAX_WBITS + 16;
 const int memoryLevel = 8;
 const int largestResult = 1 << 30;
 
-// The output grows with the data, never by the size that a stream claims. Answers zlib's last result.
+// The output grows with the data, never by the size that a stream claims. Returns zlib's last result.
 int process(z_stream& stream, int (*step)(z_streamp, int), int flush, const QByteArray& in, QByteArray& out)
 {
     stream.next_in = reinterpret_cast<const Bytef*>(in.constData());

@@ -1,4 +1,4 @@
-// Byte arrays as gzip streams. Failures give an empty array, and so does a result above 1 GB.
+// gzip compression of byte arrays. Returns an empty array on failure or if the result exceeds 1 GB.
 #pragma once
 
 #include <QByteArray>

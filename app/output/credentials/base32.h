@@ -4,8 +4,8 @@
 #include <cstddef>
 #include <cstdint>
 
-// Both stop at the end of the output and answer the length written. No terminator is written.
-// Empty input gives one group of zeros.
+// Both stop when the output is full and return the length written. No terminator is written. Encoding empty
+// input gives one group of zeros.
 int64_t base32_encode(char* out, size_t outSize, const unsigned char* in, size_t inSize);
-// Fills the last group up to five bytes. Takes either case and "="; -1 for any other character.
+// Pads the last group to five bytes. Accepts either case and "="; returns -1 for any other invalid character.
 int64_t base32_decode(unsigned char* out, size_t outSize, const char* in, size_t inSize);

@@ -22,8 +22,8 @@ QByteArray randomKey()
     return QByteArray(reinterpret_cast<const char*>(words), keySize);
 }
 
-// The file is private from its first moment and gets its name only when it is complete. Of two programs that
-// start at once, the first wins.
+// The file is private from the start and is renamed into place only when complete. If two instances start at
+// once, the first wins.
 void createKeyFile(const QString& path, const QByteArray& key)
 {
     QTemporaryFile file(path);
@@ -57,7 +57,8 @@ CRijndael credentialCipher()
     return cipher;
 }
 
-// Blanks fill the last block. A zero byte sets them off from a text that ends like padding.
+// The last block is padded with spaces. If the text itself ends in a space or a zero byte, a zero byte
+// separates it from the padding.
 QString encodePassword(CRijndael& cipher, const QString& plain)
 {
     QByteArray bytes = plain.toUtf8();

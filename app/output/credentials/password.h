@@ -1,13 +1,13 @@
-// The form in which passwords and tokens lie in the settings store: AES-128 under the user's key, in base32.
+// How passwords and tokens are stored in the settings: AES-128 with the user's key, then base32.
 #pragma once
 
 #include <QString>
 
 #include "app/output/credentials/rijndael.h"
 
-// Keyed with the user's own random key, which lies in a private file beside the settings and is made at first
-// use. Where no such file can be written, passwords last until the program ends. For the interface thread.
+// A cipher with the user's random key, which is kept in a private file next to the settings and created on
+// first use. If that file cannot be written, passwords last only until the program exits. GUI thread only.
 CRijndael credentialCipher();
 
 QString encodePassword(CRijndael& cipher, const QString& plain);
-QString decodePassword(CRijndael& cipher, const QString& stored);  // empty when damaged or of another key
+QString decodePassword(CRijndael& cipher, const QString& stored);  // empty if damaged or the key differs

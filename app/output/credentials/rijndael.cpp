@@ -1,4 +1,4 @@
-// Follows FIPS-197 step by step. It enciphers a few passwords, so it needs no combined round tables.
+// Follows FIPS-197 step by step. It only encrypts a few passwords, so it needs no combined round tables.
 #include "app/output/credentials/rijndael.h"
 
 #include <algorithm>
@@ -80,7 +80,7 @@ void CRijndael::addRoundKey(State& state, int round) const
         state[i] ^= m_roundKeys[round * m_blockLength + i];
 }
 
-// Where the row shift takes the byte for this position from.
+// The position from which ShiftRows takes the byte for this position.
 int CRijndael::shiftedPosition(int position) const
 {
     const int row = position % 4;

@@ -11,7 +11,7 @@ public:
     static constexpr int maxBlockSize = 32;
     static constexpr char sm_chain0[maxBlockSize] = {};
 
-    // Must come first. Lengths are in bytes; the chain block has the length of a block.
+    // Must be called first. Lengths are in bytes; "chain" is the initialisation vector, one block long.
     void MakeKey(const char* key, const char* chain, int keyLength, int blockLength);
 
     void EncryptBlock(const char* in, char* out) const;

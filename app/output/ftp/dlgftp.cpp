@@ -91,7 +91,7 @@ void DlgFtp::onComboChanged(int index)
 
 bool DlgFtp::onSave()
 {
-    // The shown site is offered first: Enter must not save over another one.
+    // Offer the current site first, so that Enter does not overwrite another one.
     QStringList names;
     for (const FtpSite& site : qAsConst(m_sites))
         names.insert(site.name == ui->cbName->currentText() ? 0 : names.size(), site.name);
@@ -122,7 +122,7 @@ void DlgFtp::onDel()
     onComboChanged(ui->cbName->currentIndex());
 }
 
-// What is shown counts: the next upload must not go to a host or a folder that the user has just changed.
+// Saves the edited fields, so that the next upload does not go to the previous host or folder.
 void DlgFtp::onEditorAccepted()
 {
     if (const int index = ui->cbName->currentIndex(); index >= 0)
@@ -138,7 +138,7 @@ void DlgFtp::connectOrDisconnect()
         return cancelUpload();
 
     const FtpSite site = shownSite();
-    QString pending;  // the file that is under way
+    QString pending;  // the file being uploaded
     FtpUploader uploader;
     connect(&uploader, &Task::progress, ui->pb1, &QProgressBar::setValue);
     connect(&uploader, &FtpUploader::loggedOn, this,

@@ -23,7 +23,7 @@ public:
 
     static QVector<FtpSite> readList();
     static void writeList(const QVector<FtpSite>& sites, const QString& defaultName);
-    // Replaces the names with those of all sites. Answers the index of the one that was shown last, or -1.
+    // Fills "names" with all site names. Returns the index of the site shown last, or -1.
     static int ftpList(QStringList& names);
 
     // True when accepted. The list is stored either way.
@@ -44,7 +44,7 @@ private:
     void showUploading(bool isUploading);
 
     const std::unique_ptr<Ui::DlgFtpClass> ui;
-    QVector<FtpSite> m_sites;  // in the order of the box
+    QVector<FtpSite> m_sites;  // in combo box order
     QStringList m_files;
     FtpUploader* m_uploader = nullptr;  // during an upload
 };

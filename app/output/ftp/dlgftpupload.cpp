@@ -27,7 +27,7 @@ Delivery DlgFtpUpload::uploadTo(const QString& siteName, const QStringList& file
     if (found == sites.end())
         return Delivery::failed(tr("There is no FTP site called %1.").arg(siteName));
     FtpSite site = *found;
-    site.resize = false;  // the run has given the pictures their size
+    site.resize = false;  // the conversion has already sized the pictures
     site.overwrite &= mayReplace;
 
     setLabelText(QCoreApplication::translate("DlgFtp", "Connecting to FTP server %1...").arg(ftpHost(site)));

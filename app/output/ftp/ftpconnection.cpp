@@ -5,7 +5,7 @@
 
 namespace {
 
-// In an address, paths begin in the login folder unless their first slash is escaped.
+// In an FTP URL, a path is relative to the login folder unless its leading slash is escaped.
 QByteArray encodedFolder(const QString& folder)
 {
     QByteArray encoded = folder.startsWith('/') ? "%2F/" : "";
@@ -34,7 +34,7 @@ FtpConnection::FtpConnection(const FtpSite& site, TaskContext* task)
     m_session.set(CURLOPT_READDATA, this);
 }
 
-// A request that goes to the folder and transfers nothing.
+// Sets up a request that changes to the folder and transfers nothing.
 void FtpConnection::prepare(const QString& folder, const QString& name)
 {
     const QByteArray url =
@@ -71,7 +71,7 @@ FtpConnection::Result FtpConnection::logIn()
     prepare({}, {});
     m_session.set(CURLOPT_URL, m_serverUrl.constData());
     const Result result = perform();
-    if (result == FolderRefused)  // the code of a refused user name too
+    if (result == FolderRefused)  // libcurl gives the same code for a rejected user name
         return LoginRefused;
     return result == Failed ? NoConnection : result;
 }

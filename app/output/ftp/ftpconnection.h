@@ -1,6 +1,6 @@
-// The commands of an upload, on one connection to a site. Each blocks until the server has answered.
+// The FTP commands needed for an upload, on one connection. Each blocks until the server has replied.
 //
-// Folders lie below the site's own; they are empty or end with "/".
+// Folders are relative to the site's folder; they are empty or end with "/".
 #pragma once
 
 #include <optional>
@@ -24,7 +24,7 @@ public:
     Result put(QFile& file, const QString& folder, const QString& name);
     bool hasPutBegun() const { return m_hasPutBegun; }  // the server has opened the last put's file
 
-    std::optional<bool> exists(const QString& folder, const QString& name);  // empty when it does not tell
+    std::optional<bool> exists(const QString& folder, const QString& name);  // empty if unknown
     bool rename(const QString& folder, const QString& from, const QString& to);
     bool remove(const QString& folder, const QString& name);
 

@@ -16,7 +16,7 @@ struct FtpSite {
     int width = 1024, height = 768;
 };
 
-// Of an address only the host: the rest is not used, and may hold a password.
+// Only the host name: the rest of a URL is not used, and may contain a password.
 QString ftpHost(const FtpSite& site);
-// Without the "user:password@" of an address, which must not be stored in the clear.
+// The host field without any "user:password@", which must not be stored in clear text.
 QString storedHost(const FtpSite& site);

@@ -20,7 +20,7 @@ QString temporaryName()
     return "upload-" + QUuid::createUuid().toString(QUuid::Id128) + ".part";
 }
 
-// The work of the thread.
+// The part that runs on the worker thread.
 class Upload {
     Q_DECLARE_TR_FUNCTIONS(DlgFtpUpload)
 
@@ -50,7 +50,7 @@ private:
 
     const FtpSite& m_site;
     const TVKSettings& m_settings;
-    FtpUploader* const m_uploader;  // only for what is posted
+    FtpUploader* const m_uploader;  // used only in calls posted to the GUI thread
     TaskContext& m_task;
     FtpConnection m_connection;
     QHash<QString, Listing> m_listings;
@@ -110,7 +110,7 @@ bool Upload::enter(const QString& folder)
     return true;
 }
 
-// Servers hide names that begin with a dot, and some know no case.
+// The listing is not enough: servers hide names that begin with a dot, and some are case-insensitive.
 std::optional<bool> Upload::exists(const QString& folder, const QString& name)
 {
     const Listing& listing = m_listings[folder];
@@ -123,7 +123,7 @@ std::optional<bool> Upload::exists(const QString& folder, const QString& name)
     return answer || !listing.isComplete || hasTwin ? answer : false;
 }
 
-// The file itself when no copy can be made.
+// Returns the original path if no copy can be made.
 QString Upload::resizedCopy(const QString& path, const QTemporaryDir& folder) const
 {
     Bitmap picture = loadUpright(path, m_settings.load);
@@ -134,7 +134,7 @@ QString Upload::resizedCopy(const QString& path, const QTemporaryDir& folder) co
     return TVK::save(copy, *picture.bitmap(), format, m_settings.save) ? path : copy;
 }
 
-// False ends the upload.
+// Returns false if the whole upload must stop.
 bool Upload::uploadFile(const QString& path, const QString& remoteName)
 {
     if (hasControlCharacter(remoteName))
@@ -180,15 +180,15 @@ bool Upload::put(QFile& file, const QString& folder, const QString& name, bool r
     else
         fail(tr("Unable to upload the file %1: %2").arg(folder + name, m_connection.reason()));
     if (replaces || m_connection.hasPutBegun()) {
-        FtpConnection cleaner(m_site, nullptr);  // the first may be cancelled or broken
+        FtpConnection cleaner(m_site, nullptr);  // m_connection may be cancelled or broken
         cleaner.limitTime(cleanUpMilliseconds);
         cleaner.remove(folder, firstName);
     }
     return false;
 }
 
-// "A.jpg" and "a.jpg" are one file to a server that knows no case. Such a server finds the new file under
-// its name in capitals too.
+// "A.jpg" and "a.jpg" are the same file on a case-insensitive server. Such a server is detected by asking for
+// the new file's name in upper case.
 bool Upload::wouldReplaceOwnFile(const QString& folder, const QString& newFile, const QString& name)
 {
     return m_sent.contains(folder + name) || (m_foldedSent.contains((folder + name).toCaseFolded()) &&
@@ -199,7 +199,8 @@ bool Upload::replace(const QString& folder, const QString& newFile, const QStrin
 {
     if (m_connection.rename(folder, newFile, name))
         return true;
-    // Some servers rename only onto a free name. No "Abort" may come between these steps.
+    // Some servers cannot rename onto an existing name: move the old file aside first. These steps use a
+    // connection that "Abort" cannot interrupt.
     if (!m_connection.exists(folder, name).value_or(false))
         return false;
     FtpConnection connection(m_site, nullptr);

@@ -11,8 +11,8 @@ class FtpUploader : public Task {
     Q_OBJECT
 
 public:
-    // Files below the base folder keep their path from there, others only their name. One that cannot be
-    // read is skipped; every other failure ends the upload. Returns at the end.
+    // Files below the base folder keep their relative path, others only their name. An unreadable file is
+    // skipped; any other failure stops the upload. Returns when the upload has ended.
     Delivery upload(const FtpSite& site, const QStringList& files, const QString& base);
 
 signals:

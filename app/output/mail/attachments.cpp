@@ -82,7 +82,7 @@ NamedFile prepareAttachment(const QString& path, const QString& newPath, const E
     return {newPath, file.fileName().contains('.') ? file.completeBaseName() + ".jpg" : file.fileName()};
 }
 
-// Without regard to case: the recipient's file system may know none.
+// Ignores case, because the recipient's file system may be case-insensitive.
 QString takeFreeName(const QString& wanted, QSet<QString>& taken)
 {
     const int dot = wanted.lastIndexOf('.');

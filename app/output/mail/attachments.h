@@ -1,4 +1,4 @@
-// Makes the attachments of a mail out of files: as they are, as smaller JPEG files, or in one zip archive.
+// Turns files into mail attachments: unchanged, as smaller JPEG files, or in one zip archive.
 #pragma once
 
 #include "app/core/settings/tvksettings.h"
@@ -7,7 +7,7 @@
 
 struct Attachments {
     QVector<NamedFile> files;  // no two have the same name
-    QString failure;           // empty when all are there
+    QString failure;           // empty on success
 };
 
 // New files go into the folder, which ends with "/".

@@ -4,7 +4,7 @@
 #include "app/output/delivery.h"
 #include "app/output/mail/smtp.h"
 
-// A client reads its attachments at any later time, so it gets copies in a folder of the user's cache.
+// The client may read the attachments at any later time, so it gets copies in a folder in the user's cache.
 Delivery SendMailMapi(const MailMessage& message, TaskContext& task);
 
-void removeOldMailFolders();  // those folders, after a week
+void removeOldMailFolders();  // removes the attachment folders that are more than a week old

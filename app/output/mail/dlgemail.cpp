@@ -10,7 +10,7 @@ DlgEmail::DlgEmail(QWidget* parent) : QDialog(parent), ui(new Ui::DlgEmail)
 {
     ui->setupUi(this);
     setWindowFlag(Qt::WindowContextHelpButtonHint, false);
-    ui->cbRecipient->setCompleter(nullptr);  // what was typed holds
+    ui->cbRecipient->setCompleter(nullptr);  // do not auto-complete the typed address
     connect(ui->cbSize, QOverload<int>::of(&QComboBox::currentIndexChanged), this, &DlgEmail::onSizeChanged);
     connect(ui->cbConvert, &QCheckBox::toggled, ui->lQuality, &QWidget::setEnabled);
     connect(ui->cbConvert, &QCheckBox::toggled, ui->sbQuality, &QWidget::setEnabled);

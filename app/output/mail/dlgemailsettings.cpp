@@ -12,7 +12,7 @@ DlgEmailSettings::DlgEmailSettings(QWidget* parent) : QDialog(parent), ui(new Ui
     connect(ui->buttonBox, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(ui->buttonBox, &QDialogButtonBox::rejected, this, &QDialog::reject);
 
-    // The three forms share one column of labels.
+    // Give all labels the same width, so that the three forms line up.
     const QList<QLabel*> labels = findChildren<QLabel*>();
     int width = 0;
     for (const QLabel* const label : labels)

@@ -1,4 +1,4 @@
-// Edits the account at the mail server.
+// Edits the SMTP account.
 #pragma once
 
 #include <QDialog>

@@ -10,7 +10,7 @@
 
 namespace {
 
-// One sending, with copies of all that its thread needs.
+// One mail to send, with copies of everything that the worker thread needs.
 struct Email {
     Q_DECLARE_TR_FUNCTIONS(Email)
 

@@ -1,4 +1,4 @@
-// Sends files as one mail, behind a progress dialog. A failure is shown to the user.
+// Sends files as one mail while showing a progress dialog. A failure is shown to the user.
 #pragma once
 
 #include <QStringList>

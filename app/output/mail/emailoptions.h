@@ -11,7 +11,7 @@ struct EmailOptions {
     int size = Original;
     bool useJPEG = false;
     bool delMeta = false;
-    int width = 1024, height = 768;  // of the size Custom
+    int width = 1024, height = 768;  // used if size is Custom
     int quality = 80;
     bool zip = false;
 };

@@ -11,7 +11,7 @@
 
 namespace {
 
-// What the user reads before the reason, and what the trace says.
+// The prefix of the user's error message, and the text for the debug log.
 struct FailureKind {
     const char *text, *trace;
 };
@@ -35,7 +35,7 @@ bool isPrintableAscii(const QString& text)
     return std::all_of(text.begin(), text.end(), [](QChar c) { return c >= ' ' && c <= '~'; });
 }
 
-// RFC 2047. Words are short enough for a line, and cut no character.
+// RFC 2047 encoded words, each short enough for a line and split only between characters.
 QByteArray encodedWords(const QString& text)
 {
     const int charactersPerWord = 10;
@@ -66,7 +66,7 @@ struct Mailbox {
         }
     }
 
-    // Exactly one address, and nothing that a command or a header would read as more.
+    // Exactly one address, with nothing that could inject more into an SMTP command or a header.
     bool isValid() const
     {
         const QString separators = " ,;:<>()\"\\";
@@ -80,7 +80,7 @@ struct Mailbox {
     QString name, address;
 };
 
-// RFC 2231 where the name needs it.
+// Uses RFC 2231 encoding if the name needs it.
 QByteArray dispositionField(const QString& name)
 {
     if (isPrintableAscii(name) && !name.contains('"') && !name.contains('\\') && !name.contains("=?"))
@@ -103,7 +103,7 @@ void addBody(curl_mime* mime, const QString& body)
     curl_mimepart* const part = curl_mime_addpart(mime);
     curl_mime_data(part, text.constData(), size_t(text.size()));
     curl_mime_type(part, "text/plain; charset=UTF-8");
-    curl_mime_encoder(part, "base64");  // the only coding whose length, and so the progress, is known ahead
+    curl_mime_encoder(part, "base64");  // the only encoding whose length is known in advance, for progress
 }
 
 bool addAttachment(curl_mime* mime, const NamedFile& file)
@@ -123,7 +123,7 @@ bool setAccount(CurlSession& session, const SmtpSettings& account)
     if (account.auth == SmtpSettings::Login) {
         session.setText(CURLOPT_USERNAME, account.user);
         session.setText(CURLOPT_PASSWORD, account.password);
-        if (!account.secure)  // the password travels enciphered where the server can do that
+        if (!account.secure)  // use STARTTLS if the server offers it, to protect the password
             session.set(CURLOPT_USE_SSL, long(CURLUSESSL_TRY));
     }
     if (account.proxy == SmtpSettings::NoProxy)
@@ -134,7 +134,7 @@ bool setAccount(CurlSession& session, const SmtpSettings& account)
     session.set(CURLOPT_PROXY, proxy.constData());
     session.set(CURLOPT_HTTPPROXYTUNNEL, 1L);
     if (!account.proxyUser.isEmpty()) {
-        // libcurl takes percent escapes out of these two.
+        // libcurl percent-decodes these two options.
         session.set(CURLOPT_PROXYUSERNAME, QUrl::toPercentEncoding(account.proxyUser).constData());
         session.set(CURLOPT_PROXYPASSWORD, QUrl::toPercentEncoding(account.proxyPassword).constData());
     }

@@ -1,4 +1,4 @@
-// Sends a mail to a server. The files are read while they go out.
+// Sends a mail by SMTP. Attachments are streamed from their files.
 #pragma once
 
 #include "app/output/mail/smtpsettings.h"
@@ -10,5 +10,5 @@ struct MailMessage {
     QVector<NamedFile> attachments;
 };
 
-// An empty text when the server has taken the mail, else the reason.
+// Returns an empty string if the server accepted the mail, otherwise the error message.
 QString sendBySmtp(const MailMessage& message, const SmtpSettings& account, TaskContext& task);

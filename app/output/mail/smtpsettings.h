@@ -1,4 +1,4 @@
-// The account at the mail server.
+// The user's SMTP account.
 #pragma once
 
 #include <QString>

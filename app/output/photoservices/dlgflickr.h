@@ -1,4 +1,4 @@
-// Uploads to an account at the photo-sharing service. Good for one use.
+// Uploads to an account at the photo-sharing service. Each instance can be used only once.
 #pragma once
 
 #include "app/output/photoservices/flickr.h"

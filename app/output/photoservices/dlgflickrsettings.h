@@ -17,7 +17,7 @@ public:
     explicit DlgFlickrSettings(QWidget* parent);
     ~DlgFlickrSettings() override;
 
-    // Runs the dialog. When it is cancelled, the accounts stay as they are and the answer is empty.
+    // Runs the dialog. If it is cancelled, the accounts are unchanged and the result is empty.
     QString chooseAccount(FlickrAccounts& accounts, const QString& current);
 
 private:

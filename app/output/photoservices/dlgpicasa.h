@@ -1,4 +1,4 @@
-// Signs in at the photo-album service, then fetches the albums' titles or uploads. Good for one use.
+// Signs in to the photo-album service, then lists albums or uploads. Each instance can be used only once.
 #pragma once
 
 #include "app/output/photoservices/picasa.h"
@@ -11,7 +11,7 @@ public:
     DlgPicasa(const PicasaSettings& account, QWidget* parent);
 
     QStringList albumList();
-    Delivery upload(const QStringList& files, const QString& album);  // makes the album when it is missing
+    Delivery upload(const QStringList& files, const QString& album);  // creates the album if it is missing
 
 private:
     void onCommandFinished(int command, bool error);

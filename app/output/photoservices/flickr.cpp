@@ -36,7 +36,7 @@ struct UploadRequest {
     QList<QPair<QString, QString>> parameters;
     QString fileName;
     QByteArray contentType;
-    std::unique_ptr<QFile> file;  // open; it is read while it goes out
+    std::unique_ptr<QFile> file;  // already open; streamed during the upload
 };
 
 QNetworkReply* postMultipart(UploadRequest upload, QNetworkAccessManager& network)
@@ -63,7 +63,7 @@ QNetworkReply* postMultipart(UploadRequest upload, QNetworkAccessManager& networ
     return reply;
 }
 
-// Leaves an error in the reader when it is no reply of the service.
+// Raises an error in the reader if the XML is not a reply from the service.
 QMap<QString, QString> readResponse(QXmlStreamReader& xml)
 {
     QMap<QString, QString> results;
@@ -167,7 +167,7 @@ void Flickr::upload(const QString& fileName, const QString& path)
     await(reply, "photoid", [this](const Results&) { emit uploaded(); });
 }
 
-// Only a reply that says "ok" and holds the element is a success.
+// A reply counts as a success only if its status is "ok" and it contains the element.
 void Flickr::await(QNetworkReply* reply, const QString& element, const Handler& handle)
 {
     whenFinished(reply, [this, element, handle](const Body& body) {

@@ -21,19 +21,19 @@ public:
     QUrl buildUrl(QUrl base, const Parameters& parameters) const;  // signed
     QUrl authenticationUrl(const QString& frob, const QString& permissions) const;
 
-    // Each ends with its signal or with error, never before it has returned.
+    // Asynchronous. Each later emits either the signal named beside it or error().
     void login();                                               // authorisationNeeded
     void getToken(const QString& frob);                         // logged
     void upload(const QString& fileName, const QString& path);  // uploaded
 
 signals:
-    void authorisationNeeded(const QString& frob);  // the user has to open its authenticationUrl
+    void authorisationNeeded(const QString& frob);  // the user must open authenticationUrl(frob)
     void logged(const QString& userName, const QString& fullName, const QString& token);
     void uploaded();
-    void error(int code, const QString& message);  // the service's own, or -1
+    void error(int code, const QString& message);  // the service's error code, or -1
 
 private:
-    // The texts of a reply's elements by their names, and their attributes as "element/attribute".
+    // A parsed reply: element texts keyed by element name, attributes keyed as "element/attribute".
     typedef QMap<QString, QString> Results;
     typedef std::function<void(const Results&)> Handler;
 

@@ -87,7 +87,7 @@ void Picasa::mkdir(const QString& title)
     await(NewAlbum, m_network.post(request, newAlbumEntry(title)));
 }
 
-// Empty when the album is unknown, or its link would take the token and the pictures elsewhere.
+// Empty if the album is unknown, or if its link would send the token and the pictures to another server.
 QUrl Picasa::albumUrl(const QString& title) const
 {
     if (title.isEmpty())
@@ -116,7 +116,7 @@ void Picasa::upload(std::unique_ptr<QIODevice> device, const QString& name, cons
     await(Upload, reply);
 }
 
-// No reply stands for a request that could not be made.
+// A null reply means that the request could not be made.
 void Picasa::await(Command command, QNetworkReply* reply)
 {
     const auto finish = [this, command](const Body& body) {
@@ -151,7 +151,7 @@ bool Picasa::readToken(const QByteArray& body)
         if (line.trimmed().startsWith(key))
             m_token = line.trimmed().mid(key.size());
     }
-    // It goes into a header.
+    // The token goes into an HTTP header, so it must be printable ASCII.
     return !m_token.isEmpty() &&
            std::all_of(m_token.begin(), m_token.end(), [](char c) { return c >= ' ' && c <= '~'; });
 }

@@ -24,11 +24,11 @@ class Picasa : public WebClient {
 public:
     enum Command { SignIn, AlbumList, Upload, NewAlbum };
 
-    // Each ends with commandFinished, never before it has returned.
+    // Asynchronous. Each later emits commandFinished.
     void login(const QString& user, const QString& password);
     void list();
     void mkdir(const QString& title);
-    // Into the default album when the title is empty.
+    // An empty album title means the default album.
     void upload(const QString& path, const QString& album);
     void upload(std::unique_ptr<QIODevice> device, const QString& name, const QString& album);
 

@@ -5,7 +5,7 @@
 
 namespace {
 
-// Empty for what is no host, or would carry tokens in the clear.
+// Empty if the host is invalid, or if tokens would be sent unencrypted.
 QUrl endpoint(const SettingsHelper& group, const char* key, const char* fallback, const QString& path)
 {
     const QString host = group.value(key, fallback).toString().trimmed();

@@ -1,5 +1,5 @@
-// Where the two photo services are found: keys of the groups "Picasa" and "Flickr". A host may have a port.
-// Requests use HTTPS; only a host written as "http://127.0.0.1" is reached without it.
+// The URLs of the two photo services, from the settings groups "Picasa" and "Flickr". A host may include a
+// port. Requests use HTTPS, except to a host written as "http://127.0.0.1".
 #pragma once
 
 #include <QUrl>

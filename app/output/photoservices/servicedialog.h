@@ -20,7 +20,7 @@ protected:
     Delivery run(const QString& label, const QStringList& files);
     void fail(const QString& title, const QString& text);  // shown when the dialog has closed
 
-    // Once to begin, then whenever the service has confirmed a file.
+    // Call once to start, then each time the service confirms a file.
     void uploadNext();
     virtual void startUpload(const QString& path) = 0;
     bool hasFiles() const { return !m_files.isEmpty(); }

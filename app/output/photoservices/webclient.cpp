@@ -15,7 +15,7 @@ WebClient::WebClient(QObject* parent) : QObject(parent)
 {
     m_network.setRedirectPolicy(QNetworkRequest::ManualRedirectPolicy);
     m_network.setTransferTimeout(stallMilliseconds);
-    // Left unanswered, both make the request fail. Only the trace tells why.
+    // Unhandled, both make the request fail. These connections only log the reason.
     connect(&m_network, &QNetworkAccessManager::sslErrors, this,
             [](QNetworkReply*, const QList<QSslError>& errors) {
                 qCDebug(outputTrace, "onSslErrors %s", qPrintable(errors.value(0).errorString()));
@@ -34,7 +34,7 @@ QByteArray WebClient::encodeFields(const Fields& fields)
 
 QByteArray WebClient::contentType(const QString& fileName, QIODevice* content)
 {
-    // By content first: an output may have kept the extension of its source.
+    // Check the content first: an output may have kept the extension of its source.
     const QMimeDatabase types;
     const QMimeType type = types.mimeTypeForData(content);
     const bool isPicture = type.name().startsWith("image/");
@@ -43,7 +43,8 @@ QByteArray WebClient::contentType(const QString& fileName, QIODevice* content)
         .toLatin1();
 }
 
-// Queued, and through the manager: a reply also finishes when the client is destroyed.
+// The connection is queued, with the manager as context, so that the handler does not run for replies that
+// finish because the client is being destroyed.
 void WebClient::whenFinished(QNetworkReply* reply, const std::function<void(const Body&)>& handle)
 {
     const auto finish = [reply, handle] {

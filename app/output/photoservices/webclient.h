@@ -1,5 +1,5 @@
-// What the clients of the two photo services share. They follow no redirect and pass over no certificate
-// error. A reply's own error text is never used: it quotes the address, with its token.
+// The base of the two photo service clients. It follows no redirects and ignores no certificate errors. A
+// reply's own error text is never used, because it quotes the URL, which may contain the token.
 #pragma once
 
 #include <QNetworkAccessManager>
@@ -18,7 +18,7 @@ signals:
 
 protected:
     typedef QList<QPair<QString, QString>> Fields;
-    typedef std::optional<QByteArray> Body;  // of a reply that tells of success
+    typedef std::optional<QByteArray> Body;  // no value if the request failed
 
     static QByteArray encodeFields(const Fields& fields);  // as a query or a form
     static QByteArray contentType(const QString& fileName, QIODevice* content);

@@ -11,7 +11,7 @@
 
 namespace {
 
-const long connectSeconds = 30, stallSeconds = 120;  // a transfer that moves may take any time
+const long connectSeconds = 30, stallSeconds = 120;  // no limit on a transfer that makes progress
 const int pollMilliseconds = 5;
 const int largestDownload = 64 << 20, longestRefusal = 2000;
 
@@ -33,7 +33,7 @@ CurlSession& asSession(void* pointer)
 CurlSession::CurlSession(TaskContext* task) : m_task(task), m_handle(newHandle()), m_driver(curl_multi_init())
 {
     set(CURLOPT_NOSIGNAL, 1L);
-    set(CURLOPT_QUICK_EXIT, 1L);  // does not wait for a name server
+    set(CURLOPT_QUICK_EXIT, 1L);  // do not wait for a pending DNS lookup
     set(CURLOPT_PROXY, "");
     set(CURLOPT_NOPROXY, "");
     set(CURLOPT_CONNECTTIMEOUT, connectSeconds);
@@ -60,7 +60,7 @@ CurlSession::CurlSession(TaskContext* task) : m_task(task), m_handle(newHandle()
 CurlSession::~CurlSession()
 {
     curl_easy_cleanup(m_handle);
-    curl_multi_cleanup(m_driver);  // says goodbye to the server, which may still be interrupted
+    curl_multi_cleanup(m_driver);  // sends QUIT, which must remain interruptible
     if (m_task)
         m_task->setInterrupt({});
 }
@@ -79,7 +79,7 @@ CURLcode CurlSession::perform()
     return m_result;
 }
 
-// Not curl_easy_perform: that oversleeps the start of an FTP data connection by up to a second for each file.
+// Not curl_easy_perform, which notices a new FTP data connection up to a second late, for each file.
 CURLcode CurlSession::transfer()
 {
     if (curl_multi_add_handle(m_driver, m_handle) != CURLM_OK)
@@ -103,7 +103,7 @@ QString CurlSession::reason() const
     return m_refusal.isEmpty() ? curlError() : QString::fromUtf8(m_refusal).trimmed();
 }
 
-// The progress callback alone is not enough: a silent server would hold up the end of the connection.
+// The progress callback alone is not enough to cancel: a silent server would delay closing the connection.
 void CurlSession::shutDownSockets()
 {
     const std::lock_guard lock(m_socketLock);
@@ -135,10 +135,10 @@ int CurlSession::onProgress(void* session, curl_off_t, curl_off_t, curl_off_t to
     return task.isCancelled();
 }
 
-// Replies of FTP and SMTP begin with three digits; 4 and 5 refuse.
+// FTP and SMTP replies begin with a three-digit code; 4xx and 5xx are refusals.
 size_t CurlSession::onReply(char* line, size_t, size_t size, void* session)
 {
-    const char goodbye[] = "221";  // follows the refusal that ends a mail
+    const char goodbye[] = "221";  // the reply to QUIT must not clear the refusal before it
     QByteArray& refusal = asSession(session).m_refusal;
     if (size > 3 && (line[0] == '4' || line[0] == '5'))
         refusal = (refusal + QByteArray(line, int(size)).trimmed() + '\n').right(longestRefusal);

@@ -1,5 +1,5 @@
-// One handle of libcurl for the work of a task. Certificates are always checked, the environment chooses no
-// proxy, and cancelling the task ends a transfer at once.
+// A libcurl handle for use in a Task. Certificates are always verified, proxy environment variables are
+// ignored, and cancelling the task stops a transfer at once.
 #pragma once
 
 #include <curl/curl.h>
@@ -14,13 +14,13 @@ class TaskContext;
 
 class CurlSession {
 public:
-    // Without a task nothing cancels it, and it tells no progress.
+    // With a null task the session cannot be cancelled and reports no progress.
     explicit CurlSession(TaskContext* task);
     ~CurlSession();
     CurlSession(const CurlSession&) = delete;
     CurlSession& operator=(const CurlSession&) = delete;
 
-    // A file of certificates that stands in for the system's. Not while a session runs.
+    // Sets a CA certificate file to use instead of the system's. Do not call while a session is running.
     static void setTrustedCertificates(const QString& path);
 
     CURL* handle() const { return m_handle; }
@@ -33,7 +33,7 @@ public:
 
     CURLcode perform();
 
-    // Of the last perform.
+    // Results of the last perform().
     const QByteArray& received() const { return m_received; }
     QString curlError() const;
     QString reason() const;  // the server's last refusal, or else libcurl's text
@@ -60,7 +60,7 @@ private:
 typedef std::unique_ptr<curl_slist, void (*)(curl_slist*)> CurlList;
 CurlList curlList(const QByteArrayList& lines);
 
-// libcurl passes line breaks on, where they would begin another command or header.
+// For preventing injection: libcurl passes on line breaks, which would start another command or header.
 bool hasControlCharacter(const QString& text);
 
-QByteArray serverUrl(const QString& scheme, const QString& host, int port);  // empty for a wrong host
+QByteArray serverUrl(const QString& scheme, const QString& host, int port);  // empty for an invalid host

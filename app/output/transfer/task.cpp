@@ -7,7 +7,7 @@
 
 namespace {
 
-// Writing to a connection that was shut down must fail, not end the program.
+// Writing to a socket that was shut down must return an error, not kill the program.
 void blockBrokenPipeSignal()
 {
     sigset_t brokenPipe;

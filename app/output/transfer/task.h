@@ -1,4 +1,4 @@
-// Long work on a thread of its own, while the interface stays alive and can cancel it.
+// Runs long work on a worker thread, while the GUI stays responsive and can cancel it.
 #pragma once
 
 #include <QObject>
@@ -9,14 +9,14 @@
 
 class Task;
 
-// What the work sees of its task.
+// The worker's interface to its task.
 class TaskContext {
 public:
     bool isCancelled() const { return m_isCancelled; }
-    void setProgress(qint64 done, qint64 total);  // cheap: only a new percentage is passed on
-    // Runs in the interface thread, unless the task has gone.
+    void setProgress(qint64 done, qint64 total);  // cheap: emits only when the percentage changes
+    // Runs the function on the GUI thread, unless the task has been destroyed.
     void post(std::function<void()> function);
-    // For work that blocks: cancel calls this in the interface thread. Empty for none.
+    // Sets a function that cancel() calls on the GUI thread to wake blocked work. An empty one removes it.
     void setInterrupt(std::function<void()> interrupt);
 
 private:
@@ -36,8 +36,8 @@ public:
     explicit Task(QObject* parent = nullptr);
     ~Task() override;
 
-    // Runs an event loop until work(TaskContext&) has ended, and answers its result. When the program ends
-    // first, the answer is an empty result and the work is left behind, so it must own all that it uses.
+    // Runs an event loop until work(TaskContext&) has finished, and returns its result. If the program quits
+    // first, returns a default value and abandons the work, which must therefore own everything it uses.
     template <class Work>
     auto run(Work work)
     {
@@ -46,7 +46,7 @@ public:
         return wait([work, result](TaskContext& context) { *result = work(context); }) ? *result : Result();
     }
 
-    void cancel();  // for good, also work that has not begun
+    void cancel();  // permanent: also applies to later calls of run()
     bool isCancelled() const { return m_context->isCancelled(); }
 
 signals:

@@ -19,7 +19,7 @@ TransferDialog::TransferDialog(const QString& title, const QString& abortText, Q
     setAutoClose(false);
 }
 
-// Not setValue: that runs the event loop, and shows a dialog again that has just been closed.
+// Not setValue(), which runs the event loop and can reopen a dialog that has just been closed.
 void TransferDialog::setPercent(int percent)
 {
     m_bar->setRange(0, percent < 0 ? 0 : 100);

@@ -1,4 +1,4 @@
-// The progress dialog of sending and uploading. It is busy until it gets a percentage.
+// The progress dialog for mail and uploads. It shows a busy indicator until it gets a percentage.
 #pragma once
 
 #include <QMessageBox>
@@ -11,11 +11,11 @@ public:
     TransferDialog(const QString& title, const QString& abortText, QWidget* parent);
 
     void setPercent(int percent);  // -1 for unknown
-    void reject() override;        // every way to leave the dialog emits canceled
+    void reject() override;        // however the user closes the dialog, canceled() is emitted
 
 private:
     QProgressBar* const m_bar;
 };
 
-// Plain text, whatever a server or a file name has put into it.
+// A message box that never treats the text as HTML; the text may come from a server or a file name.
 void showPlainMessage(QWidget* parent, QMessageBox::Icon icon, const QString& title, const QString& text);

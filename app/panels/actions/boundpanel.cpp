@@ -16,7 +16,7 @@
 
 namespace {
 
-const int stepsPerUnit = 100;  // of a slider that stands for a real number
+const int stepsPerUnit = 100;  // for sliders that represent real numbers
 
 }  // namespace
 
@@ -90,7 +90,7 @@ void BoundPanel::report(const std::vector<QWidget*>& widgets)
                 QMetaMethod::fromSignal(&DlgConvertPanel::settingsChanged));
 }
 
-// A switch changes two buttons. It is reported once, when its result stands.
+// Switching toggles two buttons. Emit only once, for the one that becomes checked.
 void BoundPanel::reportSwitch(const std::vector<QAbstractButton*>& buttons)
 {
     for (const QAbstractButton* const button : buttons)
@@ -116,8 +116,8 @@ void BoundPanel::pair(QSlider* slider, QSpinBox* box, QToolButton* reset, int ne
 
 void BoundPanel::pair(QSlider* slider, QDoubleSpinBox* box, QToolButton* reset, double neutral)
 {
-    // A slider that only follows the box writes nothing back: the box may reach further, and is being typed
-    // in.
+    // When the slider merely follows the box it must not write back: the box may have a wider range, or the
+    // user may be typing in it.
     const auto positionOf = [=](double value) {
         return qBound(slider->minimum(), qRound(value * stepsPerUnit), slider->maximum());
     };
@@ -144,8 +144,8 @@ bool BoundPanel::event(QEvent* event)
     return DlgConvertPanel::event(event);
 }
 
-// The panels stand in a long list. Turning the wheel scrolls it, and must not change what passes below; long
-// entries must not make it wider than its window.
+// The panels sit in a long scrolling list. The mouse wheel must scroll it without changing the controls that
+// pass under the pointer, and long combo box entries must not make it wider than its window.
 void BoundPanel::fitIntoList()
 {
     const int shortestText = 12;
@@ -154,7 +154,7 @@ void BoundPanel::fitIntoList()
             widget->setMinimumWidth(shortestText * widget->fontMetrics().averageCharWidth());
         else if (!qobject_cast<QAbstractSpinBox*>(widget) && !qobject_cast<QSlider*>(widget))
             continue;
-        widget->setFocusPolicy(Qt::StrongFocus);  // which the wheel does not give
+        widget->setFocusPolicy(Qt::StrongFocus);  // the wheel must not give focus
         widget->installEventFilter(this);
     }
 }

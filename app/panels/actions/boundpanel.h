@@ -1,10 +1,10 @@
-// What all settings panels share: a panel is a form, and a line for each key of its action.
+// The base of the actions' settings panels. A panel is a form plus one bind() call for each parameter:
 //
 //     ui.setupUi(this);
 //     pair(ui.hsValue, ui.sbValue, ui.tbReset);
 //     bind("value", ui.sbValue);
 //
-// The widgets are the only store of the values. Ranges and defaults stand in the form.
+// Values are stored only in the widgets. Ranges and defaults are set in the form.
 #pragma once
 
 #include <functional>
@@ -22,30 +22,30 @@ class QToolButton;
 
 class BoundPanel : public DlgConvertPanel {
 public:
-    // In the order of the lines, which is also that of the attributes in scripts.
+    // In the order of the bind() calls, which is also the order of the attributes in scripts.
     ParamList getParams() const override;
-    // Takes texts too, as scripts give them. What is missing or makes no sense becomes 0, false or empty.
+    // Also accepts strings, as read from scripts. Missing or invalid values become 0, false or empty.
     void setParams(const ParamList& params) override;
 
 protected:
-    // The widget's main value: a number, a tick, a text, a colour, the number of a combo box's entry.
+    // Binds the widget's main value: a number, a checked state, a text, a colour or a combo box index.
     void bind(const char* key, QWidget* widget);
-    // The same for a key that scripts may lack: the widget then stays as it is.
+    // Like bind(), but a missing key leaves the widget unchanged.
     void bindOptional(const char* key, QWidget* widget);
-    // The number of the ticked button. Numbers without a button mean `other`, or the last one.
+    // Binds the index of the checked button. An index out of range selects `other`, or else the last button.
     void bind(const char* key, const std::vector<QAbstractButton*>& buttons,
               QAbstractButton* other = nullptr);
     void bind(const char* key, QAbstractButton* yes, QAbstractButton* no);
-    // Keys that depend on each other. The widgets behind them are named to report().
+    // Custom bindings, e.g. for keys that depend on each other. Pass their widgets to report(), so that
+    // changes emit settingsChanged.
     typedef std::function<void(ParamList&)> Read;
     typedef std::function<void(const ParamList&)> Write;
     void bind(const Read& read, const Write& write);
     void report(const std::vector<QWidget*>& widgets);
-    // The entry of that number, or the first: a combo box without a choice would look broken.
+    // Selects the entry with this index, or the first if there is none: an empty combo box looks broken.
     static void select(QComboBox* combo, const QVariant& number);
 
-    // A slider and a box that show one value, and perhaps a button that makes it neutral. The box is what is
-    // bound.
+    // Keeps a slider and a spin box in sync; the optional button resets them to `neutral`. Bind the box.
     void pair(QSlider* slider, QSpinBox* box, QToolButton* reset, int neutral = 0);
     void pair(QSlider* slider, QDoubleSpinBox* box, QToolButton* reset, double neutral = 0);
 

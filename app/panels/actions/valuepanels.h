@@ -1,5 +1,4 @@
-// Panels for actions that take nothing but one to three numbers. Each one is new, without a parent, and the
-// caller's to delete.
+// Panels for actions with only one to three numeric parameters. They have no parent; the caller owns them.
 #pragma once
 
 #include <QString>
@@ -7,14 +6,14 @@
 
 class QWidget;
 
-// Labels come translated.
+// The label must already be translated.
 template <typename Number>
 struct ValueRow {
     QString label;
     Number minimum, maximum;
 };
 
-// "value"; without a label it is "Intensity".
+// The key is "value". The label defaults to "Intensity".
 QWidget* createValuePanel(const ValueRow<int>& row);
 QWidget* createValuePanel(const ValueRow<double>& row);
 QWidget* createValuesPanel(const ValueRow<double> (&rows)[3],

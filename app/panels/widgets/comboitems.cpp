@@ -7,7 +7,7 @@ void selectOrInsert(QComboBox* box, const QString& text, int insertAt)
     if (box->findText(text) < 0)
         box->insertItem(insertAt, text);
     box->setCurrentIndex(box->findText(text));
-    box->setEditText(text);  // the index may not have changed under a typed text
+    box->setEditText(text);  // replaces typed text even if the index did not change
 }
 
 QStringList itemsWithEditText(const QComboBox* box, int insertAt)

@@ -7,5 +7,5 @@ class QComboBox;
 
 void selectOrInsert(QComboBox* box, const QString& text, int insertAt);
 
-// All entries, and at that position the typed text when it is not empty and none of them.
+// All entries, plus the typed text at insertAt unless it is empty or already an entry.
 QStringList itemsWithEditText(const QComboBox* box, int insertAt);

@@ -3,6 +3,6 @@
 #include <QComboBox>
 #include <QToolButton>
 
-// Fills the widget with an editable box for long texts and a button behind it. The tip is the button's name
-// too.
+// Lays out an editable combo box for long texts, followed by a button. The tooltip is also the button's
+// accessible name.
 void layOutComboRow(QWidget* widget, QComboBox* combo, QToolButton* button, const QString& buttonTip);

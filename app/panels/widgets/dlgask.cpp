@@ -25,7 +25,7 @@ Box::StandardButtons buttonsOf(DlgAsk::Type type)
     }
 }
 
-// Older stores have the bit without an answer.
+// Older settings have the flag without a stored answer, which means OK.
 std::optional<int> rememberedAnswer(unsigned flag)
 {
     const GeneralSettings& general = MySingleton<GeneralSettings>::instance();

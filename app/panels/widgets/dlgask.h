@@ -10,8 +10,8 @@ namespace Ui {
 class DlgAskClass;
 }
 
-// Answers are standard buttons; closing the window is Cancel. A flag names a question among the remembered
-// ones, and such a question gets its remembered answer at once.
+// Results are QDialogButtonBox::StandardButton values; closing the window is Cancel. `flag` identifies the
+// question: if its answer has been remembered, it is returned without showing the dialog.
 class DlgAsk : public QDialog {
     Q_OBJECT
 
@@ -20,15 +20,15 @@ public:
     enum Question : unsigned {
         DeleteOriginal = 0x4000,
         MissingGhostscript = 0x8000
-    };  // flags, which are stored
+    };  // bit flags, stored in the settings
 
-    // With OK and Cancel; with OK, No and Cancel. They never remember Cancel.
+    // show4 has OK and Cancel; show3 has OK, No and Cancel. Neither remembers Cancel.
     static int show4(QWidget* parent, const QString& text, unsigned flag);
     static int show3(QWidget* parent, const QString& text, unsigned flag);
     // Remembers any answer. The text may hold links.
     static int show(QWidget* parent, const QString& text, unsigned flag, Type type);
 
-    // These remember nothing, and say whether the box was ticked.
+    // These remember nothing, and return whether the box was ticked.
     static bool show(QWidget* parent, const QString& text, bool& isAccepted, Type type);
     static bool show(QWidget* parent, const QString& text);
 

@@ -11,7 +11,7 @@ DlgHistoryList::DlgHistoryList(const QStringList& names, QWidget* parent) : QDia
     setWindowFlag(Qt::WindowContextHelpButtonHint, false);
     m_list = ui.cbList;
     m_list->addItems(names);
-    // Completion would turn a new name into an old one that begins alike, whose entry is then overwritten.
+    // Auto-completion would turn a new name into an existing one, whose entry would then be overwritten.
     m_list->setCompleter(nullptr);
     m_list->lineEdit()->selectAll();
     connect(ui.buttonBox, &QDialogButtonBox::accepted, this, &QDialog::accept);

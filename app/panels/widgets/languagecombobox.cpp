@@ -8,7 +8,7 @@
 
 namespace {
 
-// The English names are what each translation gives in its own language.
+// Each translation file supplies its language's native name by translating the English name here.
 const struct {
     const char* code;
     const char* name;
@@ -60,7 +60,7 @@ QIcon flagOf(const QString& code)
     return QIcon(":/pexolt/Resources/lang_" + code + ".svg");
 }
 
-// The language's own name and the translator's, as the translation itself gives them.
+// The language's native name and the translator's name, both read from the translation file.
 QString titleOf(const QString& code)
 {
     for (const auto& language : languages) {

@@ -52,7 +52,7 @@ void MyColorButton::setCurrentBlue(int blue)
     setCurrentColor(QColor(m_color.red(), m_color.green(), blue));
 }
 
-// The swatch has the colour of the button around it.
+// Rebuilds the swatch, whose border uses the button's background colour.
 void MyColorButton::changeEvent(QEvent* event)
 {
     QPushButton::changeEvent(event);
@@ -91,7 +91,7 @@ void MyColorButton::buildIcon()
     drawCheckerboard(painter, QRect(1, 1, size - 2, size - 2));
     painter.setPen(QPen(Qt::gray, 1, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
     painter.setBrush(m_color);
-    painter.setRenderHint(QPainter::Antialiasing);  // so that the line is whole on scaled screens
+    painter.setRenderHint(QPainter::Antialiasing);  // keeps the outline complete on scaled screens
     painter.drawRect(QRectF(0.5, 0.5, size - 1, size - 1));
     painter.end();
     setIcon(swatch);

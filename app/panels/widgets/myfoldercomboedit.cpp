@@ -44,7 +44,7 @@ void MyFolderComboEdit::addHistory(const QStringList& folders)
 
 void MyFolderComboEdit::setFolder(const QString& folder)
 {
-    const bool endsWithSlash = folder.size() > 1 && folder.endsWith('/');  // "/" is a folder, too
+    const bool endsWithSlash = folder.size() > 1 && folder.endsWith('/');  // "/" keeps its slash
     const QString text = QDir::toNativeSeparators(endsWithSlash ? folder.chopped(1) : folder);
     if (text.isEmpty() || text == m_combo->currentText())
         return;

@@ -1,5 +1,5 @@
-// A folder or a file, typed, chosen from those used before, or looked for in a dialog. Texts that are handed
-// out have "/" between folders.
+// Fields for a folder or file path, which can be typed, picked from the history or browsed for. Returned
+// paths use "/" as the separator.
 #pragma once
 
 #include <QStringList>
@@ -14,7 +14,7 @@ public:
     explicit MyFolderComboEdit(QWidget* parent = nullptr);
 
     QString folder() const;
-    // The last one first, at most as many as asked for; what was only typed comes before them.
+    // At most `count` entries (-1 for all), most recent first, preceded by the typed text if it is new.
     QStringList history(int count = -1) const;
     void addHistory(const QStringList& folders);
 

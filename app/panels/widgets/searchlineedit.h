@@ -1,4 +1,4 @@
-// The field that narrows a list down.
+// A line edit for filtering a list.
 #pragma once
 
 #include <QLineEdit>

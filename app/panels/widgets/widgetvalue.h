@@ -1,4 +1,4 @@
-// What a panel stores of a widget: a number, a tick, a text, a colour, the number of a combo box's entry.
+// A widget's main value, as panels store it: a number, a checked state, a text, a colour or a combo index.
 #pragma once
 
 #include <QMetaProperty>
@@ -8,6 +8,6 @@ class QWidget;
 
 QMetaProperty mainProperty(const QWidget* widget);
 
-// What makes no sense becomes 0, false or empty, and in a combo box the first entry: without a choice it
-// would look broken.
+// An invalid value becomes 0, false or empty. A combo box then selects its first entry, since it would look
+// broken with none.
 void setMainValue(QWidget* widget, const QVariant& value);

@@ -1,5 +1,5 @@
-// What the tests of actions share. Each group of actions has a file here; it needs rows only for what the
-// tests over the whole registry cannot know:
+// Shared by the action tests. Each group of actions has a file here, which needs rows only for what the
+// generic tests over the whole registry cannot know:
 //
 //     const ActionCases cases({{"Watermark", "file=PICTURE"}, {"Clean metadata", "flags=63", Metadata}});
 #pragma once
@@ -11,28 +11,28 @@
 #include "tests/app/support/params.h"
 #include "tests/support/picture.h"
 
-// What an action is there to change.
+// What an action is allowed to change, besides the pixels.
 enum MayChange {
     Resolution = 1,
-    Metadata = 2,  // with comment and profile
+    Metadata = 2,  // including the comment and the colour profile
     Transparency = 4,
 };
 
 struct ActionCase {
     const char* action;  // its name in the menu
-    // Where the panel's defaults do nothing, or fail. PICTURE stands for the path of a small RGBA picture;
-    // the action is then expected to fail, and to say why, when that is missing.
+    // Needed if the panel's defaults do nothing or fail. PICTURE stands for the path of a small RGBA picture;
+    // if that file is missing, the action is expected to fail with a message.
     const char* params = "";
     int mayChange = 0;                             // MayChange
-    std::function<void(ParamList&)> prepare = {};  // for values that cannot be written down
+    std::function<void(ParamList&)> prepare = {};  // for values that have no text form
 };
 
-// What a script gives, and what the panel then holds.
+// Parameters as given by a script, and the parameters that the panel then returns.
 struct Filling {
     const char *action, *given, *shown;
 };
 
-// The given values take the place of the panel's defaults.
+// The expected command line text for an action. The given parameters override the panel's defaults.
 struct CommandLine {
     const char *action, *params, *text;
 };
@@ -46,7 +46,7 @@ struct ActionCases {
 const ActionRegistry& allActions();
 const ProcessBase& actionNamed(const char* name);
 
-// With the panel's defaults for the values that are not given.
+// Parameters that are not given take the panel's defaults.
 bool runAction(const char* name, const ParamList& params, TVK_BITMAP* picture,
                const ProcessContext& context = {1, "x.jpg"});
 inline bool runAction(const char* name, const QString& params, TVK_BITMAP* picture,
@@ -55,5 +55,5 @@ inline bool runAction(const char* name, const QString& params, TVK_BITMAP* pictu
     return runAction(name, parseParams(params), picture, context);
 }
 
-// The path of a PNG file with the picture, which stays until the tests end.
+// Saves the picture as a PNG file that lasts until the tests end, and returns its path.
 QString pictureFile(const TVK_BITMAP& picture);

@@ -1,4 +1,4 @@
-// A folder with a list of its files.
+// The fixture of the file list tests: a temporary folder, and helpers for a model of its files.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -67,7 +67,7 @@ protected:
         QObject::disconnect(connection);
     }
 
-    // The rows, named from the folder on.
+    // The visible rows, as paths relative to the folder.
     std::string names(const ItemModel& model) const
     {
         QStringList names;

@@ -1,4 +1,5 @@
-// Fresh settings, files to hand over, and a user who reads and closes every message.
+// The fixture of the output tests: fresh settings, a picture folder, and a timer that records and closes
+// every message box.
 #pragma once
 
 #include <QMessageBox>

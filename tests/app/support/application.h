@@ -1,4 +1,4 @@
-// The Qt application that a whole test program runs in, with a home of its own.
+// The QApplication for a whole test program, with a temporary home folder.
 #pragma once
 
 #include <gtest/gtest.h>

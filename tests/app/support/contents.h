@@ -1,4 +1,4 @@
-// readFile and writeFile for paths in Qt's strings.
+// readFile and writeFile for QString paths.
 #pragma once
 
 #include <QFile>

@@ -21,7 +21,7 @@ protected:
         return in.open(QIODevice::ReadOnly) ? in.readAll().toStdString() : "(no file)";
     }
 
-    // All of them, hidden ones too.
+    // All entries of the folder, including hidden ones.
     std::string names() const
     {
         return QDir(m_folder.path())

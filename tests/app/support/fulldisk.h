@@ -1,4 +1,4 @@
-// No file of the process can grow beyond that size while this lives.
+// Simulates a full disk: while this object exists, the process cannot grow any file beyond the given size.
 #pragma once
 
 #include <sys/resource.h>

@@ -1,4 +1,4 @@
-// A file on a disk that does not answer.
+// Simulates a file on an unresponsive disk, using a file lease.
 #pragma once
 
 #include <fcntl.h>
@@ -8,12 +8,12 @@
 #include <csignal>
 #include <utility>
 
-// Whoever opens the file waits until this goes, or the system loses its patience: after 45 seconds as a rule.
+// Opening the file blocks until this is released, or until the kernel breaks the lease (usually after 45 s).
 class Hold {
 public:
     explicit Hold(const QString& path) : m_file(open(QFile::encodeName(path), O_RDONLY | O_CLOEXEC))
     {
-        signal(SIGIO, SIG_IGN);  // tells of those who wait
+        signal(SIGIO, SIG_IGN);  // sent when someone tries to open the file
         m_isHeld = !fcntl(m_file, F_SETLEASE, F_WRLCK);
     }
     ~Hold() { release(); }

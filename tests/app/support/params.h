@@ -1,4 +1,4 @@
-// An action's values from and to "width=800 ratio=true". They are texts, as in scripts.
+// Action parameters from and to text such as "width=800 ratio=true". Values are strings, as in scripts.
 #pragma once
 
 #include <QStringList>

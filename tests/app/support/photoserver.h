@@ -1,4 +1,4 @@
-// Plays both photo services on 127.0.0.1, and enters itself into the settings.
+// A mock of both photo services on 127.0.0.1. It writes its own address into the settings.
 #pragma once
 
 #include <QSslSocket>
@@ -41,7 +41,7 @@ public:
     }
 
     QList<Request> requests;
-    // By the number of the request, from 0. An empty one is no answer at all.
+    // Overrides the reply to a request, by its number from 0. An empty value means no reply at all.
     QMap<int, QByteArray> otherReplies;
     PictureFolder folder;  // the uploads
 

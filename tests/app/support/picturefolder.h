@@ -1,4 +1,4 @@
-// A folder of pictures. Each has a width of its own, by which it is found again: "out/a.jpg=3".
+// A temporary folder of pictures. Each has a unique width that identifies it after conversion: "out/a.jpg=3".
 #pragma once
 
 #include <gtest/gtest.h>
@@ -15,7 +15,7 @@
 #include "tests/support/bytes.h"
 #include "tests/support/picture.h"
 
-// A PNG file of three pictures; the data of a damaged one is missing.
+// Writes an animated PNG with three frames; with isLastDamaged the last one has no data.
 inline void addAnimation(const QString& path, int width, bool isLastDamaged)
 {
     const int count = 3;
@@ -51,9 +51,8 @@ class PictureFolder {
 public:
     QString path(const QString& name = {}) const { return m_folder.filePath(name); }
 
-    // "a.png=3" is a picture of that width, in the format of its name. "(3)" behind it stands for a file of
-    // three pictures, "(!)" for one whose last picture is damaged, "(raw)" for a camera's file with a
-    // preview.
+    // "a.png=3" adds a picture 3 pixels wide, in the format of its extension. The suffix "(3)" makes a file
+    // of three frames, "(!)" one whose last frame is damaged, "(raw)" a camera raw file with a preview.
     void add(const QString& picture) const
     {
         const QString name = picture.section('=', 0, 0);
@@ -85,7 +84,7 @@ public:
         return files;
     }
 
-    // A file of several pictures shows their number too: "a.png=3*2".
+    // Lists the files as "name=width". A file with several frames also shows their count: "a.png=3*2".
     std::string pictures() const
     {
         QStringList found;

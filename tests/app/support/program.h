@@ -1,4 +1,4 @@
-// The started program, with the default settings, that a whole test program runs in.
+// Runs the application's start-up code, with default settings, once for a whole test program.
 #pragma once
 
 #include "app/main/startup.h"

@@ -1,4 +1,4 @@
-// Whether another program ends with success.
+// Runs an external program and returns whether it succeeded.
 #pragma once
 
 #include <QProcess>

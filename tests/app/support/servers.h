@@ -1,4 +1,4 @@
-// Real FTP and mail servers on 127.0.0.1, which keep what they get in a folder.
+// Real FTP and mail servers on 127.0.0.1, which store what they receive in a folder.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -21,7 +21,7 @@ public:
         m_process.waitForFinished();
     }
 
-    // Whether it has reached the point where it answers no more.
+    // Whether the server has stopped responding (the "silent" quirk).
     bool hasFallenSilent()
     {
         m_isSilent |= m_process.readAllStandardOutput().contains("silent");
@@ -48,8 +48,8 @@ private:
     bool m_isSilent = false;
 };
 
-// Quirks: the second file is "cut" off or meets a "silent" server; "nolist" refuses listings, "nosize" sizes;
-// "strict" renames only onto free names; "nocase" reads all names in small letters.
+// Quirks: "cut" fails the second upload and "silent" hangs during it; "nolist" refuses NLST and "nosize"
+// SIZE; "strict" does not rename onto existing names; "nocase" converts all names to lower case.
 class FtpServer : public PythonServer {
 public:
     explicit FtpServer(const QString& quirks = {}) : PythonServer(script, quirks.split(' ')) {}
@@ -95,9 +95,9 @@ server.serve_forever()
 )";
 };
 
-// Leaves the attachments, and in "mail.txt" the envelope, the headers' names, the subject and the body.
-// Quirks: "login"; "tls" or "starttls", with a folder that holds cert.pem and key.pem; "full" refuses the
-// mail's data, "silent" does not answer them. Addresses that begin with "nobody" are refused.
+// Saves the attachments, and "mail.txt" with the envelope, the header names, the subject and the body.
+// Quirks: "login" requires one; "tls" and "starttls" need a folder with cert.pem and key.pem; "full" rejects
+// DATA and "silent" never replies to it. Addresses that begin with "nobody" are rejected.
 class MailServer : public PythonServer {
 public:
     explicit MailServer(const QString& quirks = {}, const QString& certificates = {})

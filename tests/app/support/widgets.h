@@ -1,4 +1,4 @@
-// Looks at a panel as its users do, whatever widgets it has.
+// Helpers that inspect and operate any panel the way a user would.
 #pragma once
 
 #include <QAccessible>
@@ -19,7 +19,7 @@ inline QString labelOf(QWidget* widget)
     return labels.isEmpty() ? QString() : labels.first().first->text(QAccessible::Name);
 }
 
-// As screen readers say it. Combo boxes tell their chosen entry, and are known by their labels.
+// The name that a screen reader announces. Combo boxes announce their current entry, so their label is used.
 inline QString nameOf(QWidget* widget)
 {
     if (!qobject_cast<QComboBox*>(widget))
@@ -28,7 +28,7 @@ inline QString nameOf(QWidget* widget)
     return label.isEmpty() ? widget->accessibleName() : label;
 }
 
-// Of the controls that the keyboard reaches and screen readers know no name for.
+// The object names of the controls that have Tab focus but no accessible name.
 inline QStringList namelessControls(const QWidget* panel)
 {
     QStringList nameless;

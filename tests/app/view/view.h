@@ -1,4 +1,4 @@
-// An image view in its host, on the screen.
+// The fixture of the view tests: an image view shown in its host widget.
 #pragma once
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-// The main window with fresh settings, and a user in front of it.
+// The fixture of the window tests: the main window with fresh settings, and a simulated user.
 #pragma once
 
 #include <QDropEvent>
@@ -50,7 +50,7 @@ protected:
         ASSERT_TRUE(QTest::qWaitForWindowActive(m_dialog.get()));
     }
 
-    // For the next dialog or menu that opens. One that nobody expects fails the test.
+    // Queues a handler for the next dialog or menu that opens. One without a handler fails the test.
     void answer(const Answer& answer) { m_answers.push_back(answer); }
 
     void answerWith(const QString& caption)
@@ -87,7 +87,7 @@ protected:
         ASSERT_EQ(ui->tabWidget->currentIndex(), page);
     }
 
-    // Makes the pictures, and drops them as a file manager does that would like to move them.
+    // Creates the pictures and drops them on the window, like a file manager that requests a move.
     void drop(const QString& pictures)
     {
         QList<QUrl> urls;
@@ -150,7 +150,7 @@ protected:
     }
 
     PictureFolder folder;
-    std::function<void(QProgressDialog*)> whileWaiting = [](QProgressDialog*) {};  // any disk may be slow
+    std::function<void(QProgressDialog*)> whileWaiting = [](QProgressDialog*) {};  // may appear in any test
     DlgConvert* window = nullptr;
     const Ui::DlgConvertClass* ui = nullptr;
 

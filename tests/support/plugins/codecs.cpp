@@ -1,5 +1,5 @@
-// Stands in for codecs that are not to be had everywhere. A FLIF picture holds its pixels as they are, a
-// packed file the whole original behind three letters.
+// Stubs for codecs that are not available everywhere. A stub FLIF file holds raw pixels; a packed file is a
+// three-letter signature followed by the original file.
 #include <cstdio>
 #include <cstring>
 #include <string>
@@ -46,7 +46,7 @@ bool writeFile(const char* path, const std::string& text)
     return file && !fclose(file) && written;
 }
 
-const size_t headSize = 8;  // name, channels, depth, two sides less one
+const size_t headSize = 8;  // signature, channels, depth, width - 1, height - 1
 
 }  // namespace
 

@@ -1,6 +1,6 @@
-// Stands in for the libraries that import a picture, and for a plug-in that writes one. The first letter of a
-// file says what happens: 'g' gives a red picture, 'o' one of one bit that begins with white, 's' one that is
-// too short; all others are refused.
+// Stubs for the import libraries, and for a plug-in that writes pictures. A file's first letter selects the
+// behaviour: 'g' gives a red picture, 'o' a one-bit picture whose palette begins with white, 's' truncated
+// data; anything else is rejected.
 #include "plugins/interfaces/importers.h"
 
 #include <unistd.h>
@@ -17,7 +17,7 @@ namespace {
 
 const int width = 5, height = 2;
 
-// 0 for a refusal.
+// 0 if the file is rejected.
 char modeOf(int letter)
 {
     return letter == 'g' || letter == 'o' || letter == 's' ? char(letter) : 0;

@@ -1,5 +1,5 @@
-// Stands in for the LuraWave and LuraDocument codecs. A page is the letter 'L', a byte each for its width,
-// height and bits, and its rows as they are. Pictures that are one pixel wide cannot be coded.
+// Stubs for the LuraWave and LuraDocument codecs. A page is the letter 'L', one byte each for width, height
+// and bits, then the raw rows. Encoding fails for pictures that are one pixel wide.
 #include "plugins/interfaces/lura.h"
 
 #include <map>
@@ -27,7 +27,7 @@ struct Codec {
     {
         return reinterpret_cast<Type>(values[number]);
     }
-    // Answers how many pages come before the end or the wanted one.
+    // Moves to the wanted page, or to the end. Returns the number of pages seen, including that one.
     int seek(int wanted)
     {
         int count = 0;
@@ -80,8 +80,7 @@ int open(void** handle, LuraRead read, void* file)
     return of(*handle).seek(0) ? 0 : end(*handle) + 1;
 }
 
-thread_local intptr_t
-    lastValues[100];  // of the properties; of a wavelet request 1 is the size, 2 the quality
+thread_local intptr_t lastValues[100];  // by property; for a wavelet request, 1 is the size and 2 the quality
 
 int set(void* handle, int property, intptr_t value)
 {

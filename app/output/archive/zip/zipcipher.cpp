@@ -116,7 +116,7 @@ EncryptedReader::~EncryptedReader()
 bool EncryptedReader::begin(const unz_file_info64& info)
 {
     const int raw = 1;
-    // A writer that did not know the checksum ahead has used the time.
+    // The check byte comes from the time if the writer did not know the checksum in advance.
     const Bytef check = Bytef(info.flag & zipDescriptorFlag ? info.dosDate >> 8 : info.crc >> 24);
     return unzOpenCurrentFile2(m_zip, &m_method, nullptr, raw) == UNZ_OK &&
            readStored(m_piece, headerSize) == headerSize && m_piece[headerSize - 1] == check &&

@@ -1,5 +1,5 @@
-// Entries under the traditional encryption of zip archives, which pass through minizip as raw data. Its own
-// code for them is not used: Debian's build cannot decipher, and writes entries that no password opens.
+// Traditional zip encryption. Encrypted entries pass through minizip as raw data. minizip's own encryption is
+// not used: Debian's build cannot decrypt, and writes entries that no password opens.
 #pragma once
 
 #include <QByteArray>
@@ -8,7 +8,7 @@
 
 namespace trovask {
 
-// What reading and writing share: the three keys, and the checksum and length of the plain data.
+// Shared by reader and writer: the three keys, and the checksum and length of the plain data.
 class EncryptedEntry {
 public:
     EncryptedEntry(const EncryptedEntry&) = delete;
@@ -43,7 +43,7 @@ public:
     EncryptedWriter(zipFile zip, const QByteArray& password);
     ~EncryptedWriter();
 
-    bool begin(quint32 crc);  // of all that is going to be written
+    bool begin(quint32 crc);  // the checksum of all the data to be written
     bool write(const char* data, unsigned size);
     bool finish();  // closes the entry
 
@@ -61,7 +61,7 @@ public:
     ~EncryptedReader();
 
     bool begin(const unz_file_info64& info);  // opens the entry; false for most wrong passwords
-    int read(char* data, unsigned maxSize);   // 0 at the end, -1 for damage
+    int read(char* data, unsigned maxSize);   // 0 at the end, -1 for damaged data
 
 private:
     int readStored(Bytef* data, unsigned maxSize);

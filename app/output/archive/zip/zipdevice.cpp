@@ -9,12 +9,12 @@ namespace trovask {
 
 namespace {
 
-// Programs take names as UTF-8 only from an archive made on Unix, whose entries then need permissions.
+// Unzip programs read names as UTF-8 only if the archive was made on Unix; its entries then need permissions.
 const uLong madeOnUnix = 0x0314;
 const uLong ordinaryFile = 0100644ul << 16;
 const qint64 largestPiece = 1 << 30;  // minizip counts in 32 bits
 
-// The format knows the years 1980 to 2107.
+// The zip format can store the years 1980 to 2107.
 tm_zip zipTime(const QDateTime& when)
 {
     const QDateTime local = when.toLocalTime();
@@ -92,7 +92,7 @@ bool ZipDevice::beginNewEntry(const QByteArray& password)
 bool ZipDevice::closeEntry()
 {
     if (isReadable()) {
-        // minizip compares the checksum only when the entry has given all its bytes.
+        // minizip verifies the checksum only if the entry was read to its end.
         const auto entry = ZipEntry::current(m_archive->m_unzFile);
         const bool isWhole = entry && pos() == size() && (!m_reader || m_reader->crc() == entry->info.crc);
         return unzCloseCurrentFile(m_archive->m_unzFile) == UNZ_OK && isWhole;

@@ -12,7 +12,7 @@ class ZipDevice : public ArchiveDevice {
 public:
     explicit ZipDevice(ZipImpl* archive) : m_archive(archive) {}
 
-    qint64 size() const override;  // of the entry that is read, unpacked
+    qint64 size() const override;  // the uncompressed size of the entry being read
     qint64 pos() const override;
     QString fileName() const override;
 
@@ -29,7 +29,7 @@ private:
     ZipImpl* const m_archive;
     qint64 m_total = 0;  // bytes written into the entry
     bool m_isZip64 = false;
-    std::unique_ptr<EncryptedReader> m_reader;  // these two only for an encrypted entry
+    std::unique_ptr<EncryptedReader> m_reader;  // both are null unless the entry is encrypted
     std::unique_ptr<EncryptedWriter> m_writer;
 };
 

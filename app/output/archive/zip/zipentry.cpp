@@ -32,7 +32,8 @@ bool copyStoredData(unzFile from, zipFile to, quint64 size)
     return size == 0;
 }
 
-// It follows the entry's data. minizip writes none, and begins the next entry wherever the device stands.
+// The descriptor follows the entry's data. minizip writes none, but starts the next entry at the device's
+// current position.
 bool writeDataDescriptor(QIODevice* device, const unz_file_info64& info)
 {
     QDataStream out(device);
@@ -77,7 +78,7 @@ QString ZipEntry::name() const
 
 bool ZipEntry::copy(unzFile from, zipFile to, QIODevice* device) const
 {
-    // An encrypted entry cannot lose its data descriptor: the flag says how its password is checked.
+    // An encrypted entry must keep its data descriptor: the flag determines how the password is checked.
     const uLong flags = info.flag & zipEncryptedFlag ? info.flag : info.flag & ~zipDescriptorFlag;
 
     const int raw = 1;

@@ -1,4 +1,4 @@
-// The entry that a reading handle of minizip stands at.
+// The current entry of a minizip read handle.
 #pragma once
 
 #include <QString>
@@ -15,14 +15,14 @@ struct ZipEntry {
     static std::optional<ZipEntry> current(unzFile zip);
 
     QString name() const;  // UTF-8, or else Latin-1
-    // As it is stored, without compressing it again. The device is the one that the writing handle is on.
+    // Copies the entry without recompressing it. "device" is the device that "to" writes to.
     bool copy(unzFile from, zipFile to, QIODevice* device) const;
 
     unz_file_info64 info;
     QByteArray storedName, extraField, comment;
 };
 
-// Whether an entry of that size needs ZIP64 fields, also when compressing makes it a little longer.
+// Whether an entry of this size needs ZIP64 fields, allowing for compression making it slightly longer.
 bool needsZip64(quint64 size);
 
 }  // namespace trovask

@@ -62,7 +62,7 @@ bool ZipImpl::changeModeTo(Mode mode)
     closeHandles();
     if (mode == CLOSED)
         return true;
-    // What cannot be read is not written over either.
+    // Never overwrite an archive that cannot be read.
     if (!readDirectory()) {
         closeHandles();
         return traceFailure("open: failed to open archive's QIODevice* for decompress");
@@ -109,7 +109,7 @@ bool ZipImpl::gotoFile(const QString& name)
     if (!m_entries.contains(name))
         return false;
     m_archiveDevice->close();
-    // A walk that stands at the second entry of a name must not go back to the first.
+    // With duplicate names, an iterator at the second entry must not jump back to the first.
     unz64_file_pos position;
     if (unzGetFilePos64(m_unzFile, &position) == UNZ_OK && currentName() == name)
         return true;
@@ -147,7 +147,7 @@ bool ZipImpl::removeFiles(const QStringList& names)
                                         [&](const QString& name) { return m_entries.contains(name); });
     const bool isRemoved = isAnyThere && m_image->rewrite([&](QIODevice* target) {
         const bool isCopied = copyEntriesExcept(names, target);
-        closeHandles();  // before the old image goes
+        closeHandles();  // before the old image is destroyed
         return isCopied;
     });
     m_isModified |= isRemoved;
@@ -155,7 +155,7 @@ bool ZipImpl::removeFiles(const QStringList& names)
     return isRemoved;
 }
 
-// Without an entry to keep, the target stays empty.
+// If no entry is kept, the target stays empty.
 bool ZipImpl::copyEntriesExcept(const QStringList& names, QIODevice* target)
 {
     const QSet<QString> removed(names.begin(), names.end());

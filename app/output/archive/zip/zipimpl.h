@@ -13,7 +13,7 @@ public:
     ZipImpl();
     ~ZipImpl() override;
 
-    bool removeFiles(const QStringList& names) override;  // false when none of them is there
+    bool removeFiles(const QStringList& names) override;  // false if none of them exists
 
     bool firstFile() override;
     bool nextFile() override;
@@ -34,7 +34,7 @@ private:
     unzFile m_unzFile = nullptr;  // in the modes DECOMPRESS and REMOVE, unless the archive is empty
     zipFile m_zipFile = nullptr;  // in the modes CREATE and ADD
 
-    // Read anew with every change of mode. Searching the directory itself would make adding quadratic.
+    // An index by name, rebuilt on each mode change. Searching the zip directory would make adding quadratic.
     QHash<QString, unz64_file_pos> m_entries;
     quint64 m_entryCount = 0;  // other programs may have stored a name twice
     QByteArray m_comment;

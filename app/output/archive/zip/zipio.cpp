@@ -86,7 +86,7 @@ QByteArray zip64End(quint64 entryCount, quint64 directorySize, quint64 directory
     return bytes;
 }
 
-// minizip writes the ZIP64 end only for large archives, but many entries need it too.
+// minizip writes the ZIP64 end record only for large archives; those with many entries need it too.
 qint64 addZip64End(QIODevice* device, qint64 length, quint64 entryCount, int commentSize)
 {
     const qint64 endRecordAt = length - endRecordSize - commentSize;
@@ -96,7 +96,7 @@ qint64 addZip64End(QIODevice* device, qint64 length, quint64 entryCount, int com
     const quint64 size = qFromLittleEndian<quint32>(end.data() + directorySizeAt);
     const quint64 offset = qFromLittleEndian<quint32>(end.data() + directoryOffsetAt);
     if (offset == 0xffffffff || offset + size != quint64(endRecordAt))
-        return length;  // it is there
+        return length;  // already present
     const QByteArray newEnd = zip64End(entryCount, size, offset) + end;
     return device->seek(endRecordAt) && device->write(newEnd) == newEnd.size() ? device->pos() : -1;
 }
@@ -119,7 +119,7 @@ unzFile unzOpenWithIODevice(QIODevice* device)
 
 qint64 finishZip(zipFile zip, QIODevice* device, quint64 entryCount, const QByteArray& comment)
 {
-    // Not the device's size: what an older, longer directory has left may follow.
+    // Not the device's size: remains of an older, longer directory may follow the archive.
     qint64 length = -1;
     const auto watch = QObject::connect(device, &QIODevice::aboutToClose, [&] { length = device->pos(); });
     const int result = zipClose(zip, comment.constData());

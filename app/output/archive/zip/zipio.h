@@ -13,7 +13,7 @@ namespace trovask {
 zipFile zipOpenWithIODevice(QIODevice* device, int append);  // APPEND_STATUS_CREATE or _ADDINZIP
 unzFile unzOpenWithIODevice(QIODevice* device);
 
-// Closes the handle of an archive with that many entries. The length of the archive, or -1.
+// Closes the write handle. Returns the length of the archive, or -1.
 qint64 finishZip(zipFile zip, QIODevice* device, quint64 entryCount, const QByteArray& comment);
 
 }  // namespace trovask

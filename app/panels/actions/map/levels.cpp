@@ -1,4 +1,4 @@
-// Holds four sets of levels, and shows the one that the combo box names.
+// The Levels panel. It holds four sets of levels and shows the one selected in the combo box.
 #include "app/convert/actions/map/levelparams.h"
 #include "app/panels/actions/boundpanel.h"
 #include "ui_levels.h"
@@ -39,7 +39,7 @@ public:
     }
 
 private:
-    // The types are the histogram's styles.
+    // The combo box indexes are MyHistogram::Style values.
     void setupHistogram()
     {
         MyHistogram* const histogram = m_ui.wHistogram;
@@ -51,7 +51,7 @@ private:
         connect(histogram, &MyHistogram::styleChanged, m_ui.cbType, &QComboBox::setCurrentIndex);
     }
 
-    // A box, a handle, and a field of the set that is shown.
+    // Keeps a spin box, a slider handle and a field of the current set in sync.
     template <class Box, class Number>
     void link(Box* box, Number ChannelLevels::*field, LevelSlider* slider,
               void (LevelSlider::*dragged)(Number), void (LevelSlider::*place)(Number))
@@ -72,7 +72,7 @@ private:
         m_ui.wSlider->setColor(colours[m_shown]);
         m_ui.wOutSlider->setColor(colours[m_shown]);
 
-        // What a box cannot show does not stay in the set.
+        // Read each value back, so that the set holds only what the boxes can show.
         const auto show = [](auto* box, auto& value) {
             box->setValue(value);
             value = box->value();

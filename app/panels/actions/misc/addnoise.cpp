@@ -3,7 +3,7 @@
 
 namespace {
 
-// Of the intensity, in hundredths.
+// The range of the intensity, in hundredths.
 struct Range {
     int minimum, maximum, tickInterval;
 };

@@ -28,7 +28,7 @@ public:
     }
 
 private:
-    // A frame that is off has a width below 0.
+    // A disabled frame is stored as a negative width.
     void bindWidth(const char* key, QGroupBox* frame, QSpinBox* box)
     {
         const auto read = [=](ParamList& params) { params[key] = frame->isChecked() ? box->value() : -1; };
@@ -42,7 +42,8 @@ private:
         report({frame, box});
     }
 
-    // Keys that are there only while the group is on. The first one tells.
+    // Keys that are present only while the group is checked. The presence of the first key sets the check
+    // box.
     void bindGroup(QGroupBox* group, const std::vector<std::pair<const char*, QWidget*>>& keys)
     {
         const auto read = [=](ParamList& params) {

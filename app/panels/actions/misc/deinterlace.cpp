@@ -10,7 +10,7 @@ public:
     {
         Ui::DlgConvertDeinterlaceClass ui;
         ui.setupUi(this);
-        // People count lines from 1: their even ones are the library's odd rows.
+        // Users count lines from 1, so their even lines are the library's odd rows.
         bindFlag("eliminate", tvkDeinterlaceOddRows, ui.rbEven, ui.rbOdd);
         bindFlag("new_fields", tvkDeinterlaceDuplicate, ui.rbDup, ui.rbInterp);
     }

@@ -30,7 +30,7 @@ private:
         report({button});
     }
 
-    // A new panel wraps, but a number that means nothing fills.
+    // The default is to wrap, but an unknown value selects fill.
     void bindMethod(QRadioButton* fill, QRadioButton* repeat, QRadioButton* wrap)
     {
         const auto read = [=](ParamList& params) {

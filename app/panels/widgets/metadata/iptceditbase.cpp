@@ -19,7 +19,7 @@ namespace {
 
 const char historyGroup[] = "IPTC";
 const int longestHistory = 30;
-const QChar shownLineBreak(0x21B5);  // where a value of several lines stands in one
+const QChar shownLineBreak(0x21B5);  // represents a line break in a single-line display
 
 QByteArray historyKey(int dataset)
 {
@@ -80,7 +80,7 @@ QComboBox* IptcEditBase::createLine()
     m_line = new QComboBox(this);
     m_line->setEditable(true);
     m_line->setInsertPolicy(QComboBox::NoInsert);
-    m_line->setCompleter(nullptr);  // what was typed holds
+    m_line->setCompleter(nullptr);  // do not auto-complete the typed text
     m_line->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     m_line->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     return m_line;
@@ -102,7 +102,7 @@ void IptcEditBase::init(const IPTC_DATA* record, int dataset)
 void IptcEditBase::hideMenu(bool isHidden)
 {
     QSizePolicy policy = m_button->sizePolicy();
-    policy.setRetainSizeWhenHidden(true);  // all editors end at one line
+    policy.setRetainSizeWhenHidden(true);  // keeps the editors' right edges aligned
     m_button->setSizePolicy(policy);
     m_button->setHidden(isHidden);
 }
@@ -134,7 +134,7 @@ void IptcEditBase::setHistory(const QStringList& values)
     showHistory();
 }
 
-// Leaves text and cursor as they are.
+// Refills the drop-down list, keeping the text and the cursor position.
 void IptcEditBase::showHistory()
 {
     if (!m_line)
@@ -195,7 +195,7 @@ void IptcEditBase::fillMenu()
 
 void IptcEditBase::addFields(QMenu* menu, const std::function<void(int)>& onChoice)
 {
-    const int priority = 10, objectCycle = 75;  // no texts
+    const int priority = 10, objectCycle = 75;  // not text fields
     for (int i = 0; i < iptcEditedFields; ++i) {
         const int dataset = iptcFields()[size_t(i)].dataset;
         if (dataset != m_dataset && dataset != priority && dataset != objectCycle)

@@ -1,5 +1,5 @@
-// What the editors of IPTC fields share: a row of the field's label, the editor and a menu button, and the
-// values that were entered earlier.
+// The base of the IPTC field editors: a row with a label, the editor and a menu button, plus a history of
+// earlier values.
 #pragma once
 
 #include <QWidget>
@@ -18,13 +18,13 @@ class IptcEditBase : public QWidget {
 public:
     enum MenuFlags : unsigned {
         InsertNameOrAnnotation = 0x01,
-        InsertFrom = 0x02,  // the other fields
-        CopyInto = 0x04,    // the editors beside this one
+        InsertFrom = 0x02,  // insert from another field
+        CopyInto = 0x04,    // copy into a sibling editor
         History = 0x08,
         InsertFileFacts = 0x10,
     };
 
-    // Values that are not the record's show bold.
+    // Values that differ from the record's are shown in bold.
     void init(const IPTC_DATA* record, int dataset);
     void setMenuFlags(unsigned flags) { m_menuFlags = flags; }
     void hideMenu(bool isHidden);
@@ -33,7 +33,7 @@ public:
     virtual void setValue(const QString& text) = 0;
     virtual void appendValue(const QString& text) = 0;
 
-    // Gives a label the width of the editors' own, for rows between them.
+    // Gives a label the width of the editors' labels, so that other rows line up with them.
     static void alignLabel(QLabel* label);
 
 signals:
@@ -44,9 +44,9 @@ signals:
 protected:
     explicit IptcEditBase(QWidget* parent);
 
-    // Into the first row; the grid has the editor in column 1 and the button in column 2.
+    // Puts the label, the editor and the button into columns 0 to 2 of a new grid's first row.
     QGridLayout* layOut(QWidget* editor);
-    // A line that offers the earlier values. Editors without one offer them in their menu.
+    // Creates an editable combo box that lists the history. Editors without one list it in their menu.
     QComboBox* createLine();
     QString fieldName() const;
     bool isOriginal(const QString& text) const { return m_original.contains(text); }

@@ -166,7 +166,7 @@ void IptcListBox::addTyped()
         remember(part);
 }
 
-// The key must not reach the window, which would start the run.
+// Enter adds the entry. It must not reach the window, where it would start the conversion.
 bool IptcListBox::eventFilter(QObject*, QEvent* event)
 {
     const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->key() : 0;

@@ -15,7 +15,7 @@ public:
     QLineEdit* lineEdit() const { return m_edit; }
     QString value() const override;
     void setValue(const QString& text) override;
-    void appendValue(const QString& text) override;  // at the cursor, and selected
+    void appendValue(const QString& text) override;  // inserts at the cursor and selects it
 
 private:
     QLineEdit* m_edit;
@@ -42,7 +42,7 @@ public:
     explicit IptcListBox(QWidget* parent = nullptr);
 
     void setVisibleRows(int rows);
-    QString value() const override;               // with what stands in the line
+    QString value() const override;               // includes text typed but not yet added
     void setValue(const QString& text) override;  // adds what is missing, and removes nothing
     void appendValue(const QString& text) override { setValue(text); }
 

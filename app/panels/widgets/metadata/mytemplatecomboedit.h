@@ -16,7 +16,7 @@ public:
     explicit MyTemplateComboEdit(QWidget* parent = nullptr);
 
     QString currentTemplate() const;
-    // At most as many as asked for, and the current one before them.
+    // The current template, then at most `count` earlier ones (-1 for all).
     QStringList history(int count = -1) const;
     void setHistory(const QStringList& templates);
 

@@ -6,7 +6,7 @@
 
 class TemplateModel : public QAbstractListModel {
 public:
-    explicit TemplateModel(QObject* parent = nullptr);  // the stored ones, by name
+    explicit TemplateModel(QObject* parent = nullptr);  // loads the stored templates, sorted by name
 
     int rowCount(const QModelIndex& parent = {}) const override;
     QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;

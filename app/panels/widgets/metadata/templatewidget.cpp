@@ -27,7 +27,7 @@ TemplateWidget::TemplateWidget(QWidget* parent)
             &TemplateWidget::onPreset);
     connect(ui->teText, &QTextEdit::textChanged, this, &TemplateWidget::onTextChanged);
 
-    // The box picks an entry by itself when rows come or go, also through another editor.
+    // The combo box changes its selection by itself when rows are added or removed, even by another editor.
     connect(&m_model, &TemplateModel::rowsAboutToBeInserted, this, &TemplateWidget::onRowsAboutToChange);
     connect(&m_model, &TemplateModel::rowsAboutToBeRemoved, this, &TemplateWidget::onRowsAboutToChange);
     connect(&m_model, &TemplateModel::rowsInserted, this, &TemplateWidget::onRowsChanged);

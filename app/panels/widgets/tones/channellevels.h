@@ -1,4 +1,4 @@
-// A range of input levels, bent by a gamma and laid on a range of output levels.
+// The levels of one channel: maps an input range through a gamma curve to an output range.
 #pragma once
 
 #include <algorithm>
@@ -15,7 +15,7 @@ struct ChannelLevels {
             share = std::clamp((double(level) - inLow) / (double(inHigh) - inLow), 0.0, 1.0);
         if (gamma > 0.01)
             share = std::pow(share, 1 / gamma);
-        const double trifle = 1e-9;  // keeps whole levels that the arithmetic left just short
+        const double trifle = 1e-9;  // keeps rounding errors from truncating a whole level down
         return int(std::clamp(outLow + (double(outHigh) - outLow) * share + trifle, 0.0, 255.0));
     }
 };

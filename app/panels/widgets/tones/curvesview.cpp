@@ -9,7 +9,7 @@ namespace {
 
 const QColor curveColours[] = {{64, 64, 64}, {192, 0, 0}, {0, 192, 0}, {0, 0, 192}};
 
-// The first point that is so near in both directions, or -1.
+// The index of the first point within `reach` of `place` in both x and y, or -1.
 int findPoint(const ToneCurve& curve, const MyPoint& place, double reach)
 {
     for (int i = 0; i < curve.size(); ++i)
@@ -60,7 +60,7 @@ void CurvesView::setCtrlPoints(int number, const ToneCurve& points)
 void CurvesView::getLut(const ToneCurve& curve, uint8_t table[256])
 {
     const ToneSpline spline(curve);
-    const double trifle = 1e-6;  // keeps whole levels that the arithmetic left just short
+    const double trifle = 1e-6;  // keeps rounding errors from truncating a whole level down
     for (int level = 0; level < 256; ++level)
         table[level] = uint8_t(spline.at(level / 255.0) * 255 + trifle);
 }
@@ -107,7 +107,7 @@ bool CurvesView::checkCtrlPt(ToneCurve& curve, const MyPoint& point, Qt::MouseBu
     return true;
 }
 
-// Only to the left of the last point.
+// Does nothing unless the new point is left of the last one.
 void CurvesView::insertCtrlPt(ToneCurve& curve, const MyPoint& point)
 {
     if (std::none_of(curve.begin(), curve.end(), [&](const MyPoint& other) { return other.x > point.x; }))
@@ -190,7 +190,7 @@ void CurvesView::drawGrid(QPainter& painter) const
     painter.drawLine(0, height(), width(), 0);
 }
 
-// With its end points, which can be moved like the others.
+// Also draws the control points, including the end points, which can be moved like the others.
 void CurvesView::drawCurve(QPainter& painter, const ToneCurve& curve, const QColor& colour) const
 {
     const ToneSpline spline(curve);

@@ -14,16 +14,15 @@ public:
     QSize sizeHint() const override { return {256, 256}; }
     QSize minimumSizeHint() const override { return {128, 200}; }
 
-    // Without rgb the one curve for all channels is used; else the others say which curves the mouse works
-    // on.
+    // If rgb is false, one curve applies to all channels. Otherwise the flags select the curves to edit.
     void setRGBMode(bool rgb, bool red, bool green, bool blue);
     // The curves in use, numbered from 0.
     int getNumberOfCurves() const { return m_isRgb ? 3 : 1; }
     ToneCurve getCtrlPoints(int number) const { return m_curves[firstCurve() + number]; }
     void setCtrlPoints(int number, const ToneCurve& points);  // an empty list changes nothing
 
-    // These two need no editor, and serve any thread. Of other numbers of curves than one and three no tables
-    // are made.
+    // These two need no editor and can be called from any thread. `tables` is left unchanged unless there are
+    // one or three curves.
     static void getLut(const ToneCurve& curve, uint8_t table[256]);
     static void getLut(uint8_t tables[768], const QVector<ToneCurve>& curves);
     void getLut(uint8_t tables[768]) const;
@@ -56,6 +55,6 @@ private:
     QVector<ToneCurve> m_curves;         // by Curve
     QVector<Curve> m_edited = {Master};  // those that the mouse works on
     bool m_isRgb = false;
-    Curve m_active = None;  // while a button is held
-    int m_selected = -1;    // its point
+    Curve m_active = None;  // the curve being dragged
+    int m_selected = -1;    // the index of the point being dragged
 };

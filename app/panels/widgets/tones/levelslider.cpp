@@ -35,7 +35,7 @@ void LevelSlider::setHighLevel(int level)
     setGamma(m_levels.gamma);
 }
 
-// Its handle is on the low level at 10, in the middle at 1, and on the high level at 0.1.
+// The gamma handle is at the low level for gamma 10, midway for 1, and at the high level for 0.1.
 void LevelSlider::setGamma(double gamma)
 {
     m_levels.gamma = gamma;
@@ -47,7 +47,7 @@ void LevelSlider::dragGamma(int level)
 {
     m_gammaLevel = level;
     if (halfRange() >= 0.5) {
-        // Far beside a narrow range the power would leave the range of numbers.
+        // Clamped: far outside a narrow range the power would overflow.
         const double exponent = qBound(-2.0, (level - m_levels.inLow) / halfRange() - 1, 2.0);
         m_levels.gamma = std::round(100 / std::pow(10, exponent)) / 100;
     }
@@ -70,7 +70,7 @@ QPolygon LevelSlider::outline(Handle handle) const
 void LevelSlider::mousePressEvent(QMouseEvent* event)
 {
     m_dragged = None;
-    for (const Handle handle : {High, Gamma, Low})  // where they lie on each other, the last one
+    for (const Handle handle : {High, Gamma, Low})  // where handles overlap, the last one wins
         if ((handle != Gamma || m_hasGamma) && outline(handle).boundingRect().contains(event->pos()))
             m_dragged = handle;
 }
@@ -106,7 +106,7 @@ void LevelSlider::paintEvent(QPaintEvent*)
             painter.drawPolygon(outline(handle));
     }
 
-    // Above the plain ramp lies what becomes of it.
+    // With gamma, the mapped ramp is drawn above the plain one.
     QRect bar(handleSize / 2, 0, barWidth(), (height() - handleSize - 1) / (m_hasGamma ? 2 : 1));
     if (m_hasGamma) {
         for (int x = 0; x < bar.width(); ++x) {

@@ -1,5 +1,4 @@
-// A bar from black to a colour, with handles for a black point, a white point and perhaps the gamma between
-// them.
+// A gradient bar from black to a colour, with handles for the black and white points and optionally gamma.
 #pragma once
 
 #include <QWidget>
@@ -16,7 +15,7 @@ public:
     void setColor(const QColor& color);
 
 public slots:
-    // These emit nothing, and let the low level pass the high one.
+    // These emit no signals, and allow the low level to exceed the high one.
     void setLowLevel(int level);
     void setHighLevel(int level);
     void setGamma(double gamma);
@@ -40,7 +39,7 @@ private:
     void dragGamma(int level);
 
     ChannelLevels m_levels;
-    int m_gammaLevel = 127;  // where its handle stands
+    int m_gammaLevel = 127;  // the position of the gamma handle
     Handle m_dragged = None;
     bool m_hasGamma = true;
     QColor m_color = Qt::white;

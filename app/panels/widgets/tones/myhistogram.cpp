@@ -244,7 +244,7 @@ QByteArray MyHistogram::saveState() const
 {
     QByteArray state;
     QDataStream stream(&state, QIODevice::WriteOnly);
-    // Not isVisible(): the state is also saved when the window has gone.
+    // Not isVisible(): the state may be saved after the window has closed.
     stream << stateVersion << !isHidden() << m_style << m_opacity << m_isRounded << m_backgroundColor
            << m_percentX << m_percentY << m_anchors;
     return state;

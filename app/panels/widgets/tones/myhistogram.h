@@ -20,7 +20,7 @@ public:
     void setIsRounded(bool isRounded);
     void setOpacity(int opacity);  // of the background, up to 255
 
-    // Back to where it was dragged, measured from the parent's nearest edges.
+    // Restores the dragged position, relative to the parent's nearest edges.
     void updatePosition();
 
     QByteArray saveState() const;
@@ -29,11 +29,11 @@ public:
     bool isMovable = true;
     bool hasMenu = true;
     bool keepsRatio = true;   // the plot is twice as wide as high
-    bool isClosable = false;  // by its menu
+    bool isClosable = false;  // adds "Close" to the context menu
 
 public slots:
-    // Counted when the widget is seen: the picture has to stay until then, or until it is replaced. May be
-    // null.
+    // The histogram is computed when the widget is shown, so the picture must stay valid until then, or until
+    // it is replaced. May be null.
     void setPicture(const TVK_BITMAP* picture);
     void setStyle(int style);
 

@@ -48,5 +48,5 @@ double ToneSpline::at(double x) const
     const double width = right.x - left.x, a = (right.x - x) / width, b = (x - left.x) / width;
     const double bend = (a * a * a - a) * m_bends[low] + (b * b * b - b) * m_bends[high];
     const double y = a * left.y + b * right.y + bend * width * width / 6;
-    return y > 0 ? std::min(y, 1.0) : 0;  // also where points out of order leave no number
+    return y > 0 ? std::min(y, 1.0) : 0;  // also maps NaN, from unsorted points, to 0
 }

@@ -7,10 +7,10 @@ struct MyPoint {
     double x, y;
 };
 
-typedef QVector<MyPoint> ToneCurve;  // by rising x
+typedef QVector<MyPoint> ToneCurve;  // sorted by x
 
-// The natural cubic spline through the points, continued beyond them. Of points at one x the first counts.
-// One point makes a constant, none the identity.
+// The natural cubic spline through the points, extrapolated beyond them. Of points with equal x only the
+// first is used. One point gives a constant, no points the identity.
 class ToneSpline {
 public:
     explicit ToneSpline(const ToneCurve& curve);

@@ -1,11 +1,11 @@
-// The panels that name a colour by its red, green and blue.
+// The panels in which a colour is given by its red, green and blue values.
 #include "app/panels/actions/boundpanel.h"
 #include "ui_replacecolour.h"
 #include "ui_transparentcolour.h"
 
 namespace {
 
-// The boxes and the button show one colour. The button is what is bound.
+// Keeps the spin boxes and the button in sync. Bind the button.
 void link(MyColorButton* button, QSpinBox* red, QSpinBox* green, QSpinBox* blue, const QColor& first)
 {
     const auto valueChanged = QOverload<int>::of(&QSpinBox::valueChanged);

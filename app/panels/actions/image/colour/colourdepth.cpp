@@ -58,7 +58,7 @@ private:
         m_ui.sbAlpha->setEnabled(m_ui.rb32B->isChecked());
     }
 
-    // Null for depths without a number of colours.
+    // The combo box with the number of colours; null if the chosen depth has none.
     QComboBox* countBox() const
     {
         return m_ui.rbGrey->isChecked() ? m_ui.cbGrey : m_ui.rbColors->isChecked() ? m_ui.cbColors : nullptr;

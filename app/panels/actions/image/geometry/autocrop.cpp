@@ -22,7 +22,7 @@ public:
     }
 
 private:
-    // A bit for each. Older scripts know none, and mean all.
+    // One bit per edge. Older scripts lack the key, which means all edges.
     void bindEdges(const std::vector<QCheckBox*>& edges)
     {
         const auto read = [=](ParamList& params) {

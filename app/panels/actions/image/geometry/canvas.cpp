@@ -46,7 +46,7 @@ private:
         double printWidth, printHeight;
     };
 
-    // There is a set of sizes for each state of the box.
+    // Relative and absolute sizes are kept separately; toggling the check box swaps them.
     void onRelativeChecked(bool isRelative)
     {
         const Sizes shown = {ui.sbWInt->value(), ui.sbHInt->value(), ui.sbWDbl->value(), ui.sbHDbl->value()};
@@ -64,7 +64,7 @@ private:
 
     void showFields()
     {
-        const bool hasSize = ui.cbMode->currentIndex() == 0;  // the others make squares
+        const bool hasSize = ui.cbMode->currentIndex() == 0;  // the other modes make squares
         m_width.setVisible(hasSize, ui.cbUnit->currentIndex());
         m_height.setVisible(hasSize, ui.cbUnit->currentIndex());
         for (QWidget* const widget :
@@ -86,7 +86,7 @@ private:
         params["relative"] = ui.cbRelative->isChecked();
     }
 
-    // The sizes come last: ticking the box exchanges them.
+    // Set the sizes last, because toggling "relative" swaps them.
     void writeSizes(const ParamList& params)
     {
         select(ui.cbUnit, params["unit"]);
@@ -99,7 +99,7 @@ private:
         ui.sbHDbl->setValue(params["height3"].toDouble());
     }
 
-    // The colour is opaque, with its alpha beside it. Older scripts know no corner pixels.
+    // The colour is opaque; its alpha has a separate key. Older scripts lack the corner pixel keys.
     void bindBackground()
     {
         const auto read = [this](ParamList& params) {

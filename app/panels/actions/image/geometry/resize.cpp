@@ -5,9 +5,9 @@
 
 namespace {
 
-enum Mode { fit = 0, fill, longestSide, shortestSide, megapixels, givenWidth, givenHeight };  // in the list
+enum Mode { fit = 0, fill, longestSide, shortestSide, megapixels, givenWidth, givenHeight };  // in list order
 
-const int modeCodes[] = {0, 4, 1, 2, 3, 5, 6};  // of the parameter "mode"
+const int modeCodes[] = {0, 4, 1, 2, 3, 5, 6};  // the "mode" parameter for each Mode
 
 class DlgConvertResize : public BoundPanel {
 public:
@@ -61,7 +61,7 @@ private:
         ui.cbRatio->setVisible(hasBox);
         ui.cbOrient->setVisible(hasBox);
 
-        // The unit stands beside the first number.
+        // Place the unit next to the first visible size field.
         const int widthRow = 3;
         ui.gridLayout->removeWidget(ui.cbUnit);
         ui.gridLayout->addWidget(ui.cbUnit, widthRow + (mode == givenHeight ? 1 : hasSide() ? 2 : 0), 2);

@@ -24,7 +24,7 @@ public:
     }
 
 private:
-    // The slider stands at whole degrees, while the box keeps its fraction.
+    // The slider shows whole degrees, while the box keeps the fraction.
     void pairWholeDegrees()
     {
         connect(ui.hsAngle, &QSlider::valueChanged, ui.sbAngle, &QDoubleSpinBox::setValue);

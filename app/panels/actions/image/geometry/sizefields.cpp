@@ -82,7 +82,7 @@ void addPresetSizes(QComboBox* presets, QComboBox* unit, const SizeField& width,
         unit->setCurrentIndex(size.unit);
         width.setValue(size.unit, size.width);
         height.setValue(size.unit, size.height);
-        // Filling the fields has chosen the first entry.
+        // Filling the fields has reset the combo box to its first entry.
         const QSignalBlocker blocker(presets);
         presets->setCurrentIndex(index);
     });

@@ -1,5 +1,5 @@
-// What the panels of sizes have in common: a width or height has a box for each kind of unit, and a list of
-// usual sizes fills them.
+// Shared by the panels with sizes: a width or height has one spin box per kind of unit, and a list of preset
+// sizes fills them.
 #pragma once
 
 #include <QVariant>
@@ -16,10 +16,10 @@ struct SizeField {
     QDoubleSpinBox *percent, *length;
 
     void setVisible(bool isVisible, int unit) const;
-    QVariant value(int unit) const;  // whole for pixels
+    QVariant value(int unit) const;  // an int for pixels, otherwise a double
     void setValue(int unit, const QVariant& value) const;
 };
 
-// Adds the usual sizes to those of the form, where the first ones are translated. Choosing one fills the
-// fields; changing the unit or a size, but for percents, brings back the first entry, which stands for none.
+// Appends the preset sizes to the first, translated ones in the form. Choosing one fills the fields. Changing
+// the unit or a size (except a percentage) selects the first entry, which means no preset.
 void addPresetSizes(QComboBox* presets, QComboBox* unit, const SizeField& width, const SizeField& height);

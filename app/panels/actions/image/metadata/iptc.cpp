@@ -8,7 +8,7 @@
 
 namespace {
 
-const int countryCode = 100;  // the dataset
+const int countryCode = 100;  // IPTC dataset number
 
 class DlgConvertIptc : public BoundPanel {
 public:
@@ -30,7 +30,7 @@ public:
             editor->setMenuFlags(IptcEditBase::InsertFileFacts | IptcEditBase::InsertFrom |
                                  IptcEditBase::History);
             connect(editor, &IptcEditBase::iptcCopyFrom, this, &DlgConvertIptc::onIptcCopyFrom);
-            // A text that a later action draws may quote the field.
+            // A later action may draw a text that includes this field.
             connect(editor, &IptcEditBase::valueChanged, this, &DlgConvertPanel::settingsChanged);
             bindField(
                 entry.first, [=] { return editor->value(); },

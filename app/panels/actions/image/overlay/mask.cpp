@@ -14,7 +14,7 @@
 
 namespace {
 
-// With an outline, since masks are white or black at their edges, like the ground they are shown on.
+// A thumbnail with an outline, since a mask's white or black edges would blend into the background.
 QPixmap outlined(const QImage& mask, const QSize& box, qreal pixelRatio)
 {
     if (mask.isNull())
@@ -104,14 +104,14 @@ public:
     }
 
 private:
-    // The masks are read when it first opens.
+    // The masks are loaded when the menu first opens.
     void addMenu()
     {
         auto* const menu = new QMenu(this);
         auto* const masks = new MaskAction(menu);
         m_ui.tbMask->setMenu(menu);
         m_ui.tbMask->setStyleSheet(
-            "QToolButton::menu-indicator { image: none; }");  // it shows an arrow already
+            "QToolButton::menu-indicator { image: none; }");  // the button already shows an arrow
         connect(menu, &QMenu::aboutToShow, masks, [=] {
             if (menu->isEmpty())
                 menu->addAction(masks);
@@ -136,7 +136,7 @@ private:
         updatePreview();
     }
 
-    // Empty when there is no such picture. The label may not have its width yet.
+    // Empty if the file cannot be loaded. Sized by height, as the label may have no width yet.
     void updatePreview()
     {
         const QString path = m_ui.leFilename->text();

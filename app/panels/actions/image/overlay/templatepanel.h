@@ -7,6 +7,6 @@ class QTextEdit;
 
 class TemplatePanel : public BoundPanel {
 protected:
-    // The button offers the tokens.
+    // The button opens a menu of template tokens.
     void bindText(QTextEdit* edit, QToolButton* button);
 };

@@ -38,7 +38,7 @@ public:
         bindOptional("isStrike", ui.tbStrike);
         bindOptional("align", ui.cbAlign);
         bind([unit = ui.cbSizeUnit](ParamList& params) { params["fontUnit"] = unit->currentIndex(); },
-             [](const ParamList&) {});  // written with the font
+             [](const ParamList&) {});  // set by bindFont
         bindOptional("antiAlias", ui.cbAlias);
         bindOptional("textColor", ui.cpTextColor);
         bindOptional("textOpacity", ui.sbTextOpacity);
@@ -69,7 +69,7 @@ private:
         }
     }
 
-    // The unit is written before the size, whose decimals it decides.
+    // The unit is set before the size, because it determines the number of decimals.
     void bindFont(QFontComboBox* family, QDoubleSpinBox* size, QComboBox* unit)
     {
         const auto read = [=](ParamList& params) {
@@ -81,7 +81,7 @@ private:
             params.get("fontName", name);
             family->setCurrentFont(QFont(name));
             if (const QVariant* const given = params.find("fontUnit"))
-                select(unit, given->toString() == "true" ? 1 : *given);  // older scripts have a switch
+                select(unit, given->toString() == "true" ? 1 : *given);  // a boolean in older scripts
             if (const QVariant* const given = params.find("fontSize"))
                 size->setValue(given->toDouble());
         };

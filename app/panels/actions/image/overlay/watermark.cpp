@@ -24,7 +24,7 @@ public:
     }
 
 private:
-    // All panels of this kind share the list of files that were used.
+    // All watermark panels share one file history.
     void bindFile(MyFileComboEdit* file)
     {
         const char* const historyKey = "Watermark/history";

@@ -17,7 +17,7 @@ public:
         bind("intensity", m_ui.sbIntensity);
         bind([this](ParamList& params) { params["clut"] = m_path; },
              [this](const ParamList& params) { choose(params["clut"].toString()); });
-        // Not by the current row: the first becomes that as soon as the list gets the focus.
+        // Follow the selection, not the current row: the first row becomes current when the list gets focus.
         connect(m_ui.lvThumb, &QListWidget::itemSelectionChanged, this, &DlgConvertFilm::onItemChanged);
     }
 
@@ -38,8 +38,8 @@ private:
 
     QString pathAt(int row) const { return m_ui.lvThumb->item(row)->data(Qt::UserRole).toString(); }
 
-    // By the file's name, since a script may come from an installation in another place. A table that is not
-    // in the list stays the chosen one.
+    // Matches by file name only, since a script may come from an installation in another folder. A lookup
+    // table that is not in the list keeps its given path.
     void choose(const QString& path)
     {
         int row = m_ui.lvThumb->count() - 1;

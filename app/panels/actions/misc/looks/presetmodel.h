@@ -1,5 +1,5 @@
-// Lists of looks, each shown on the sample picture. A thread computes them; until then a row shows the
-// sample.
+// List models of presets, each with a preview on the sample picture. A thread renders the previews; until
+// then a row shows the plain sample.
 #pragma once
 
 #include <QAbstractListModel>
@@ -16,7 +16,7 @@ class ConvertActionThread : public QThread {
 
 public:
     virtual int presetCount() const = 0;
-    // The result is the caller's to release, also after a failure.
+    // The caller must free the result, even after a failure.
     virtual bool applyPreset(TVK_BITMAP* source, TVK_BITMAP* result, int index) const = 0;
 
 signals:
@@ -28,7 +28,8 @@ private:
 
 class ConvertActionModel : public QAbstractListModel {
 public:
-    // Starts the worker. It ends with the model at the latest, and so before the picture library does.
+    // Starts the worker. It stops with the model or when the application quits, before the library shuts
+    // down.
     ConvertActionModel(std::unique_ptr<ConvertActionThread> worker, QObject* parent);
     ~ConvertActionModel() override;
 

@@ -1,4 +1,4 @@
-// Panels in which a look is chosen by a small picture with its name below.
+// Panels in which a preset is chosen from labelled thumbnails.
 #pragma once
 
 #include "app/panels/actions/boundpanel.h"
@@ -8,15 +8,15 @@ class QIcon;
 class QImage;
 class QListView;
 
-// It keeps its colours when it is selected.
+// An icon that is not tinted when selected.
 QIcon thumbIcon(const QImage& image);
 
-// One row that scrolls sideways, or as many as the width asks for. The form gives the size of the icons.
+// Strip is one row that scrolls sideways; Grid wraps to the width. The icon size is set in the form.
 enum class ThumbLayout { Strip, Grid };
 void arrangeThumbs(QListView* list, ThumbLayout layout);
 
 class PresetPanel : public BoundPanel {
 protected:
-    // "effect" is the current row, and 0 when there is none.
+    // Binds "effect" to the current row, or 0 if there is none.
     void bindPresets(QListView* list, ThumbLayout layout, QAbstractItemModel* presets);
 };
