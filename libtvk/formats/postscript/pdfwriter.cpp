@@ -97,7 +97,7 @@ std::string utf16Digits(const std::string& text)
 
 std::string textString(const std::string& text)
 {
-    if (std::any_of(text.begin(), text.end(), [](char c) { return c < 0; }))
+    if (std::any_of(text.begin(), text.end(), [](unsigned char c) { return c > 127; }))
         return "<FEFF" + utf16Digits(text) + '>';
     std::string escaped = "(";
     for (const char c : text) {
