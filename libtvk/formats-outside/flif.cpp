@@ -44,12 +44,13 @@ uint64_t readNumber(ByteReader& in)
 }
 
 // Reads the size so that it can be checked before the library allocates the pixels.
-bool readSize(_tvk_iostream_* stream, uint64_t* width, uint64_t* height)
+bool readHeader(_tvk_iostream_* stream, uint64_t* width, uint64_t* height, bool* hasEightBits)
 {
     ByteReader in(stream, 32);
     if (in.be32() != be32Of("FLIF"))
         return false;
-    in.skip(2);  // channels, depth
+    in.skip(1);  // channels
+    *hasEightBits = in.u8() == '1';
     *width = readNumber(in) + 1;
     *height = readNumber(in) + 1;
     return !in.cut();
@@ -126,7 +127,8 @@ short LoadFlif(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const Functions* const library = codec.get();
     uint64_t width, height;
-    if (!library || !readSize(stream, &width, &height))
+    bool hasEightBits;
+    if (!library || !readHeader(stream, &width, &height, &hasEightBits))
         return tvkNotRecognised;
     const uint64_t sampleBytes = 4 * sizeof(int32_t);
     if (width > uint64_t(tvkMemoryLimit) / sampleBytes / height)
@@ -135,6 +137,10 @@ short LoadFlif(_tvk_iostream_* stream, _ld_fileio* context)
     if (!decoder || !library->flif_decoder_decode_file(decoder.get(), stream->Path) ||
         library->flif_decoder_num_images(decoder.get()) == 0)
         return tvkNotRecognised;
+    if (library->flif_decoder_num_images(decoder.get()) > 1)
+        context->PictureFlags |= tvkPictureHoldsMore;
+    if (!hasEightBits)
+        context->PictureFlags |= tvkPictureFiner;
     FLIF_IMAGE* const first = library->flif_decoder_get_image(decoder.get(), 0);
     return first ? deliver(*library, first, context) : short(tvkNotRecognised);
 }

@@ -48,6 +48,19 @@ TEST_F(Plugins, ReadAndWriteFlif)
     }
 }
 
+TEST_F(Plugins, SayWhenAFlifFileHoldsMoreThanItsPicture)
+{
+    const std::pair<std::string, uint32_t> headers[] = {
+        {"FLIF41", 0}, {"FLIF42", tvkPictureFiner}, {"FLIFT1", tvkPictureHoldsMore}};
+    for (const auto& [header, flags] : headers) {
+        const MemoryFile file(header + bytes("\0\0rgba"));
+        TVK_FILEINFO info;
+        ASSERT_EQ(tvkFileInformation(file.path().c_str(), tvkFormatGetIndex("flif"), 0, &info), tvkOk);
+        EXPECT_EQ(info.PictureFlags & (tvkPictureFiner | tvkPictureHoldsMore), flags) << header;
+        tvkFileInformationFree(&info);
+    }
+}
+
 TEST_F(Plugins, UnpackJpegFiles)
 {
     MemoryFile file("PJG" + makeJpeg({5, 4, 128, 1}));

@@ -65,7 +65,8 @@ int32_t flif_decoder_decode_file(FLIF_DECODER* decoder, const char* path)
     if (file.size() != headSize + image.pixels.size())
         return 0;
     memcpy(image.pixels.data(), &file[headSize], image.pixels.size());
-    decoder->images.push_back(image);
+    const bool isAnimated = file[4] >= 'Q';
+    decoder->images.assign(isAnimated ? 2 : 1, image);
     return 1;
 }
 size_t flif_decoder_num_images(FLIF_DECODER* decoder)
