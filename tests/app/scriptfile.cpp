@@ -1,5 +1,5 @@
 // Script files: what is written, what is read from sound and damaged ones, and failures.
-#include "app/main/scripts/scriptfile.h"
+#include "app/scripts/scriptfile.h"
 
 #include <sys/stat.h>
 

@@ -10,8 +10,8 @@
 
 #include "app/convert/actions/registry.h"
 #include "app/convert/convertthread.h"
-#include "app/main/scripts/scriptfile.h"
 #include "app/output/delivery.h"
+#include "app/scripts/scriptfile.h"
 
 class HandOver;
 class HotFolders;

@@ -7,10 +7,10 @@
 #include "app/filelist/model/itemmodel.h"
 #include "app/main/diskwait.h"
 #include "app/main/savename.h"
-#include "app/main/scripts/commandline.h"
 #include "app/main/window/dlgconvert.h"
 #include "app/main/window/targetchooser.h"
 #include "app/meta/path.h"
+#include "app/scripts/commandline.h"
 #include "ui_dlgconvert.h"
 
 namespace {

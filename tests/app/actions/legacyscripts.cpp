@@ -6,8 +6,8 @@
 #include <QProcess>
 #include <QTemporaryDir>
 
-#include "app/main/scripts/commandline.h"
-#include "app/main/scripts/scriptfile.h"
+#include "app/scripts/commandline.h"
+#include "app/scripts/scriptfile.h"
 #include "libtvk/api/formats.h"
 #include "tests/app/actions/cases.h"
 #include "tests/app/support/contents.h"

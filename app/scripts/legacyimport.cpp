@@ -1,4 +1,4 @@
-#include "app/main/scripts/legacyimport.h"
+#include "app/scripts/legacyimport.h"
 
 #include <QFileInfo>
 #include <algorithm>
@@ -6,7 +6,7 @@
 
 #include "app/convert/actions/image/lengths.h"
 #include "app/convert/actions/image/metadata/cleanmeta.h"
-#include "app/main/scripts/legacyreader.h"
+#include "app/scripts/legacyreader.h"
 #include "libtvk/api/distort.h"
 #include "libtvk/api/pixeltype.h"
 

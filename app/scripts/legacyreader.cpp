@@ -1,4 +1,4 @@
-#include "app/main/scripts/legacyreader.h"
+#include "app/scripts/legacyreader.h"
 
 #include <QFile>
 #include <QFileInfo>

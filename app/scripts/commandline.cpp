@@ -1,4 +1,4 @@
-#include "app/main/scripts/commandline.h"
+#include "app/scripts/commandline.h"
 
 #include <QCoreApplication>
 #include <QIODevice>

@@ -1,4 +1,4 @@
-#include "app/main/scripts/scriptfile.h"
+#include "app/scripts/scriptfile.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -7,7 +7,7 @@
 #include <QXmlStreamWriter>
 
 #include "app/core/files/safewrite.h"
-#include "app/main/scripts/legacyimport.h"
+#include "app/scripts/legacyimport.h"
 
 namespace {
 
