@@ -2,7 +2,6 @@
 #pragma once
 
 #include <QMutex>
-#include <atomic>
 #include <memory>
 #include <optional>
 
@@ -21,12 +20,8 @@ struct ConvertSource {
     int pages = 1;          // number of pages to convert
     bool isJoined = false;  // all pages go into one output
 
-    // Cleared when the outputs lack some of the file's content. It is then neither deleted nor replaced.
-    std::atomic<bool> isFullyConverted{true};
-    std::atomic<bool> isFiner{false};  // see SourceLoss
-    std::atomic<bool> isReplaced{false};
-    std::atomic<bool> isInterrupted{false};                       // the user has stopped the run
-    std::atomic<bool> isLossLogged{false}, isSizeCounted{false};  // once for all pages
+    WorstFate fate;
+    bool isSizeCounted = false;  // guarded by the lock of the run's counts
     // An output that overwrites the source is held back here until all pages have been read.
     std::unique_ptr<SafeWrite> replacement;
     OutputName replacementName;

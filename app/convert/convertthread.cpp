@@ -181,13 +181,13 @@ void ConvertThread::convertItem(const ConvertItem& item, std::unique_ptr<SafeWri
     int pagesLoaded = 0;
     const short result = writePages(item, *output, pagesLoaded);
     if (result && m_stop) {
-        source.isInterrupted = true;
+        source.fate.worsen(SourceFate::Interrupted);
     } else {
         const QMutexLocker lock(&m_countLock);
         m_counts.extractedPages += pagesLoaded;
     }
     if (result) {
-        source.isFullyConverted = false;
+        source.fate.worsen(SourceFate::Unfinished);
         if (result != alreadyReported && result != tvkStopped)
             emit saved(signalIndex(source), item.output.path, {}, result);
         return;
@@ -224,11 +224,8 @@ short ConvertThread::writePages(const ConvertItem& item, SafeWrite& output, int&
         if (losesMetadata)
             logInfo(source,
                     translate("Convert", "Some metadata are too large for this format, and are left out"));
-        if (losesMetadata || TVK::hasTooManyColours(page.bitmap, source.format)) {
-            SourceLoss loss;
-            loss.holdsMore = true;
-            noteLoss(*item.source, loss);
-        }
+        if (losesMetadata || TVK::hasTooManyColours(page.bitmap, source.format))
+            noteFate(*item.source, SourceFate::HoldsMore);
         if (item.pageCount == 1)
             return TVK::save(output, page.bitmap, params);
         if (!file)
@@ -262,31 +259,28 @@ bool ConvertThread::loadPage(const ConvertItem& item, int number, Page& page)
                                               nullptr, m_job.load);
 
     const TVK_BITMAP& bitmap = page.bitmap;
-    const SourceLoss loss = findSourceLoss(source.path, page.info, source.pages, source.isJoined);
+    const SourceFate fate = fateAfterLoading(source.path, page.info, source.pages, source.isJoined);
     emit loaded(index, source.path,
                 {{"page", page.info.NumberOfImages > 1 ? number + 1 : -1},
                  {"width", bitmap.Width},
                  {"height", bitmap.Height},
                  {"bpp", bitmap.BitsPerComponent * bitmap.ComponentsPerPixel}},
-                loss.isDamaged ? sourceDamaged : short(tvkOk));
+                fate == SourceFate::Damaged ? sourceDamaged : short(tvkOk));
     if (page.info.BitsPerComponent > 8)
         logInfo(source, translate("Convert",
                                   "WARNING: The picture will be converted to RGB with 8bits per component"));
-    noteLoss(source, loss);
+    noteFate(source, fate);
     return applyActions(item, page);
 }
 
-void ConvertThread::noteLoss(ConvertSource& source, const SourceLoss& loss)
+void ConvertThread::noteFate(ConvertSource& source, SourceFate fate)
 {
-    if (loss.isFiner)
-        source.isFiner = true;
-    if (!loss.mustKeepSource())
+    if (!source.fate.worsen(fate))
         return;
-    source.isFullyConverted = false;
-    if (!source.isLossLogged.exchange(true))
-        logInfo(source, loss.isDamaged
-                            ? translate("Convert", "The file is damaged, and is kept")
-                            : translate("Convert", "The file holds more than was converted, and is kept"));
+    if (fate == SourceFate::Damaged)
+        logInfo(source, translate("Convert", "The file is damaged, and is kept"));
+    else if (fate == SourceFate::HoldsMore)
+        logInfo(source, translate("Convert", "The file holds more than was converted, and is kept"));
 }
 
 // False when the run is to stop.
@@ -304,7 +298,7 @@ bool ConvertThread::applyActions(const ConvertItem& item, Page& page)
         const QString failure = applyAction(*action, source.path, &page.bitmap, params, context);
         if (failure.isEmpty())
             continue;
-        source.isFullyConverted = false;
+        source.fate.worsen(SourceFate::Unfinished);
         logInfo(source, failure);
     }
     page.outcome = context.outcome;
@@ -375,7 +369,7 @@ void ConvertThread::commitOutput(ConvertSource& source, OutputName name, SafeWri
     } while (result == outputExists && m_job.overwriteMode != overwriteSkip && moveToFreeName(name, output));
     name.path = path;
     if (result) {
-        source.isFullyConverted = false;
+        source.fate.worsen(SourceFate::Unfinished);
         emit saved(signalIndex(source), name.path, {}, result);
         const QMutexLocker lock(&m_countLock);
         m_counts.skipped += result == outputExists;
@@ -386,12 +380,13 @@ void ConvertThread::commitOutput(ConvertSource& source, OutputName name, SafeWri
     for (const QString& file : qAsConst(sideFiles))
         outputSize += QFileInfo(file).size();
     m_plan.addWritten(name.path);
-    source.isReplaced = source.isReplaced || name.isSource;
+    if (name.isSource)
+        source.fate.worsen(SourceFate::Replaced);
     {
         const QMutexLocker lock(&m_countLock);
         ++m_counts.saves;
         m_counts.sideFiles += sideFiles;
-        m_counts.inputSize += source.isSizeCounted.exchange(true) ? 0 : inputSize;
+        m_counts.inputSize += std::exchange(source.isSizeCounted, true) ? 0 : inputSize;
         m_counts.outputSize += outputSize;
         if (name.mayReplace && !(name.isSource && m_job.deleteSource))
             ++m_counts.overwritten;
@@ -407,15 +402,15 @@ void ConvertThread::commitOutput(ConvertSource& source, OutputName name, SafeWri
 // Returns false if the source must not be replaced.
 bool ConvertThread::prepareReplacement(ConvertSource& source, SafeWrite& output)
 {
-    if (!source.isFullyConverted)
+    if (source.fate.mustKeepSource())
         return false;
-    const bool toTrash = source.isFiner && m_job.useRecycleBin;
+    const bool toTrash = source.fate == SourceFate::Finer && m_job.useRecycleBin;
     // Only the named file would go to the trash; its side files (grid data) would be overwritten.
     if (toTrash && output.names().size() > 1)
         return false;
     const QString obstacle = source.file.prepareReplacement(output, toTrash);
     if (!obstacle.isEmpty()) {
-        source.isFullyConverted = false;
+        source.fate.worsen(SourceFate::Unfinished);
         logInfo(source, obstacle);
     } else if (toTrash) {
         logInfo(source,
@@ -433,12 +428,12 @@ bool ConvertThread::moveToFreeName(OutputName& name, SafeWrite& output)
 // Called once for each source, after its last output.
 void ConvertThread::finishSource(ConvertSource& source)
 {
-    if (source.replacement && (source.isFullyConverted || !m_stop))
+    if (source.replacement && (!source.fate.mustKeepSource() || !m_stop))
         commitOutput(source, source.replacementName, *source.replacement);
     source.replacement.reset();
-    if (source.isFullyConverted && !source.isReplaced)
+    if (source.fate <= SourceFate::Finer)
         disposeOfSource(source);
-    if (source.isInterrupted)
+    if (source.fate == SourceFate::Interrupted)
         return;
 
     const qint64 total = m_job.inputs.size();

@@ -77,7 +77,7 @@ private:
     void convertItem(const ConvertItem& item, std::unique_ptr<SafeWrite>& output);
     short writePages(const ConvertItem& item, SafeWrite& output, int& pagesLoaded);
     bool loadPage(const ConvertItem& item, int number, Page& page);
-    void noteLoss(ConvertSource& source, const SourceLoss& loss);
+    void noteFate(ConvertSource& source, SourceFate fate);
     bool applyActions(const ConvertItem& item, Page& page);
     void logOnce(const ConvertSource& source, const QString& text);
     TvkSaveParams saveParams(const ConvertSource& source, const Page& page) const;

@@ -27,17 +27,18 @@ QString changedText()
 
 }  // namespace
 
-SourceLoss findSourceLoss(const QString& path, const TVK_FILEINFO& page, int pagesConverted, bool isJoined)
+SourceFate fateAfterLoading(const QString& path, const TVK_FILEINFO& page, int pagesConverted, bool isJoined)
 {
     // Many raw files are TIFF files, but what the TIFF reader finds in them is the camera's preview.
     const bool isRawPreview = TVK::isRawFile(path) && page.Format == tvkFormatGetIndex("tiff");
     const bool isSplit = page.NumberOfImages > 1 && !isJoined;
-    SourceLoss loss;
-    loss.isDamaged = page.PictureFlags & tvkPictureIncomplete;
-    loss.holdsMore = page.PictureFlags & (tvkPictureHoldsMore | tvkPicturePreview) || isRawPreview ||
-                     page.NumberOfImages > pagesConverted;
-    loss.isFiner = page.PictureFlags & tvkPictureFiner || hasFinerSamples(page) || isSplit;
-    return loss;
+    if (page.PictureFlags & tvkPictureIncomplete)
+        return SourceFate::Damaged;
+    if (page.PictureFlags & (tvkPictureHoldsMore | tvkPicturePreview) || isRawPreview ||
+        page.NumberOfImages > pagesConverted)
+        return SourceFate::HoldsMore;
+    const bool isFiner = page.PictureFlags & tvkPictureFiner || hasFinerSamples(page) || isSplit;
+    return isFiner ? SourceFate::Finer : SourceFate::MayGo;
 }
 
 QString SourceFile::remove(bool toTrash) const

@@ -2,27 +2,48 @@
 #pragma once
 
 #include <QString>
+#include <atomic>
 
 #include "app/platform/fileattribute.h"
 
 class SafeWrite;
 struct TVK_FILEINFO;
 
-// What the outputs lack compared with their source.
-struct SourceLoss {
-    // A source with one of these two is never deleted and never replaced.
-    bool isDamaged = false;
-    bool holdsMore = false;  // skipped pages, only a preview read, the audio of a cover picture, lost colours
+// What the outputs so far allow, from best to worst.
+enum class SourceFate {
+    MayGo,
     // The source has more detail. It may be deleted on request, but is moved to the trash before it is
     // overwritten.
-    bool isFiner = false;
+    Finer,
+    Replaced,  // by one of its outputs
+    // From here on it is never deleted and never replaced.
+    Unfinished,   // an output or an action failed
+    HoldsMore,    // skipped pages, only a preview read, the audio of a cover picture, lost colours
+    Damaged,      // and only a part could be read
+    Interrupted,  // the user has stopped the run
+};
 
-    bool mustKeepSource() const { return isDamaged || holdsMore; }
+// The fate of a source whose outputs may be made on several threads. It can only get worse.
+class WorstFate {
+public:
+    operator SourceFate() const { return m_fate; }
+    // Returns whether it was better before.
+    bool worsen(SourceFate fate)
+    {
+        SourceFate before = m_fate;
+        while (before < fate && !m_fate.compare_exchange_weak(before, fate)) {
+        }
+        return before < fate;
+    }
+    bool mustKeepSource() const { return m_fate >= SourceFate::Unfinished; }
+
+private:
+    std::atomic<SourceFate> m_fate{SourceFate::MayGo};
 };
 
 // `page` is the information of a loaded page. The run converts pagesConverted pages of the file, into one
 // output if isJoined.
-SourceLoss findSourceLoss(const QString& path, const TVK_FILEINFO& page, int pagesConverted, bool isJoined);
+SourceFate fateAfterLoading(const QString& path, const TVK_FILEINFO& page, int pagesConverted, bool isJoined);
 
 // A source file with its state from before it was read. Copyable, so that the deletion can wait until the
 // outputs have been delivered. The functions return a log message if the file is kept, and otherwise an empty
