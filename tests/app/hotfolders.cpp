@@ -119,8 +119,11 @@ TEST_F(Watching, LooksIntoSubfoldersOnlyWhenRecursive)
     watch({{"hot", true}});
     put({"hot/sub/c.jpg", "hot/sub/deep/d.jpg", "hot/later/e.jpg", "hot/.private/f.jpg"});
     EXPECT_EQ(takeAll(), "hot/later/e.jpg hot/sub/c.jpg");
-    put({"hot/later/g.jpg"});
+    put({"hot/later/g.jpg", "private/h.jpg"});
+    QFile::link(path("private"), path("hot/linked"));
     EXPECT_EQ(takeAll(), "hot/later/g.jpg");
+    put({"private/i.jpg"});
+    EXPECT_EQ(takeAll(), "");
 
     QDir(path("hot/later")).removeRecursively();
     put({"hot/later/"});
@@ -207,6 +210,35 @@ TEST_F(Watching, WaitsForAFileThatIsStillWritten)
     write("slow.jpg", "picture and more and the rest");
     EXPECT_EQ(snapshot.takeResting().join(' '), "");
     EXPECT_EQ(snapshot.takeResting().join(' '), path("slow.jpg"));
+}
+
+TEST_F(Watching, AnArrivalWaitsForItselfOnly)
+{
+    put({"hot/"});
+    watch({{"hot", false}});
+    QStringList taken;
+    for (int i = 0; i < 200 && taken.isEmpty(); ++i) {  // one every 5 ms, while each rests for 20 ms
+        put({QString("hot/%1.jpg").arg(i)});
+        QTest::qWait(5);
+        taken = m_hot.takeNewFiles();
+    }
+    EXPECT_FALSE(taken.isEmpty());
+}
+
+TEST_F(Watching, ABrokenFileComesAgainWhenItChanges)
+{
+    put({"hot/"});
+    watch({{"hot", false}});
+    put({"hot/half.jpg", "hot/bad.jpg"});
+    awaitPending();
+    QStringList taken = m_hot.takeNewFiles();
+    if (taken.size() < 2)
+        awaitPending();
+    taken += m_hot.takeNewFiles();
+    EXPECT_EQ(taken.size(), 2);
+    write("hot/half.jpg", "the whole picture");  // while it was converted
+    m_hot.awaitChange(taken);
+    EXPECT_EQ(takeAll(), "hot/half.jpg");
 }
 
 TEST_F(Watching, WaitsForCopiesThatPauseAndForReservedNames)

@@ -56,3 +56,9 @@ void HotFolders::markKnown(const QStringList& outputs)
     for (const auto& watch : m_watches)
         watch->markKnown(outputs);
 }
+
+void HotFolders::awaitChange(const QStringList& files)
+{
+    for (const auto& watch : m_watches)
+        watch->awaitChange(files);
+}

@@ -27,6 +27,8 @@ public:
 
     // Keeps the program's own outputs from counting as new, however their paths are spelled.
     void markKnown(const QStringList& outputs);
+    // Files that were taken but could not be read whole. They come again when they change.
+    void awaitChange(const QStringList& files);
 
 signals:
     void processNeeded();                  // new files have stopped changing

@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "app/meta/path.h"
+#include "app/platform/sharedvolume.h"
 
 namespace {
 
@@ -32,10 +33,14 @@ std::optional<Listing> listFolder(const QString& path)
             continue;
         int type = entry->d_type;
         struct stat facts;
-        if ((type == DT_LNK || type == DT_UNKNOWN) && !stat(folder + entry->d_name, &facts))
+        if (type == DT_UNKNOWN && !lstat(folder + entry->d_name, &facts))
             type = IFTODT(facts.st_mode);
-        if (type == DT_REG || type == DT_DIR)
-            (type == DT_REG ? listing.files : listing.subFolders) += QFile::decodeName(entry->d_name);
+        const QString name = QFile::decodeName(entry->d_name);
+        if (type == DT_DIR)  // a linked folder is somebody's elsewhere, and its pictures were not put here
+            listing.subFolders += name;
+        else if (type == DT_REG ||
+                 (type == DT_LNK && !stat(folder + entry->d_name, &facts) && S_ISREG(facts.st_mode)))
+            listing.files += name;
     }
     const bool isWhole = !errno;
     closedir(open);
@@ -49,8 +54,10 @@ QPair<quint64, quint64> idOf(const QString& folder)
     return {facts.st_dev, facts.st_ino};
 }
 
+}  // namespace
+
 // Some copy tools preallocate the file and keep its mtime fixed; the ctime still changes with every write.
-std::optional<std::array<qint64, 5>> stampOf(const QString& file)
+std::optional<HotFolderSnapshot::Stamp> HotFolderSnapshot::stampOf(const QString& file)
 {
     struct stat facts;
     if (stat(QFile::encodeName(file), &facts))
@@ -58,8 +65,6 @@ std::optional<std::array<qint64, 5>> stampOf(const QString& file)
     return {{facts.st_size, facts.st_mtim.tv_sec, facts.st_mtim.tv_nsec, facts.st_ctim.tv_sec,
              facts.st_ctim.tv_nsec}};
 }
-
-}  // namespace
 
 bool FolderClaims::claim(const QString& canonicalPath)
 {
@@ -109,6 +114,8 @@ void HotFolderSnapshot::scanFolder(const QString& path, Folder& folder, QSet<QSt
     if (!listing)
         return;
     folder.id = idOf(path);
+    if (path == m_top)
+        m_isShared = isSharedVolume(path);
     if (path == m_top && !folder.isListed) {
         const QString canonical = QFileInfo(path).canonicalFilePath();
         folder.claim = m_claims.claim(canonical) ? canonical : QString();
@@ -122,7 +129,7 @@ void HotFolderSnapshot::scanFolder(const QString& path, Folder& folder, QSet<QSt
             const std::optional<Stamp> stamp = stampOf(path + name);
             if (!stamp)
                 continue;
-            m_arrivals.push_back({path + name, *stamp});
+            addArrival({path + name, *stamp});
         }
         present += name;
     }
@@ -183,27 +190,77 @@ QSet<QString> HotFolderSnapshot::forget(const QVector<FolderNotices::Entry>& rem
 }
 
 // Browsers and copiers reserve the name with an empty file, long before the picture is there.
-bool HotFolderSnapshot::isUnfinished(const Arrival& arrival) const
+bool HotFolderSnapshot::isUnfinished(const Seen& arrival) const
 {
     const auto& [path, folder] = *m_folders.find(folderOf(arrival.path));
     return !arrival.stamp[0] || m_notices.isBeingWritten({folder.watch, arrival.path.mid(path.size())});
 }
 
-QStringList HotFolderSnapshot::takeResting()
+void HotFolderSnapshot::addArrival(Seen file)
+{
+    file.unchanged.start();
+    m_arrivals.push_back(file);
+}
+
+qint64 HotFolderSnapshot::millisecondsToRest(qint64 rest) const
+{
+    qint64 longest = -1;
+    for (const Seen& arrival : m_arrivals)
+        longest = std::max(longest, arrival.unchanged.elapsed());
+    return longest < 0 ? -1 : std::max<qint64>(0, rest - longest);
+}
+
+QStringList HotFolderSnapshot::takeResting(qint64 rest)
 {
     QStringList resting;
-    std::vector<Arrival> changing;
-    for (const Arrival& arrival : m_arrivals) {
+    std::vector<Seen> others;
+    for (Seen& arrival : m_arrivals) {
         const std::optional<Stamp> stamp = stampOf(arrival.path);
-        if (stamp == arrival.stamp && !isUnfinished(arrival))
+        if (!stamp) {
+            forgetName(arrival.path);
+            continue;
+        }
+        const bool hasChanged = *stamp != arrival.stamp;
+        const bool hasRested = !hasChanged && arrival.unchanged.elapsed() >= rest;
+        if (hasRested && !isUnfinished(arrival)) {
             resting += arrival.path;
-        else if (stamp)
-            changing.push_back({arrival.path, *stamp});
-        else if (const auto folder = m_folders.find(folderOf(arrival.path)); folder != m_folders.end())
-            folder->second.known -= arrival.path.mid(folder->first.size());  // for the next scan to find
+            continue;
+        }
+        arrival.stamp = *stamp;
+        if (hasChanged || hasRested)
+            arrival.unchanged.start();
+        others.push_back(arrival);
     }
-    m_arrivals = std::move(changing);
+    m_arrivals = std::move(others);
     return resting;
+}
+
+// For the next scan to find when it comes again.
+void HotFolderSnapshot::forgetName(const QString& path)
+{
+    if (const auto folder = m_folders.find(folderOf(path)); folder != m_folders.end())
+        folder->second.known -= path.mid(folder->first.size());
+}
+
+void HotFolderSnapshot::awaitChange(const std::vector<Seen>& files)
+{
+    m_broken.insert(m_broken.end(), files.begin(), files.end());
+    lookAtBroken();
+}
+
+void HotFolderSnapshot::lookAtBroken()
+{
+    std::vector<Seen> others;
+    for (const Seen& file : m_broken) {
+        const std::optional<Stamp> stamp = stampOf(file.path);
+        if (!stamp)
+            forgetName(file.path);
+        else if (*stamp != file.stamp)
+            addArrival({file.path, *stamp});
+        else
+            others.push_back(file);
+    }
+    m_broken = std::move(others);
 }
 
 QSet<QString> HotFolderSnapshot::markKnown(const QStringList& files)
@@ -237,6 +294,7 @@ void HotFolderSnapshot::dropArrivals(const QSet<QString>& paths)
 {
     if (paths.isEmpty())
         return;
-    const auto isDropped = [&](const Arrival& arrival) { return paths.contains(arrival.path); };
-    m_arrivals.erase(std::remove_if(m_arrivals.begin(), m_arrivals.end(), isDropped), m_arrivals.end());
+    const auto isDropped = [&](const Seen& file) { return paths.contains(file.path); };
+    for (std::vector<Seen>* const files : {&m_arrivals, &m_broken})
+        files->erase(std::remove_if(files->begin(), files->end(), isDropped), files->end());
 }

@@ -2,11 +2,13 @@
 // identified by their paths alone. Nearly every call accesses the disk.
 #pragma once
 
+#include <QElapsedTimer>
 #include <QPair>
 #include <QSet>
 #include <array>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <vector>
 
 #include "app/main/hotfolders/hotfoldersettings.h"
@@ -38,16 +40,33 @@ public:
 
     // The hot folder is missing or cannot be watched; no notification will say when that changes.
     bool isUnwatched() const { return !m_folders.at(m_top).watch; }
+    // Other computers can change it. No notification tells of that, and what they write shows late.
+    bool isShared() const { return m_isShared; }
+
+    typedef std::array<qint64, 5> Stamp;  // the size first; changes with every write
+    struct Seen {
+        QString path;
+        Stamp stamp;
+        QElapsedTimer unchanged = {};
+    };
+    static std::optional<Stamp> stampOf(const QString& file);
 
     bool hasArrivals() const { return !m_arrivals.empty(); }
-    QStringList takeResting();  // the arrivals that are complete and have not changed since the last look
+    // The time until an arrival can have rested for so long; -1 without arrivals.
+    qint64 millisecondsToRest(qint64 rest) const;
+    // The arrivals that are complete and have not changed since the last look, nor for so long.
+    QStringList takeResting(qint64 rest = 0);
+
+    // Files that were taken and turned out not to be whole. They arrive again when they change.
+    void awaitChange(const std::vector<Seen>& files);
+    bool awaitsChange() const { return !m_broken.empty(); }
+    void lookAtBroken();
 
     // Returns those of the files that lie in the watched folders, with their paths as spelled here.
     QSet<QString> markKnown(const QStringList& files);
 
 private:
     typedef QPair<quint64, quint64> FolderId;
-    typedef std::array<qint64, 5> Stamp;  // the size first; changes with every write
 
     struct Folder {
         QString claim;  // empty if another snapshot reports its files
@@ -56,15 +75,12 @@ private:
         bool isListed = false;  // from then on unknown files are new
         QSet<QString> known;    // names, also those of arrivals
     };
-    struct Arrival {
-        QString path;
-        Stamp stamp;
-    };
-
     void scanFolder(const QString& path, Folder& folder, QSet<QString>& gone);
     void scanSubFolders(const QStringList& names, bool areNew, QSet<QString>& gone);
+    void addArrival(Seen file);
+    void forgetName(const QString& path);
     bool isAccepted(const QString& name) const;
-    bool isUnfinished(const Arrival& arrival) const;
+    bool isUnfinished(const Seen& arrival) const;
     void dropArrivals(const QSet<QString>& paths);
 
     const QString m_top;  // folder paths end with "/"
@@ -73,5 +89,6 @@ private:
     FolderNotices& m_notices;
     FolderClaims& m_claims;
     std::map<QString, Folder> m_folders;
-    std::vector<Arrival> m_arrivals;
+    std::vector<Seen> m_arrivals, m_broken;
+    bool m_isShared = false;
 };

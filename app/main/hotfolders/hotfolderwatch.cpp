@@ -25,7 +25,20 @@ QStringList HotFolderWatch::takeNewFiles()
 {
     const Lock lock(m_mutex);
     m_notices.wake();  // a retired one may be done now
-    return m_outputs.isEmpty() ? std::exchange(m_pendingFiles, {}) : QStringList();
+    if (!m_outputs.isEmpty() || m_pendingFiles.isEmpty())
+        return {};
+    m_takenStamps = std::exchange(m_pendingStamps, {});
+    return std::exchange(m_pendingFiles, {});
+}
+
+void HotFolderWatch::awaitChange(const QStringList& files)
+{
+    const Lock lock(m_mutex);
+    for (const QString& file : files) {
+        if (const auto stamp = m_takenStamps.constFind(file); stamp != m_takenStamps.constEnd())
+            m_broken.push_back({file, *stamp});
+    }
+    m_notices.wake();
 }
 
 void HotFolderWatch::markKnown(const QStringList& outputs)
@@ -76,10 +89,11 @@ void HotFolderWatch::dropPending(const QSet<QString>& paths)
 void HotFolderWatch::run(HotFolderSnapshot& snapshot, HotFolderWaits waits)
 {
     QSet<int> changedFolders;
-    // Times the next scan while folders have changed, and otherwise the wait for new files to stop changing.
-    QDeadlineTimer deadline(waits.rest);
+    QDeadlineTimer nextScan(QDeadlineTimer::Forever);  // set by the first of several changes
+    QDeadlineTimer nextUnaskedLook(waits.scan);
     while (true) {
         QList<QStringList> outputs;
+        std::vector<HotFolderSnapshot::Seen> broken;
         bool isRetired;
         {
             const Lock lock(m_mutex);
@@ -88,48 +102,65 @@ void HotFolderWatch::run(HotFolderSnapshot& snapshot, HotFolderWaits waits)
             if (!m_listener)
                 return;
             outputs = m_outputs;
+            broken = std::exchange(m_broken, {});
             isRetired = m_isRetired;
         }
+        const bool looksUnasked = !isRetired && (snapshot.isUnwatched() || snapshot.isShared());
+        const int rest = snapshot.isShared() ? waits.sharedRest : waits.rest;
 
         // Outputs are handled without delay, but need all notifications first: their run may have made their
         // folder.
-        const FolderNotices::Changes notices =
-            m_notices.wait(outputs.isEmpty() ? deadline : QDeadlineTimer(0));
+        QDeadlineTimer deadline = outputs.isEmpty() && broken.empty() ? nextScan : QDeadlineTimer(0);
+        if (looksUnasked || snapshot.awaitsChange())
+            deadline = std::min(deadline, nextUnaskedLook);
+        if (const qint64 wait = snapshot.millisecondsToRest(rest); wait >= 0)
+            deadline = std::min(deadline, QDeadlineTimer(wait));
+        const FolderNotices::Changes notices = m_notices.wait(deadline);
         if (!isRetired && !notices.folders.isEmpty()) {
             dropPending(snapshot.forget(notices.removed));
+            if (changedFolders.isEmpty())
+                nextScan.setRemainingTime(waits.scan);
             changedFolders += notices.folders;
-            deadline.setRemainingTime(waits.scan);
         }
-        const bool looksUnasked = !isRetired && snapshot.isUnwatched();
-        if (looksUnasked && !outputs.isEmpty())
+        const bool isTimeToLook = nextUnaskedLook.hasExpired();
+        if (isTimeToLook)
+            snapshot.lookAtBroken();
+        if (looksUnasked && (isTimeToLook || !outputs.isEmpty()))
             changedFolders += FolderNotices::allFolders;
-
-        if (!changedFolders.isEmpty() && (deadline.hasExpired() || !outputs.isEmpty())) {
+        if (changedFolders.contains(FolderNotices::allFolders) ||
+            (!changedFolders.isEmpty() && (nextScan.hasExpired() || !outputs.isEmpty()))) {
             const QSet<int> changed = std::exchange(changedFolders, {});
+            nextScan = QDeadlineTimer(QDeadlineTimer::Forever);
             if (!isRetired)
                 dropPending(snapshot.scan(changed));
-            deadline.setRemainingTime(waits.rest);
-        } else if (deadline.hasExpired()) {
-            const QStringList files = snapshot.takeResting();
-            deadline.setRemainingTime(snapshot.hasArrivals() ? waits.rest : -1);
-            if (looksUnasked) {
-                changedFolders += FolderNotices::allFolders;
-                deadline.setRemainingTime(waits.scan);
-            }
-            {
-                const Lock lock(m_mutex);
-                m_pendingFiles += files;
-            }
-            if (!files.isEmpty() && outputs.isEmpty())
-                notify(NewFiles);
         }
+        if (isTimeToLook)
+            nextUnaskedLook.setRemainingTime(snapshot.isUnwatched() ? waits.scan : waits.sharedScan);
+        if (!broken.empty())
+            snapshot.awaitChange(broken);
 
+        QStringList files;
+        if (snapshot.millisecondsToRest(rest) == 0)
+            files = snapshot.takeResting(rest);
+        if (!files.isEmpty())
+            addPending(files);
         for (const QStringList& paths : outputs) {
             dropPending(snapshot.markKnown(paths));
             const Lock lock(m_mutex);
             m_outputs.removeFirst();
         }
-        if (!outputs.isEmpty())
+        if (!outputs.isEmpty() || !files.isEmpty())
             notify(NewFiles);
     }
+}
+
+void HotFolderWatch::addPending(const QStringList& files)
+{
+    QHash<QString, HotFolderSnapshot::Stamp> stamps;
+    for (const QString& file : files)
+        stamps[file] = HotFolderSnapshot::stampOf(file).value_or(HotFolderSnapshot::Stamp());
+    const Lock lock(m_mutex);
+    m_pendingFiles += files;
+    for (auto stamp = stamps.cbegin(); stamp != stamps.cend(); ++stamp)
+        m_pendingStamps[stamp.key()] = *stamp;
 }

@@ -9,9 +9,11 @@
 #include "app/main/hotfolders/hotfoldersnapshot.h"
 #include "app/platform/foldernotices.h"
 
-struct HotFolderWaits {  // milliseconds
-    int scan = 1000;     // after the last notification
-    int rest = 3000;     // after the last scan, and again while a new file changes
+struct HotFolderWaits {      // milliseconds
+    int scan = 1000;         // after the first notification
+    int rest = 3000;         // since a new file has changed last
+    int sharedScan = 5000;   // between two looks at a folder on another computer
+    int sharedRest = 25000;  // there sizes and dates can be as old as 20 seconds
 };
 
 class HotFolderWatch {
@@ -25,6 +27,7 @@ public:
 
     QStringList takeNewFiles();
     void markKnown(const QStringList& outputs);
+    void awaitChange(const QStringList& files);
 
     void retire();  // stops looking, and ends once the files already found have been taken
     void end();
@@ -32,6 +35,7 @@ public:
 
 private:
     void run(HotFolderSnapshot& snapshot, HotFolderWaits waits);
+    void addPending(const QStringList& files);
     void dropPending(const QSet<QString>& paths);
     void notify(News news);
 
@@ -40,5 +44,7 @@ private:
     Listener m_listener;  // null after end()
     bool m_isRetired = false;
     QStringList m_pendingFiles;
+    QHash<QString, HotFolderSnapshot::Stamp> m_pendingStamps, m_takenStamps;
+    std::vector<HotFolderSnapshot::Seen> m_broken;
     QList<QStringList> m_outputs;  // of each run; pending files are held back until they were compared
 };
