@@ -13,10 +13,10 @@
 #include <cstdio>
 
 #include "app/convert/actions/registry.h"
-#include "app/convert/convertthread.h"
 #include "app/core/icons.h"
 #include "app/core/settings/fileformat.h"
 #include "app/meta/xmp/xmpmeta.h"
+#include "app/run/batchrun.h"
 #include "libtvk/api/formats.h"
 #include "libtvk/api/library.h"
 
@@ -41,20 +41,21 @@ Named parse(const QString& text)
     exit(2);
 }
 
-ConvertJob makeJob(const QCommandLineParser& line, const ActionRegistry& actions)
+RunSettings makeSettings(const QCommandLineParser& line, const ActionRegistry& actions)
 {
-    ConvertJob job;
-    const QDir in(line.positionalArguments()[0]);
-    for (const QString& name : in.entryList(QDir::Files))
-        job.inputs += in.absoluteFilePath(name);
-    job.folder = QDir(line.positionalArguments()[1]).absolutePath();
-    job.nameTemplate = "{Filename}";
+    RunSettings settings;
+    settings.usesFolder = true;
+    settings.folder = QDir(line.positionalArguments()[1]).absolutePath();
+    settings.nameTemplate = "{Filename}";
+    settings.overwriteMode = overwriteReplace;
+    settings.keepColorProfile = true;
+    settings.usesCores = line.isSet("t");
+    settings.coreCount = line.value("t").toInt();
     if (line.isSet("f")) {
         const Named format = parse(line.value("f"));
-        job.format = tvkFormatGetIndex(format.name.toLatin1());
+        settings.format = format.name;
         const bool hasOptions = line.value("f").contains(':');
-        if (!tvkFormatIsWritable(job.format) ||
-            (hasOptions && !job.save.importFormat(format.name, format.params)))
+        if (settings.obstacle() || (hasOptions && !settings.save.importFormat(format.name, format.params)))
             fail("cannot write " + format.name);
     }
     for (const QString& text : line.values("a")) {
@@ -62,34 +63,26 @@ ConvertJob makeJob(const QCommandLineParser& line, const ActionRegistry& actions
         const ProcessBase* const found = findAction(actions, action.name);
         if (!found)
             fail("no action " + action.name);
-        job.actions.append({found, found->withDefaults(action.params)});
+        settings.actions.append({found, found->withDefaults(action.params)});
     }
-    return job;
+    return settings;
 }
 
-int run(const ConvertJob& job, int threads)
+int run(const RunSettings& settings, const QDir& in)
 {
-    ConvertThread thread(job);
+    QStringList files;
+    for (const QString& name : in.entryList(QDir::Files))
+        files += in.absoluteFilePath(name);
+    BatchRun run(settings, files);
     QEventLoop loop;
-    int failures = 0;
-    const auto count = [&](int, const QString& path, const ConvertThread::MapInfo&, int result) {
-        if (result)
-            fprintf(stderr, "%s: %d\n", qUtf8Printable(path), result);
-        failures += result != 0;
-    };
-    QObject::connect(&thread, &ConvertThread::loaded, &loop, count);
-    QObject::connect(&thread, &ConvertThread::saved, &loop, count);
-    QObject::connect(&thread, &ConvertThread::info, &loop, [](int, const QString& path, const QString& text) {
-        fprintf(stderr, "%s: %s\n", qUtf8Printable(path), qUtf8Printable(text));
-    });
-    QObject::connect(&thread, &ConvertThread::finished, &loop, &QEventLoop::quit);
-    QObject::connect(&thread, &ConvertThread::concurrentFinished, &loop, &QEventLoop::quit);
-    if (threads > 0 && thread.concurrentInitialize().result())
-        thread.concurrentExecute(threads);
-    else
-        thread.start();
+    QStringList log;
+    QObject::connect(&run, &BatchRun::line, &loop, [&](const QString& line) { log += line; });
+    QObject::connect(&run, &BatchRun::ended, &loop, &QEventLoop::quit);
+    run.start();
     loop.exec();
-    return failures ? 1 : 0;
+    if (!run.result().isSuccess())
+        fprintf(stderr, "%s\n", qUtf8Printable(log.join('\n')));
+    return run.result().isSuccess() ? 0 : 1;
 }
 
 }  // namespace
@@ -110,7 +103,7 @@ int main(int count, char** arguments)
     MySingleton<FileFormat>::instance();
     XmpMeta::initStatic();
     const ActionRegistry actions = createActions();
-    const int result = run(makeJob(line, actions), line.value("t").toInt());
+    const int result = run(makeSettings(line, actions), line.positionalArguments()[0]);
     XmpMeta::exitStatic();
     tvkExitLibrary();
     return result;

@@ -3,8 +3,8 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
-#include <QtConcurrent>
 #include <algorithm>
+#include <thread>
 
 #include "app/convert/applyaction.h"
 #include "app/convert/cancelonstop.h"
@@ -60,7 +60,10 @@ struct ConvertThread::Page {
 };
 
 ConvertThread::ConvertThread(const ConvertJob& job, QObject* parent)
-    : QThread(parent), m_job(job), m_plan(m_job, [this](const QString& path) { return askOverwrite(path); })
+    : QObject(parent),
+      m_job(job),
+      m_plan(m_job, [this](const QString& path) { return askOverwrite(path); }),
+      m_thread(QThread::create([this] { run(); }))
 {
     qRegisterMetaType<MapInfo>("ConvertThread::MapInfo");
 }
@@ -69,7 +72,6 @@ ConvertThread::~ConvertThread()
 {
     stop();
     wait();
-    m_pool.waitForDone();
 }
 
 void ConvertThread::stop()
@@ -106,11 +108,6 @@ ConvertThread::Counts ConvertThread::counts() const
     return m_counts;
 }
 
-QFuture<bool> ConvertThread::concurrentInitialize()
-{
-    return QtConcurrent::run(&m_pool, [this] { return canRunConcurrently(); });
-}
-
 // Multi-page documents are written by one thread, and overwrite questions must be asked one at a time.
 bool ConvertThread::canRunConcurrently() const
 {
@@ -131,41 +128,75 @@ bool ConvertThread::canRunConcurrently() const
     return true;
 }
 
-void ConvertThread::concurrentExecute(int threadCount)
+void ConvertThread::start(int threadCount)
 {
-    // One picture on each processor is faster than several processors on one picture.
-    const int libraryThreads = tvkGetOmpMaxThread();
-    tvkSetOmpMaxThread(1);
-    m_isConcurrent = true;
-    m_activeThreads = std::max(threadCount, 1);
-    m_pool.setMaxThreadCount(m_activeThreads);
-    m_timer.start();
-    for (int i = m_activeThreads; i > 0; --i) {
-        QtConcurrent::run(&m_pool, [this, libraryThreads] {
-            convertItems();
-            if (--m_activeThreads > 0)
-                return;
-            tvkSetOmpMaxThread(libraryThreads);
-            emit concurrentFinished();
-        });
-    }
+    m_threadCount = threadCount;
+    m_thread->start();
+    if (m_thread->isRunning() || m_thread->isFinished())
+        return;
+    const auto end = [this] {  // the system has no thread left
+        reportRest();
+        emit ended();
+    };
+    QMetaObject::invokeMethod(this, end, Qt::QueuedConnection);
 }
 
 void ConvertThread::run()
 {
+    m_isConcurrent = m_threadCount > 1 && canRunConcurrently();
+    const int threadCount = m_isConcurrent ? m_threadCount : 1;
+    emit started(threadCount);
+
+    // One picture on each processor is faster than several processors on one picture.
+    const int libraryThreads = tvkGetOmpMaxThread();
+    if (m_isConcurrent)
+        tvkSetOmpMaxThread(1);
     m_timer.start();
+    std::vector<std::thread> others;
+    try {
+        others.reserve(size_t(threadCount));
+        for (int i = 1; i < threadCount; ++i)
+            others.emplace_back([this] { convertItems(); });
+    } catch (const std::exception&) {
+        // The threads that could be started do all of the work.
+    }
     convertItems();
+    for (std::thread& other : others)
+        other.join();
+    tvkSetOmpMaxThread(libraryThreads);
+    reportRest();
+    emit ended();
 }
 
 void ConvertThread::convertItems()
 {
-    auto output = std::make_unique<SafeWrite>();
-    ConvertItem item;
-    while (!m_stop && m_plan.next(item)) {
-        convertItem(item, output);
-        if (m_plan.finishItem(item))
-            finishSource(*item.source);
+    try {
+        auto output = std::make_unique<SafeWrite>();
+        ConvertItem item;
+        while (!m_stop && m_plan.next(item)) {
+            try {
+                convertItem(item, output);
+            } catch (const std::bad_alloc&) {  // the next picture may be smaller
+                output = std::make_unique<SafeWrite>();
+                item.source->fate.worsen(SourceFate::Unfinished);
+                emit saved(signalIndex(*item.source), item.output.path, {}, tvkNoMemory);
+            }
+            if (m_plan.finishItem(item))
+                finishSource(*item.source);
+        }
+    } catch (const std::exception& failure) {
+        emit info(-1, {}, QString::fromLocal8Bit(failure.what()));
     }
+}
+
+// Says what was not converted although nobody has stopped the run.
+void ConvertThread::reportRest()
+{
+    const QMutexLocker lock(&m_countLock);
+    const int rest = m_job.inputs.size() - m_finishedInputs;
+    if (rest > 0 && !m_stop)
+        emit info(-1, {},
+                  QCoreApplication::translate("Convert", "%n file(s) were not converted", nullptr, rest));
 }
 
 void ConvertThread::logInfo(const ConvertSource& source, const QString& text)
@@ -300,6 +331,8 @@ bool ConvertThread::applyActions(const ConvertItem& item, Page& page)
             continue;
         source.fate.worsen(SourceFate::Unfinished);
         logInfo(source, failure);
+        const QMutexLocker lock(&m_countLock);
+        ++m_counts.failedActions;
     }
     page.outcome = context.outcome;
     for (const QString& notice : page.outcome.notices)
@@ -441,6 +474,8 @@ void ConvertThread::finishSource(ConvertSource& source)
     {
         const QMutexLocker lock(&m_countLock);
         done = ++m_finishedInputs;
+        if (source.fate < SourceFate::Damaged)
+            m_counts.converted += source.path;
     }
     emit progress(int(done * 100 / total), int(total - done), int((total - done) * m_timer.elapsed() / done));
 }

@@ -1,14 +1,12 @@
-// Carries out a conversion job, on a thread of its own or on several.
+// Carries out a conversion job in the background, on one thread or on several.
 //
 // No picture is lost: an output gets its name only when it is complete, and a source is replaced or deleted
 // only after everything in it has been written.
 #pragma once
 
 #include <QElapsedTimer>
-#include <QFuture>
 #include <QMap>
 #include <QThread>
-#include <QThreadPool>
 #include <QWaitCondition>
 
 #include "app/convert/convertplan.h"
@@ -18,7 +16,7 @@ struct TvkSaveParams;
 // Result of a load that read only a part of the picture. That part is still converted.
 const short sourceDamaged = -514;
 
-class ConvertThread : public QThread {
+class ConvertThread : public QObject {
     Q_OBJECT
 
 public:
@@ -29,8 +27,10 @@ public:
         int saves = 0;           // files written
         int overwritten = 0;     // existing files that were replaced
         int skipped = 0;
+        int failedActions = 0;                 // each left a picture as it was
         qint64 inputSize = 0, outputSize = 0;  // totals of the converted sources and of the outputs
         QString firstFolder;                   // of the first output, ends with "/"
+        QStringList converted;                 // the inputs whose outputs are all written
         QStringList sideFiles;                 // extra files that writers created beside their outputs
         QVector<SourceFile> sourcesToDelete;   // filled if the job defers deletion
     };
@@ -38,11 +38,9 @@ public:
     explicit ConvertThread(const ConvertJob& job, QObject* parent = nullptr);
     ~ConvertThread() override;  // stops, and waits for the work under way
 
-    // A single-threaded run is started with start() and emits finished(). A multi-threaded one is started
-    // with concurrentExecute(), only for jobs that concurrentInitialize() accepts, and emits
-    // concurrentFinished().
-    QFuture<bool> concurrentInitialize();
-    void concurrentExecute(int threadCount);
+    // Call once. Whatever happens, ended() follows.
+    void start(int threadCount = 1);
+    bool wait(unsigned long milliseconds = ULONG_MAX) { return m_thread->wait(milliseconds); }
 
     void setOverwriteResult(int answer);  // an OverwriteAnswer to overwriteQuestion
     Counts counts() const;
@@ -51,6 +49,8 @@ public slots:
     void stop();  // does not wait
 
 signals:
+    // Fewer threads than asked for: questions and documents of several pages need an order.
+    void started(int threadCount);
     // The index is that of the input, or -1 in a run on several threads.
     void load(int index, const QString& path);  // multi-threaded runs only: work on an output begins
     // Keys of `facts`: "page" (from 1, or -1 if there is only one), "width", "height", "bpp".
@@ -59,18 +59,17 @@ signals:
     void saved(int index, const QString& path, const ConvertThread::MapInfo& facts, int result);
     void overwriteQuestion(const QString& path);
     void progress(int percent, int inputsLeft, int millisecondsLeft);
-    void concurrentFinished();
-    void info(int index, const QString& path, const QString& text);
-
-protected:
-    void run() override;
+    void info(int index, const QString& path, const QString& text);  // without a path for the whole run
+    void ended();
 
 private:
     struct Page;
 
     int askOverwrite(const QString& path);
     bool canRunConcurrently() const;
+    void run();
     void convertItems();
+    void reportRest();
     int signalIndex(const ConvertSource& source) const { return m_isConcurrent ? -1 : source.index; }
     void logInfo(const ConvertSource& source, const QString& text);
 
@@ -91,6 +90,7 @@ private:
     const ConvertJob m_job;
     ConvertPlan m_plan;
     std::atomic<bool> m_stop{false};
+    int m_threadCount = 1;
     bool m_isConcurrent = false;
     QElapsedTimer m_timer;
 
@@ -106,6 +106,5 @@ private:
     QMutex m_noticeLock;
     QStringList m_notices;  // already logged in this run
 
-    std::atomic<int> m_activeThreads{0};
-    QThreadPool m_pool;
+    const std::unique_ptr<QThread> m_thread;
 };

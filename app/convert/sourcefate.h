@@ -17,9 +17,9 @@ enum class SourceFate {
     Finer,
     Replaced,  // by one of its outputs
     // From here on it is never deleted and never replaced.
-    Unfinished,   // an output or an action failed
     HoldsMore,    // skipped pages, only a preview read, the audio of a cover picture, lost colours
     Damaged,      // and only a part could be read
+    Unfinished,   // an output or an action failed
     Interrupted,  // the user has stopped the run
 };
 
@@ -35,7 +35,7 @@ public:
         }
         return before < fate;
     }
-    bool mustKeepSource() const { return m_fate >= SourceFate::Unfinished; }
+    bool mustKeepSource() const { return m_fate >= SourceFate::HoldsMore; }
 
 private:
     std::atomic<SourceFate> m_fate{SourceFate::MayGo};

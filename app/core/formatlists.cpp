@@ -111,6 +111,12 @@ QList<FormatEntry> formatList(bool mostUsedFirst, bool withExtensions)
     return entries;
 }
 
+QString formatLabel(int format)
+{
+    TVK_FORMATINFO info;
+    return !tvkFormatGetInfo(format, &info) && info.Writable ? formatLabel(info, false) : QString();
+}
+
 QString getFormatFilter(FormatFilters& filters, bool writable)
 {
     QStringList entries;

@@ -21,4 +21,6 @@ void setOfferedFormats(const QStringList& names);
 // the user's settings ask for that too.
 QList<FormatEntry> formatList(bool mostUsedFirst, bool withExtensions);
 
+QString formatLabel(int format);  // as in the list; empty if the format cannot be written
+
 QString getFormatFilter(FormatFilters& filters, bool writable);

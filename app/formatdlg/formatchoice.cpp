@@ -1,12 +1,29 @@
 #include "app/formatdlg/formatchoice.h"
 
+#include "app/core/formatlists.h"
 #include "app/formatdlg/write/writesettings.h"
 #include "libtvk/api/formats.h"
+
+namespace {
+
+const int missingFormatRole = Qt::UserRole + 1;  // the name of a format that cannot be written here
+
+}  // namespace
 
 MyFormatComboBox::MyFormatComboBox(QWidget* parent) : QComboBox(parent)
 {
     connect(this, QOverload<int>::of(&QComboBox::currentIndexChanged), this,
             &MyFormatComboBox::onCurrentchanged);
+}
+
+void MyFormatComboBox::showFormats(const QString& labelOfNone)
+{
+    const QString chosen = currentFormatName();
+    clear();
+    addItem(labelOfNone, -1);
+    for (const auto& [label, format] : formatList(true, false))
+        addItem(label, format);
+    selectFormatByName(chosen);
 }
 
 int MyFormatComboBox::currentFormatIndex() const
@@ -18,14 +35,22 @@ int MyFormatComboBox::currentFormatIndex() const
 QString MyFormatComboBox::currentFormatName() const
 {
     const int format = currentFormatIndex();
-    return format < 0 ? QString() : tvkFormatGetName(format);
+    return format < 0 ? currentData(missingFormatRole).toString() : tvkFormatGetName(format);
 }
 
 void MyFormatComboBox::selectFormatByName(const QString& name)
 {
-    const int format = tvkFormatGetIndex(name.toLatin1());
-    if (const int index = format < 0 ? -1 : findData(format); index >= 0)
-        setCurrentIndex(index);
+    const int format = name.isEmpty() ? -1 : tvkFormatGetIndex(name.toLatin1());
+    const QString label = formatLabel(format);
+    const bool isMissing = !name.isEmpty() && label.isEmpty();
+    int entry = isMissing ? findData(name, missingFormatRole) : findData(format);
+    if (entry < 0) {
+        entry = count();
+        addItem(isMissing ? tr("%1 - not available").arg(name.toUpper()) : label, isMissing ? -1 : format);
+        if (isMissing)
+            setItemData(entry, name, missingFormatRole);
+    }
+    setCurrentIndex(entry);
 }
 
 void MyFormatComboBox::onCurrentchanged()

@@ -13,9 +13,13 @@ class MyFormatComboBox : public QComboBox {
 public:
     explicit MyFormatComboBox(QWidget* parent = nullptr);
 
-    int currentFormatIndex() const;                // -1 for no fixed format
-    QString currentFormatName() const;             // the short name; empty for no fixed format
-    void selectFormatByName(const QString& name);  // changes nothing when the format is not offered
+    // Fills the box with the formats that the user wants to be offered, and keeps the current one.
+    void showFormats(const QString& labelOfNone);
+
+    int currentFormatIndex() const;     // -1 for no fixed format, or one that is not available
+    QString currentFormatName() const;  // the short name; empty for no fixed format
+    // A format that is not offered gets an entry of its own: another one would replace pictures by others.
+    void selectFormatByName(const QString& name);
 
 signals:
     void formatChanged(int format);

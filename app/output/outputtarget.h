@@ -18,13 +18,14 @@ public:
 
     virtual const char* folderPrefix() const { return "Pexolt_convert_"; }
 
-    // Returns when done; the GUI stays responsive meanwhile. "window" is the parent for dialogs.
+    // Returns when done; the GUI stays responsive meanwhile. "window" is the parent for dialogs. Without one
+    // nobody is there: no dialog opens, and the stored answers hold.
     virtual Delivery deliver(const Outputs& outputs, QWidget* window) = 0;
-    // Only for targets without a dialog; a dialog has its own Abort button.
-    virtual void abort() {}
+    virtual void abort() = 0;
 
 signals:
     void message(const QString& text);  // for the log
     void uploaded(const QString& path);
     void progress(int percent);  // emitted by targets without a dialog
+    void aborted();
 };

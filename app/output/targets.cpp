@@ -90,14 +90,17 @@ public:
 
     const char* folderPrefix() const override { return "Pexolt_email_"; }
 
+    void abort() override { m_task.cancel(); }
+
     Delivery deliver(const Outputs& outputs, QWidget* window) override
     {
         const bool withResize = false;  // the conversion has already sized the pictures
-        return DlgEmail(window).askAndSend(outputs.files, m_recipient, withResize);
+        return DlgEmail(window).askAndSend(outputs.files, m_recipient, withResize, m_task);
     }
 
 private:
     const QString m_recipient;
+    Task m_task;
 };
 
 // The name is that of a site, an album or an account.
@@ -105,10 +108,13 @@ class UploadTarget : public OutputTarget {
 public:
     explicit UploadTarget(const QString& name) : m_name(name) {}
 
+    void abort() override { emit aborted(); }
+
 protected:
     template <class Dialog>
-    void beginUpload(const Dialog& dialog)
+    void beginUpload(Dialog& dialog)
     {
+        connect(this, &OutputTarget::aborted, &dialog, &QDialog::reject);
         emit message(QCoreApplication::translate("DlgConvert", "Uploading image(s) to server..."));
         connect(&dialog, &Dialog::uploaded, this, &OutputTarget::uploaded);
     }

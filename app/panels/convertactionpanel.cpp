@@ -64,15 +64,22 @@ void ConvertActionPanel::addActions(const ActionList& actions)
     emit settingsChanged();
 }
 
+ActionList ConvertActionPanel::actions() const
+{
+    ActionList actions;
+    for (const ConvertActionPanelItem* const item : m_items) {
+        actions.append({item->action(), item->params()});
+        if (!item->isChecked())
+            actions.last().second["active"] = false;
+    }
+    return actions;
+}
+
 ActionScript ConvertActionPanel::getScript() const
 {
     ActionScript script;
-    for (const ConvertActionPanelItem* const item : m_items) {
-        ParamList params = item->params();
-        if (!item->isChecked())
-            params["active"] = false;
-        script.append({item->action()->scriptName().toLatin1(), params});
-    }
+    for (const auto& [action, params] : actions())
+        script.append({action->scriptName().toLatin1(), params});
     return script;
 }
 

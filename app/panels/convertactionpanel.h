@@ -34,7 +34,8 @@ public:
     void addAction(const ProcessBase* action);
     void addActions(const ActionList& actions);  // appends; "active" = false unticks an item
 
-    ActionScript getScript() const;     // all of them
+    ActionList actions() const;         // all of them; "active" = false for those without a tick
+    ActionScript getScript() const;     // the same by name
     ActionList getProcessList() const;  // the ticked ones
     int count() const { return m_items.size(); }
     int checkedCount() const;

@@ -24,18 +24,14 @@ ConvertThread::Counts run(const ConvertJob& job, bool isConcurrent, std::functio
 {
     ConvertThread thread(job);
     QEventLoop loop;
-    QObject::connect(&thread, &ConvertThread::finished, &loop, &QEventLoop::quit);
-    QObject::connect(&thread, &ConvertThread::concurrentFinished, &loop, &QEventLoop::quit);
+    QObject::connect(&thread, &ConvertThread::ended, &loop, &QEventLoop::quit);
     QObject::connect(&thread, &ConvertThread::overwriteQuestion, &thread, &ConvertThread::stop);
     QObject::connect(&thread, &ConvertThread::saved, &loop,
                      [&](int, const QString&, const ConvertThread::MapInfo&, int result) {
                          if (stops && stops(result))
                              thread.stop();
                      });
-    if (isConcurrent && thread.concurrentInitialize().result())
-        thread.concurrentExecute(4);
-    else
-        thread.start();
+    thread.start(isConcurrent ? 4 : 1);
     loop.exec();
     return thread.counts();
 }

@@ -1,14 +1,12 @@
 #include "app/main/window/dlgconvert.h"
 
 #include <QMenu>
-#include <QMessageBox>
-#include <QScrollArea>
 
-#include "app/core/formatlists.h"
 #include "app/core/settings/settingshelper.h"
 #include "app/filelist/model/itemmodel.h"
 #include "app/main/hotfolders/hotfolders.h"
-#include "app/main/window/targetchooser.h"
+#include "app/main/window/outputform.h"
+#include "app/main/window/statusform.h"
 #include "app/output/transfer/transferdialog.h"
 #include "app/panels/widgets/combolabel.h"
 #include "ui_dlgconvert.h"
@@ -38,34 +36,20 @@ void actionCategoryMenu(QMenu& menu, const ActionRegistry& actions, int category
     }
 }
 
-// For small screens. A scroll area in the .ui file would measure the boxes before their texts are set.
-void makeScrollable(QWidget* content)
-{
-    auto* const area = new QScrollArea;
-    content->parentWidget()->layout()->addWidget(area);  // added first, to preserve the tab order
-    area->setFocusPolicy(Qt::NoFocus);
-    area->setFrameShape(QFrame::NoFrame);
-    area->setWidgetResizable(true);
-    area->setWidget(content);
-    content->setAutoFillBackground(false);
-    area->viewport()->setAutoFillBackground(false);
-}
-
 }  // namespace
 
 DlgConvert::DlgConvert(QWidget* parent)
     : QWidget(parent),
       ui(new Ui::DlgConvertClass),
       m_actions(createActions()),
-      m_save(MySingleton<TVKSettings>::instance().save),
       m_hotFolders(new HotFolders(this))
 {
     ui->setupUi(this);
     setupInput();
     setupActions();
-    setupOutput();
+    m_output = new OutputForm(*ui, this);
+    m_status = new StatusForm(*ui, this);
     setupRun();
-    setupStatus();
     setupScripts();
     setupSettings();
     setupAbout();
@@ -78,7 +62,9 @@ DlgConvert::DlgConvert(QWidget* parent)
 // The list and the panels emit signals while being destroyed and use the members, so they are deleted first.
 DlgConvert::~DlgConvert()
 {
-    m_worker.reset();
+    qApp->disconnect(this);
+    m_queue.reset();
+    delete m_status;
     delete ui->wPreview;
     inputModel()->disconnect(this);
     ui->tabWidget->disconnect(this);
@@ -100,6 +86,7 @@ void DlgConvert::create(const QString& scriptPath)
     emit titleChangeRequest("Ravinex");
     checkForUpdates();
     // Files may have arrived while a script was being loaded.
+    keepCompleteSettings();
     QMetaObject::invokeMethod(this, &DlgConvert::onHotFoldersRequested, Qt::QueuedConnection);
 }
 
@@ -116,14 +103,7 @@ void DlgConvert::setupActions()
 void DlgConvert::setupPreview()
 {
     Preview* const preview = ui->wPreview;
-    preview->follow(inputModel(), [this] {
-        ConvertJob job;
-        job.actions = ui->apActionList->getProcessList();
-        job.format = ui->cbFormat->currentFormatIndex();
-        job.save = m_save;
-        job.keepColorProfile = ui->cbKeepIcc->isChecked();
-        return job;
-    });
+    preview->follow(inputModel(), [this] { return currentSettings().job({}, RunSettings::Attended); });
     connect(ui->apActionList, &ConvertActionPanel::settingsChanged, preview, &Preview::onSettingsChanged);
     // Whether a profile is written decides how converted colours look.
     connect(ui->cbKeepIcc, &QCheckBox::toggled, preview, &Preview::onSettingsChanged);
@@ -157,34 +137,6 @@ void DlgConvert::onItemCountChanged()
     ui->gbSettings->setTitle(caption);
     ui->tabWidget->setTabText(ActionsPage, caption);
     ui->tbClear->setEnabled(count > 0);
-}
-
-void DlgConvert::setupOutput()
-{
-    makeScrollable(ui->outputBoxes);
-    m_targets = new TargetChooser(*ui, this);
-    ui->cbFilename->menuFlags |= menuWithSavedImage;
-    labelForScreenReaders(ui->cbFormat, ui->cbFormat);
-
-    ui->hsCore->setMaximum(QThreadPool::globalInstance()->maxThreadCount());
-    connect(ui->cbCore, &QCheckBox::toggled, ui->hsCore, &QSlider::setEnabled);
-    connect(ui->hsCore, &QSlider::valueChanged, ui->lCore, QOverload<int>::of(&QLabel::setNum));
-
-    ui->tbFormatSettings->setSettings(&m_save);
-    connect(ui->cbFormat, &MyFormatComboBox::formatChanged, ui->tbFormatSettings,
-            &MyFormatSettingsButton::setFormatIndex);
-    fillFormatCombo();
-}
-
-// Keeps the selected format if it is still offered.
-void DlgConvert::fillFormatCombo()
-{
-    const QString chosen = ui->cbFormat->currentFormatName();
-    ui->cbFormat->clear();
-    ui->cbFormat->addItem(tr("Same as original"), -1);
-    for (const auto& [label, format] : formatList(true, false))
-        ui->cbFormat->addItem(label, format);
-    ui->cbFormat->selectFormatByName(chosen);
 }
 
 void DlgConvert::onTabIndexChanged()

@@ -1,23 +1,20 @@
 // The main window. The implementation is split by topic: dlgconvert.cpp (the window as a whole and the
-// actions), and dlgconvertinput, -run, -status, -scripts, -settings and -about.
+// actions), and dlgconvertinput, -run, -scripts, -settings and -about. OutputForm and StatusForm have the
+// widgets of these pages to themselves.
 #pragma once
 
-#include <QElapsedTimer>
-#include <QTimer>
+#include <QMessageBox>
 #include <QWidget>
 #include <memory>
 #include <optional>
 
-#include "app/convert/actions/registry.h"
-#include "app/convert/convertthread.h"
-#include "app/output/delivery.h"
-#include "app/scripts/scriptfile.h"
+#include "app/run/runqueue.h"
 
-class HandOver;
 class HotFolders;
 class ItemModel;
+class OutputForm;
 class QCheckBox;
-class TargetChooser;
+class StatusForm;
 
 namespace Ui {
 class DlgConvertClass;
@@ -42,8 +39,8 @@ public:
 
     void argMessage(const QStringList& arguments);
     void loadScript(const QString& path);
-    void convert(const QStringList& files);
-    bool isRunning() const { return m_run.has_value(); }
+    void convert(const QStringList& files);  // as a batch of a hot folder; not during a run
+    bool isRunning() const { return m_queue->isRunning(); }
 
 signals:
     void rejected();
@@ -52,30 +49,15 @@ signals:
     void browseRequested(const QString& folder);
 
 private:
-    // The state of a run, from the first question before it to the last line of its log. Dialogs in between
-    // run the event loop, so other requests can arrive; they have to wait.
-    struct Run {
-        bool isFromList = false;  // not from a hot folder
-        bool waitsForList = false, isStopped = false, closesWindow = false, isLeftBehind = false;
-        bool isHandingOver = false;
-        int files = 0, errors = 0;
-        QStringList outputs;
-        std::shared_ptr<HandOver> handOver;  // for targets other than a folder
-        QElapsedTimer time;
-    };
-
-    // A check box whose state is saved in the settings.
+    // A check box of the settings page.
     struct OptionBox {
         QCheckBox* box;
         const char* key;
         bool fallback;
-        const char* scriptName = nullptr;  // set if scripts store it too
     };
 
     void setupActions();
     void setupPreview();
-    void setupOutput();
-    void fillFormatCombo();
     void onAdd();
     void onMenuAction(QAction* entry);
     void onItemCountChanged();
@@ -94,42 +76,26 @@ private:
     void onDelUnfilter();
     void onHotFolders();
     void onHotFoldersRequested();
+    QStringList takeNewFiles();
 
     void setupRun();
+    RunSettings currentSettings() const;  // as they are being typed
+    void showSettings(const RunSettings& settings);
+    bool isTyping() const;
+    void keepCompleteSettings();
     void onConvert();
-    bool beginRun(bool isFromList);
-    bool confirmRun();
-    ConvertJob makeJob(const QStringList& files) const;
-    bool mayReplaceOutputs(const ConvertJob& job) const;
-    void onAddingFinished();
-    void startJob(const QStringList& files);
-    bool prepareHandOver(ConvertJob& job);
-    void startWorker(bool isConcurrent);
+    bool confirmRun(const RunSettings& settings);
+    void onRunBegan(BatchRun* run);
+    void onRunEnded(const BatchRun* run);
+    void removeConverted(const QStringList& files);
     void onStop();
     void offerToLeaveRun();
     void onThreadOverwrite(const QString& path);
-    void onThreadFinished();
-    Delivery handOver(const ConvertThread::Counts& counts);
-    void endRun();
-    void showRunning(bool isRunning);
-    void showEstimates(bool areShown);
-
-    void setupStatus();
-    void log(const QString& text);
-    void flushLog();
-    void showErrors(int count);
-    void showFilesDone(int count);
-    void onThreadStarted();
-    void onThreadLoad(int index, const QString& path);
-    void onThreadLoaded(int index, const QString& path, const ConvertThread::MapInfo& info, int error);
-    void onThreadSaved(int index, const QString& path, const ConvertThread::MapInfo& info, int error);
-    void onThreadInfo(int index, const QString& path, const QString& text);
-    void onUploaded(const QString& path);
-    void onThreadProgress(int percent, int filesLeft, int millisecondsLeft);
-    QString summary(const ConvertThread::Counts& counts) const;
-    void onLogContextMenu(const QPoint& point);
+    void onThreadProgress(const BatchRun::Progress& progress);
+    void showRunning();
+    QMessageBox* openBox(QMessageBox::Icon icon, const QString& title, const QString& text,
+                         QMessageBox::StandardButtons buttons);
     void exportLog();
-    static QString getErrorString(int code);
 
     void setupScripts();
     void restoreScriptList(const QStringList& entries, int current);
@@ -141,9 +107,6 @@ private:
     void onScriptChanged(int index);
     std::optional<Script> applyScript(const QString& path);
     void listScript(const QString& path);
-    Script currentScript() const;
-    NamedParams currentActions() const;
-    void importActions(const Script& script);
     void importWriteSettings(const Script& script);
 
     void setupSettings();
@@ -165,14 +128,10 @@ private:
 
     const std::unique_ptr<Ui::DlgConvertClass> ui;
     const ActionRegistry m_actions;
-    TVKSaveSettings m_save;  // the window's save options; every job gets a copy
     HotFolders* const m_hotFolders;
-    TargetChooser* m_targets = nullptr;
+    OutputForm* m_output = nullptr;
+    StatusForm* m_status = nullptr;
+    std::unique_ptr<RunQueue> m_queue;  // its runs use the actions
     QString m_scriptFolder, m_inputFolder;
     bool m_isTitleFinished = false;
-
-    std::optional<Run> m_run;
-    std::unique_ptr<ConvertThread> m_worker;  // current or last run; destroyed before the actions it uses
-    QStringList m_unshownLog;
-    QTimer m_logTimer;
 };

@@ -13,7 +13,7 @@
 #include "app/main/hotfolders/dlghotfolder.h"
 #include "app/main/hotfolders/hotfolders.h"
 #include "app/main/window/dlgconvert.h"
-#include "app/main/window/targetchooser.h"
+#include "app/main/window/outputform.h"
 #include "ui_dlgconvert.h"
 
 void DlgConvert::setupInput()
@@ -53,9 +53,12 @@ void DlgConvert::argMessage(const QStringList& arguments)
         });
     ui->tabWidget->setCurrentIndex(ActionsPage);
     if (const QString folder = outputArgument(arguments); !folder.isEmpty()) {
-        m_targets->choose(TargetChooser::Folder);
-        ui->rbDstFolder->setChecked(true);
-        ui->wDstFolder->setFolder(folder);
+        RunSettings settings = currentSettings();
+        settings.target = RunSettings::Folder;
+        settings.usesFolder = true;
+        settings.folder = folder;
+        m_output->show(settings);
+        keepCompleteSettings();
     }
 }
 
@@ -128,16 +131,20 @@ void DlgConvert::onHotFolders()
         m_hotFolders->start();
 }
 
-// During a run the files stay pending; this is called again when it ends.
 void DlgConvert::onHotFoldersRequested()
 {
-    if (isRunning() || window()->isHidden())
-        return;
+    m_queue->next();
+}
+
+// Asked for between two runs. Until then the files stay pending.
+QStringList DlgConvert::takeNewFiles()
+{
+    if (window()->isHidden())
+        return {};
     const QStringList files = m_hotFolders->takeNewFiles();
-    if (files.isEmpty())
-        return;
     if (ui->cbHotFolderProcess->isChecked())
-        convert(files);
-    else
-        inputModel()->addFileList(files);
+        return files;
+    if (const QStringList all = m_queue->takeHeldBack() + files; !all.isEmpty())
+        inputModel()->addFileList(all);
+    return {};
 }

@@ -1,93 +1,107 @@
-// The main window's runs, from the initial questions to the clean-up afterwards. The GUI thread never blocks
-// on any of the steps.
+// The main window's runs: the questions before them, what it shows of them, and what happens afterwards.
 #include <QDesktopServices>
-#include <QFutureWatcher>
-#include <QMessageBox>
+#include <QFileDialog>
+#include <QPointer>
+#include <QSaveFile>
+#include <QTimer>
 #include <QUrl>
 
-#include "app/core/settings/generalsettings.h"
 #include "app/filelist/model/itemmodel.h"
 #include "app/main/hotfolders/hotfolders.h"
+#include "app/main/savename.h"
 #include "app/main/window/dlgconvert.h"
-#include "app/main/window/targetchooser.h"
-#include "app/output/handover.h"
+#include "app/main/window/outputform.h"
+#include "app/main/window/statusform.h"
 #include "app/panels/widgets/dlgask.h"
+#include "app/run/runtexts.h"
 #include "ui_dlgconvert.h"
-
-namespace {
-
-bool isPdf(const QString& path)
-{
-    return path.endsWith(".pdf", Qt::CaseInsensitive);
-}
-
-QString now()
-{
-    return QLocale::system().toString(QDateTime::currentDateTime(), QLocale::ShortFormat);
-}
-
-}  // namespace
 
 void DlgConvert::setupRun()
 {
+    m_queue = std::make_unique<RunQueue>();
+    m_queue->setHotFolders([this] { return takeNewFiles(); });
+    m_queue->setSettingsSource(
+        [this] { return isTyping() ? std::nullopt : std::optional<RunSettings>(currentSettings()); });
+    connect(m_queue.get(), &RunQueue::began, this, &DlgConvert::onRunBegan);
+    connect(m_queue.get(), &RunQueue::ended, this, &DlgConvert::onRunEnded);
+    connect(m_queue.get(), &RunQueue::heldBack, this, [this](const QString& reason) {
+        m_status->log(tr("New files in the hot folders wait:") + ' ' + reason + '\n');
+        ui->tabWidget->setTabEnabled(StatusPage, true);
+    });
     connect(ui->pbConvert, &QPushButton::clicked, this, &DlgConvert::onConvert);
     connect(ui->pbStop, &QPushButton::clicked, this, &DlgConvert::onStop);
-    connect(inputModel(), &ItemModel::addingFinished, this, &DlgConvert::onAddingFinished);
-    showRunning(false);
+    connect(m_status, &StatusForm::logSaveRequested, this, &DlgConvert::exportLog);
+    connect(inputModel(), &ItemModel::addingFinished, m_queue.get(), &RunQueue::next);
+    // A field that gets the focus is complete, and so is one that loses it.
+    connect(qApp, &QApplication::focusChanged, this, &DlgConvert::keepCompleteSettings);
+    ui->tabWidget->setTabEnabled(StatusPage, false);  // until the first run
+    showRunning();
+}
+
+RunSettings DlgConvert::currentSettings() const
+{
+    RunSettings settings;
+    m_output->read(settings);
+    settings.beeps = ui->cbBeep->isChecked();
+    settings.actions = ui->apActionList->actions();
+    return settings;
+}
+
+void DlgConvert::showSettings(const RunSettings& settings)
+{
+    m_output->show(settings);
+    ui->cbBeep->setChecked(settings.beeps);
+    ui->apActionList->clearAll();
+    ui->apActionList->addActions(settings.actions);
+}
+
+bool DlgConvert::isTyping() const
+{
+    const QWidget* const field = QApplication::focusWidget();
+    return field && isAncestorOf(field) && field->testAttribute(Qt::WA_InputMethodEnabled);
+}
+
+void DlgConvert::keepCompleteSettings()
+{
+    m_queue->setSettings(currentSettings());
 }
 
 void DlgConvert::onConvert()
 {
-    if (!beginRun(true))
+    const RunSettings settings = currentSettings();
+    if (!confirmRun(settings) || !isVisible())
         return;
-    m_run->waitsForList = true;
-    if (!inputModel()->isAdding())
-        onAddingFinished();
-}
-
-// A run of the list starts only when all pending additions have finished.
-void DlgConvert::onAddingFinished()
-{
-    if (m_run && std::exchange(m_run->waitsForList, false))
-        startJob(inputModel()->shownFiles());
+    ui->tabWidget->setCurrentIndex(StatusPage);
+    // All pending additions belong to it.
+    const auto files = [model = inputModel()] {
+        return model->isAdding() ? std::nullopt : std::optional<QStringList>(model->shownFiles());
+    };
+    m_queue->convertList(settings, files, this);
+    showRunning();
 }
 
 void DlgConvert::convert(const QStringList& files)
 {
-    if (beginRun(false))
-        startJob(files);
-}
-
-bool DlgConvert::beginRun(bool isFromList)
-{
     if (isRunning())
-        return false;
-    m_run.emplace().isFromList = isFromList;
-    m_worker.reset();
-    if (!confirmRun() || m_run->isStopped) {
-        endRun();
-        return false;
-    }
-    m_run->time.start();
-    onThreadStarted();
-    showRunning(true);
-    return true;
+        return;
+    keepCompleteSettings();
+    m_queue->convertBatch(files);
 }
 
-bool DlgConvert::confirmRun()
+bool DlgConvert::confirmRun(const RunSettings& settings)
 {
-    if (const auto missing = m_targets->missingField()) {
+    if (const auto obstacle = settings.obstacle()) {
         ui->tabWidget->setCurrentIndex(OutputPage);
-        missing->widget->setFocus();
-        warn(missing->title, missing->text);
+        m_output->focus(obstacle->field);
+        warn(obstacle->title, obstacle->text);
         return false;
     }
-    if (!ui->cbDelOrg->isChecked())
+    if (!settings.deleteSource)
         return true;
     if (DlgAsk::show4(this, tr("The 'Delete original' option is enabled, do you want to continue?"),
                       DlgAsk::DeleteOriginal) != QMessageBox::Ok)
         return false;
-    const QString name = ui->cbFilename->currentTemplate();
+    const QString& name = settings.nameTemplate;
     return name.contains('#') || name.contains('{') ||
            QMessageBox::warning(
                this, tr("Output filename"),
@@ -95,157 +109,75 @@ bool DlgConvert::confirmRun()
                QMessageBox::Yes | QMessageBox::Cancel) == QMessageBox::Yes;
 }
 
-ConvertJob DlgConvert::makeJob(const QStringList& files) const
+void DlgConvert::onRunBegan(BatchRun* run)
 {
-    ConvertJob job;
-    job.inputs = files;
-    job.load = MySingleton<TVKSettings>::instance().load;
-    job.save = m_save;
-    job.actions = ui->apActionList->getProcessList();
-    job.format = ui->cbFormat->currentFormatIndex();
-    job.folder = m_targets->outputFolder();
-    job.nameTemplate = ui->cbFilename->currentTemplate();
-    job.caseMode = ui->cbCase->currentIndex();
-    job.startIndex = ui->sbStartIndex->value();
-    job.overwriteMode = ui->cbOverwrite->currentIndex();
-    job.keepDate = ui->cbOrgDate->isChecked();
-    job.keepMetadata = ui->cbKeepMeta->isChecked();
-    job.keepColorProfile = ui->cbKeepIcc->isChecked();
-    job.deleteSource = ui->cbDelOrg->isChecked();
-    job.useRecycleBin = MySingleton<GeneralSettings>::instance().useRecycleBin;
-    job.multipage = ui->cbMultipage->isChecked();
-    job.allPages = ui->cbAllPages->isChecked();
-    job.keepFolders = ui->cbKeepFolder->isChecked();
-    job.keepParentFolder = job.keepFolders && ui->cbKeepParent->isChecked();
-    job.keepExtension = ui->cbKeepExtension->isChecked();
-    if (job.overwriteMode == overwriteReplace && !mayReplaceOutputs(job))
-        job.overwriteMode = overwriteRename;
-    return job;
-}
-
-// Every batch of a hot folder is a separate run, with the same archive name and the same numbers. An existing
-// file of such a name is from an earlier batch, and may be the only copy of its pictures.
-bool DlgConvert::mayReplaceOutputs(const ConvertJob& job) const
-{
-    if (m_run->isFromList)
-        return true;
-    const bool isNamedAfterSource = job.nameTemplate.isEmpty() || job.nameTemplate.contains("{Filename");
-    return m_targets->kind() != TargetChooser::Zip && (isNamedAfterSource || !job.deleteSource);
-}
-
-void DlgConvert::startJob(const QStringList& files)
-{
-    m_run->files = files.size();
-    showFilesDone(0);
+    if (run->isAttended())
+        m_status->clear();
+    m_status->showErrors(0);
     inputModel()->stopThread(false);
-
-    ConvertJob job = makeJob(files);
-    if (!prepareHandOver(job))
-        return onThreadFinished();
-    m_worker = std::make_unique<ConvertThread>(job);
-    ConvertThread* const worker = m_worker.get();
-    connect(worker, &ConvertThread::load, this, &DlgConvert::onThreadLoad);
-    connect(worker, &ConvertThread::loaded, this, &DlgConvert::onThreadLoaded);
-    connect(worker, &ConvertThread::saved, this, &DlgConvert::onThreadSaved);
-    connect(worker, &ConvertThread::info, this, &DlgConvert::onThreadInfo);
-    connect(worker, &ConvertThread::progress, this, &DlgConvert::onThreadProgress);
-    connect(worker, &ConvertThread::overwriteQuestion, this, &DlgConvert::onThreadOverwrite);
-    connect(worker, &ConvertThread::finished, this, &DlgConvert::onThreadFinished);
-    connect(worker, &ConvertThread::concurrentFinished, this, &DlgConvert::onThreadFinished);
-
-    if (!ui->cbCore->isChecked() || std::any_of(files.begin(), files.end(), isPdf))
-        return startWorker(false);
-    auto* const scan = new QFutureWatcher<bool>(worker);
-    connect(scan, &QFutureWatcherBase::finished, this, [this, scan] { startWorker(scan->result()); });
-    scan->setFuture(worker->concurrentInitialize());
-}
-
-bool DlgConvert::prepareHandOver(ConvertJob& job)
-{
-    std::unique_ptr<OutputTarget> target =
-        m_targets->createTarget(job.inputs.value(0), mayReplaceOutputs(job));
-    if (!target)
-        return true;
-    m_run->handOver = std::make_shared<HandOver>(std::move(target));
-    HandOver* const handOver = m_run->handOver.get();
-    if (!handOver->hasFolder()) {
-        log(tr("The temporary folder could not be created."));
-        showErrors(++m_run->errors);
-        return false;
-    }
-    handOver->redirect(job);
-    connect(handOver, &HandOver::message, this, &DlgConvert::log);
-    connect(handOver, &HandOver::uploaded, this, &DlgConvert::onUploaded);
-    connect(handOver, &HandOver::progress, ui->pbLog, [this](int percent) {
-        ui->pbLog->setRange(0, 100);
-        ui->pbLog->setValue(percent);
+    connect(run, &BatchRun::line, m_status, &StatusForm::log);
+    connect(run, &BatchRun::errorsChanged, m_status, &StatusForm::showErrors);
+    connect(run, &BatchRun::progress, this, &DlgConvert::onThreadProgress);
+    connect(run, &BatchRun::delivering, m_status, &StatusForm::showDelivery);
+    connect(run, &BatchRun::question, this, &DlgConvert::onThreadOverwrite);
+    connect(run, &BatchRun::notice, this, [this](const QString& title, const QString& text) {
+        openBox(QMessageBox::Warning, title, text, QMessageBox::Ok);
     });
-    return true;
+    showRunning();
 }
 
-void DlgConvert::startWorker(bool isConcurrent)
+// A box that nobody has to answer: the run goes on, and may end and close the window.
+QMessageBox* DlgConvert::openBox(QMessageBox::Icon icon, const QString& title, const QString& text,
+                                 QMessageBox::StandardButtons buttons)
 {
-    if (ui->cbCore->isChecked() && !isConcurrent && !m_run->isStopped)
-        warn(tr("CPU Core"), tr("The 'Use multiple CPU Cores' setting was disabled. This setting can't be "
-                                "combined with 'Ask' mode or multipage PDF files."));
-    log(tr("Started at: ") + now() + '\n');
-    if (isConcurrent)
-        m_worker->concurrentExecute(ui->hsCore->value());
-    else
-        m_worker->start();
+    auto* const box = new QMessageBox(icon, title, text, buttons, this);
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    connect(this, &DlgConvert::rejected, box, &QWidget::hide);
+    box->open();
+    return box;
 }
 
 void DlgConvert::onStop()
 {
-    m_run->isStopped = true;
     ui->pbStop->setEnabled(false);
     // "Close" reappears in the same place, and would catch the second click of a double click.
     ui->pbClose->setEnabled(false);
     QTimer::singleShot(QApplication::doubleClickInterval(), this, [this] { ui->pbClose->setEnabled(true); });
-    // A stopped run still delivers its finished outputs, unless the window is closing.
-    if (m_run->handOver && (m_run->isHandingOver || m_run->closesWindow))
-        m_run->handOver->abort();
-    if (m_worker)
-        m_worker->stop();
-    else if (std::exchange(m_run->waitsForList, false))
-        onThreadFinished();
+    m_queue->stop();
 }
 
 bool DlgConvert::requestClose()
 {
-    if (!isRunning() || m_run->isLeftBehind)
+    const BatchRun* const run = m_queue->run();
+    if (!isRunning() || (run && run->wish() == BatchRun::NotEvenItsEnd))
         return true;
-    if (std::exchange(m_run->closesWindow, true))
+    if (run && run->state() != BatchRun::Ended && run->wish() == BatchRun::Nothing)
         offerToLeaveRun();
     else
-        onStop();
+        m_queue->stop(BatchRun::Nothing);
     return false;
 }
 
 // A run in a hanging folder never ends. Abandoning it is safe, because outputs get their names only when
-// complete. The box runs no event loop of its own, because the run may still end and close the window.
+// complete.
 void DlgConvert::offerToLeaveRun()
 {
-    auto* const box = new QMessageBox(
-        QMessageBox::Question, tr("Close"),
-        tr("The conversion has not stopped yet, do you want to close without waiting for it?"),
-        QMessageBox::Yes | QMessageBox::No, this);
+    QMessageBox* const box =
+        openBox(QMessageBox::Question, tr("Close"),
+                tr("The conversion has not stopped yet, do you want to close without waiting for it?"),
+                QMessageBox::Yes | QMessageBox::No);
     box->setDefaultButton(QMessageBox::No);
-    box->setAttribute(Qt::WA_DeleteOnClose);
-    connect(this, &DlgConvert::rejected, box, &QWidget::hide);
     connect(box, &QDialog::finished, this, [this](int answer) {
-        if (answer != QMessageBox::Yes || !m_run)
+        if (answer != QMessageBox::Yes || !isRunning())
             return;
-        m_run->isLeftBehind = true;
+        m_queue->run()->abandon();
         emit rejected();
     });
-    box->open();
 }
 
 void DlgConvert::onThreadOverwrite(const QString& path)
 {
-    if (m_run->isStopped)
-        return;
+    const QPointer<BatchRun> run = m_queue->run();
     QMessageBox box(QMessageBox::Warning, tr("Overwrite file?"),
                     tr("A file called %1 already exists.\nDo you want to overwrite it?").arg(path),
                     QMessageBox::NoButton, this);
@@ -262,90 +194,87 @@ void DlgConvert::onThreadOverwrite(const QString& path)
     add(tr("&Rename"), answerRename);
     box.setEscapeButton(add(tr("&Cancel"), answerCancel));
     box.exec();
-    if (m_run)
-        m_worker->setOverwriteResult(answers.value(box.clickedButton(), answerCancel));
+    if (run)
+        run->answer(answers.value(box.clickedButton(), answerCancel));
 }
 
-void DlgConvert::onThreadFinished()
+void DlgConvert::onThreadProgress(const BatchRun::Progress& progress)
 {
-    const ConvertThread::Counts counts = m_worker ? m_worker->counts() : ConvertThread::Counts();
-    if (m_worker)
-        log(summary(counts));
-    const Delivery delivery = handOver(counts);
-    m_run->outputs += counts.sideFiles;  // they may lie in a hot folder
-    const bool isDone = delivery.state != Delivery::Failed;
-    const QString folder = delivery.state == Delivery::Delivered ? delivery.folder : QString();
-    log(tr("Finished at: ") + now() + '\n');
-    flushLog();
-    showRunning(false);
-    ui->pbLog->setMaximum(qMax(1, m_run->files));  // leaves busy mode; full only if all files were done
-    emit titleChangeRequest("Ravinex - " + tr("[Finished]"));
+    m_status->showProgress(progress);
+    if (progress.millisecondsLeft >= 0)
+        emit titleChangeRequest(QString("Ravinex - %1% - %2")
+                                    .arg(progress.percent)
+                                    .arg(remainingText(progress.millisecondsLeft / 1000)));
+}
+
+void DlgConvert::onRunEnded(const BatchRun* run)
+{
+    const RunSettings& settings = run->settings();
+    const BatchRun::Result& result = run->result();
+    m_status->showEnd(run->lastProgress());
+    emit titleChangeRequest("Ravinex - " + (result.isStopped ? tr("[Stopped]") : tr("[Finished]")));
     m_isTitleFinished = true;
 
-    if (ui->cbBeep->isChecked())
+    if (settings.beeps)
         QApplication::beep();
-    if (!folder.isEmpty() && ui->cbOpenExplorer->isChecked())
-        QDesktopServices::openUrl(QUrl::fromLocalFile(folder));
-    if (!folder.isEmpty() && ui->cbOpenBrowser->isChecked())
-        emit browseRequested(folder);
-    if (isDone && m_run->isFromList && m_worker && ui->cbClear->isChecked())
-        ui->wFilelist->clear();
-    inputModel()->startThread();
-    m_run->closesWindow |= isDone && ui->cbClose->isChecked();
-    endRun();
-}
-
-// Delivers the outputs to their target. Those written to a folder are in place already.
-Delivery DlgConvert::handOver(const ConvertThread::Counts& counts)
-{
-    if (m_run->handOver && !m_run->handOver->hasFolder())
-        return {};
-    if (!m_run->handOver || !counts.saves)
-        return Delivery::delivered(counts.firstFolder);
-    m_run->isHandingOver = true;
-    ui->pbStop->setEnabled(!m_run->closesWindow);
-    showEstimates(false);
-    const int filesDone = ui->pbLog->value();
-    const Delivery delivery = m_run->handOver->run(m_run->outputs, counts.sourcesToDelete, this);
-    showFilesDone(filesDone);
-    if (!delivery.archive.isEmpty())
-        m_run->outputs += delivery.archive;  // it may lie in a hot folder
-    if (!delivery.reason.isEmpty())
-        showErrors(++m_run->errors);
-    return delivery;
-}
-
-// Also called for a run that was refused before it started.
-void DlgConvert::endRun()
-{
+    if (!result.folder.isEmpty() && settings.opensFolder)
+        QDesktopServices::openUrl(QUrl::fromLocalFile(result.folder));
+    if (!result.folder.isEmpty() && settings.opensBrowser)
+        emit browseRequested(result.folder);
+    if (run->isAttended() && settings.clearsList && result.isDelivered)
+        removeConverted(result.converted);
+    inputModel()->filesHaveChanged(result.outputs);  // it lists the sources, which may have been replaced
     // Outputs in a hot folder would be converted again, without end.
-    m_hotFolders->markKnown(m_run->outputs);
-    const bool closesWindow = m_run->closesWindow;
-    m_run.reset();
+    m_hotFolders->markKnown(result.outputs);
+    m_hotFolders->awaitChange(result.unconverted);
+    showRunning();
     emit runEnded();
-    if (closesWindow)
+    // Whoever stopped the run or has to mend something needs the log.
+    if (run->wish() == BatchRun::Nothing || (settings.closesProgram && result.isSuccess() && !isRunning()))
         emit rejected();
-    else
-        QMetaObject::invokeMethod(this, &DlgConvert::onHotFoldersRequested, Qt::QueuedConnection);
 }
 
-void DlgConvert::showRunning(bool isRunning)
+void DlgConvert::removeConverted(const QStringList& files)
 {
-    ui->tabWidget->setTabEnabled(StatusPage, this->isRunning());  // from the first run on
+    ItemModel* const model = inputModel();
+    const QSet<QString> converted(files.begin(), files.end());
+    QList<QModelIndex> rows;
+    for (int row = 0; row < model->count(); ++row) {
+        if (converted.contains(model->itemAt(row)->fullFilename()))
+            rows += model->index(row, 0);
+    }
+    model->removeIndexes(rows);
+}
+
+// The run of the list has the window to itself. Batches of hot folders leave people at their work.
+void DlgConvert::showRunning()
+{
+    const bool isRunning = this->isRunning(), isListRunning = m_queue->isListRunning();
     if (isRunning)
-        ui->tabWidget->setCurrentIndex(StatusPage);
+        ui->tabWidget->setTabEnabled(StatusPage, true);
     for (const Page page : {InputPage, ActionsPage, OutputPage})
-        ui->tabWidget->setTabEnabled(page, !isRunning);
-    ui->frame->setEnabled(!isRunning);
+        ui->tabWidget->setTabEnabled(page, !isListRunning);
+    ui->frame->setEnabled(!isListRunning);
     ui->pbStop->setEnabled(isRunning);
     ui->pbStop->setVisible(isRunning);
-    ui->pbConvert->setVisible(!isRunning);
-    ui->pbClose->setVisible(!isRunning);
-    showEstimates(isRunning);
+    ui->pbConvert->setVisible(!isListRunning);
+    ui->pbClose->setVisible(!isListRunning);
 }
 
-void DlgConvert::showEstimates(bool areShown)
+void DlgConvert::exportLog()
 {
-    for (QLabel* const label : {ui->label_10, ui->lEndTime, ui->label_12, ui->lRemaining})
-        label->setVisible(areShown);
+    const QString title = tr("Export log");
+    const QString path = withSuffix(
+        this, QFileDialog::getSaveFileName(parentWidget(), title, m_scriptFolder, "*.txt"), ".txt");
+    if (path.isEmpty())
+        return;
+    QString text = m_status->logText() + '\n' + QString(46, '-') + '\n';
+    for (const auto& [action, params] : ui->apActionList->getScript()) {
+        text += action + '\n';
+        for (const auto& [name, value] : params)
+            text += '\t' + name + ": " + value.toString() + '\n';
+    }
+    QSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly) || file.write(text.toUtf8()) < 0 || !file.commit())
+        warn(title, tr("%1 could not be written.").arg(path));
 }

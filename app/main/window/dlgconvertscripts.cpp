@@ -3,12 +3,10 @@
 #include <QMessageBox>
 
 #include "app/core/background.h"
-#include "app/core/settings/storedoption.h"
 #include "app/filelist/model/itemmodel.h"
 #include "app/main/diskwait.h"
 #include "app/main/savename.h"
 #include "app/main/window/dlgconvert.h"
-#include "app/main/window/targetchooser.h"
 #include "app/meta/path.h"
 #include "app/scripts/commandline.h"
 #include "ui_dlgconvert.h"
@@ -20,14 +18,6 @@ QString fileNameOf(const QString& path)
     QString name;
     splitPath(path, nullptr, &name);
     return name;
-}
-
-// An invalid value leaves the selection unchanged: it must not fall back to "Replace".
-void choose(QComboBox* box, const QVariant& value)
-{
-    int index;
-    if (takeValue(value, {0, box->count() - 1.0}, index))
-        box->setCurrentIndex(index);
 }
 
 QString skippedText(const Script& script)
@@ -114,7 +104,6 @@ std::optional<Script> DlgConvert::applyScript(const QString& path)
         warn(tr("Load script"), tr("%1 could not be read as a script.").arg(path));
         return {};
     }
-    importActions(*script);
     importWriteSettings(*script);
     if (!script->skippedLines.isEmpty())
         warn(tr("Load script"), skippedText(*script));
@@ -129,7 +118,7 @@ void DlgConvert::onSaveScript()
     const QString path = withSuffix(this, chosen, ".xbs");
     if (path.isEmpty())
         return;
-    Script script = currentScript();
+    Script script = currentSettings().toPreset();
     splitPathname(chosen, &m_scriptFolder, &script.name, nullptr);
     if (saveScript(path, script))
         listScript(path);
@@ -153,9 +142,9 @@ void DlgConvert::onExport()
     const bool namesFiles =
         QMessageBox::question(this, "Tessivo", tr("Would you like to export filenames, too?")) ==
         QMessageBox::Yes;
-    const ExportedCommand command = exportCommand(ui->apActionList->getProcessList(),
-                                                  m_save.exportFormat(ui->cbFormat->currentFormatIndex()),
-                                                  namesFiles ? inputModel()->shownFiles() : QStringList());
+    const ConvertJob job =
+        currentSettings().job(namesFiles ? inputModel()->shownFiles() : QStringList(), RunSettings::Attended);
+    const ExportedCommand command = exportCommand(job.actions, job.save.exportFormat(job.format), job.inputs);
     if (!saveCommand(path, command))
         warn(title, tr("%1 could not be written.").arg(path));
     else if (!command.leftOut.isEmpty())
@@ -171,76 +160,10 @@ void DlgConvert::listScript(const QString& path)
     ui->cbScript->setCurrentIndex(0);
 }
 
-NamedParams DlgConvert::currentActions() const
-{
-    NamedParams actions;
-    for (const auto& [name, params] : ui->apActionList->getScript())
-        actions.append({name, params});
-    return actions;
-}
-
-Script DlgConvert::currentScript() const
-{
-    Script script;
-    script.actions = currentActions();
-    const int format = ui->cbFormat->currentFormatIndex();
-    script.formats = format < 0 ? m_save.exportAll() : NamedParams{m_save.exportFormat(format)};
-
-    m_targets->exportTo(script.output);
-    script.output["filename"] = ui->cbFilename->currentTemplate();
-    script.output["case"] = ui->cbCase->currentIndex();
-    script.output["startIndex"] = ui->sbStartIndex->value();
-    script.output["format"] = ui->cbFormat->currentFormatName().toUpper();
-
-    script.options["overwrite"] = ui->cbOverwrite->currentIndex();
-    for (const OptionBox& option : optionBoxes()) {
-        if (option.scriptName)
-            script.options[option.scriptName] = option.box->isChecked();
-    }
-    return script;
-}
-
-void DlgConvert::importActions(const Script& script)
-{
-    ActionList known;
-    for (const auto& [name, params] : script.actions) {
-        if (const ProcessBase* const action = findAction(m_actions, name))
-            known.append({action, script.isLegacy ? action->withDefaults(params) : params});
-    }
-    ui->apActionList->clearAll();
-    ui->apActionList->addActions(known);
-}
-
-// Settings that the script does not mention are left unchanged.
 void DlgConvert::importWriteSettings(const Script& script)
 {
-    for (const auto& [name, options] : script.formats)
-        m_save.importFormat(name.toLower(), options);
-
-    const bool isTargetOffered = m_targets->importFrom(script.output);
-    for (const auto& [name, value] : script.output) {
-        const QString text = value.toString();
-        if (name == "filename") {
-            ui->cbFilename->setTemplate(text);
-        } else if (name == "case") {
-            choose(ui->cbCase, value);
-        } else if (name == "startIndex") {
-            ui->sbStartIndex->setValue(value.toInt());
-        } else if (name == "format" && text.isEmpty()) {
-            ui->cbFormat->setCurrentIndex(0);
-        } else if (name == "format") {
-            ui->cbFormat->selectFormatByName(text.toLower());
-        }
-    }
-
-    if (const QVariant* const mode = script.options.find("overwrite"))
-        choose(ui->cbOverwrite, *mode);
-    // The script's names were meant for a photo service. In a folder they could overwrite the sources.
-    if (!isTargetOffered && ui->cbOverwrite->currentIndex() == overwriteReplace)
-        ui->cbOverwrite->setCurrentIndex(overwriteRename);
-    for (const OptionBox& option : optionBoxes()) {
-        const QVariant* const value = option.scriptName ? script.options.find(option.scriptName) : nullptr;
-        if (bool isOn; value && takeValue(*value, {}, isOn))
-            option.box->setChecked(isOn);
-    }
+    RunSettings settings = currentSettings();
+    settings.apply(script, m_actions);
+    showSettings(settings);
+    keepCompleteSettings();
 }

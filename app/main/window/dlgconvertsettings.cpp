@@ -1,5 +1,4 @@
 // The main window's settings page, and the window's saved state (settings group "Convert").
-#include <QBuffer>
 #include <QMessageBox>
 #include <QScreen>
 
@@ -10,41 +9,13 @@
 #include "app/filelist/settings/mythumbsettings.h"
 #include "app/formatdlg/formatsettings.h"
 #include "app/main/window/dlgconvert.h"
-#include "app/main/window/targetchooser.h"
+#include "app/main/window/outputform.h"
 #include "app/platform/shellverb.h"
 #include "ui_dlgconvert.h"
 
-namespace {
-
-const int foldersKept = 10;
-
-QStringList defaultTemplates()
-{
-    return {"{Filename}" + DlgConvert::tr("_result"), "{Filename}_{DstWidth}_{DstHeight}",
-            "{Filename}_{Current Date [m_d_Y]}", "{Filename}_{Current Date [d_m_Y]}", "Image##"};
-}
-
-}  // namespace
-
-// In the order in which scripts store them.
 std::vector<DlgConvert::OptionBox> DlgConvert::optionBoxes() const
 {
     return {
-        {ui->cbOrgDate, "OrgDate", false, "orgDate"},
-        {ui->cbKeepMeta, "KeepMeta", true, "keepMeta"},
-        {ui->cbKeepIcc, "KeepIcc", false, "keepICC"},
-        {ui->cbKeepFolder, "KeepFolder", false, "keepFolder"},
-        {ui->cbKeepParent, "KeepParentFolder", false, "keepParentFolder"},
-        {ui->cbKeepExtension, "KeepExtension", false, "keepExtension"},
-        {ui->cbDelOrg, "DelOrg", false, "delOrg"},
-        {ui->cbMultipage, "Multipage", false, "multipage"},
-        {ui->cbAllPages, "AllPages", false, "allPages"},
-        {ui->cbOpenExplorer, "OpenExplorer", false, "openExplorer"},
-        {ui->cbBeep, "Beep", true, "beep"},
-        {ui->cbOpenBrowser, "OpenBrowser", false, "openBrowser"},
-        {ui->cbClear, "ClearItems", false, "clearItems"},
-        {ui->cbClose, "CloseApp", false},
-        {ui->cbCore, "useCore", false},
         {ui->cbReload, "LoadLastScript", false},
         {ui->cbClearFilename, "ClearFilename", false},
         {ui->cbHotFolderProcess, "HotFoldersProcess", true},
@@ -92,32 +63,19 @@ void DlgConvert::loadDefaults()
     ui->wPreview->restoreSettings(group);
     ui->cpBackColor->setCurrentColor(loadColorSetting(group.store(), "BackColor", Qt::black, true));
 
-    ui->wDstFolder->addHistory(group.value("History").toStringList());
-    group.readRadioPair(ui->rbSrcFolder, ui->rbDstFolder, "UseFolder", false);
-    m_targets->load(group);
-    ui->cbFilename->setHistory(group.value("Filename", defaultTemplates()).toStringList());
-    group.readComboIndex(ui->cbCase, "Case", caseUnchanged);
-    group.readSpinValue(ui->sbStartIndex, "StartIndex", 1);
-    ui->cbFormat->selectFormatByName(group.value("Format").toString());
-    group.readComboIndex(ui->cbOverwrite, "Overwrite", overwriteAsk);
-    group.readSliderValue(ui->hsCore, "coreCount", ui->hsCore->maximum());
     for (const OptionBox& option : optionBoxes())
         group.readChecked(option.box, option.key, option.fallback);
+    m_output->loadHistories(group);
+    RunSettings settings = currentSettings();
+    settings.readFrom(group, m_actions);
     if (ui->cbClearFilename->isChecked())
-        ui->cbFilename->setTemplate({});
-
+        settings.nameTemplate.clear();
+    if (!ui->cbSaveActions->isChecked())
+        settings.actions.clear();
     restoreScriptList(group.value("script").toStringList(),
                       ui->cbReload->isChecked() ? group.value("LastScript").toInt() : -1);
-    QByteArray lastActions = group.value("lastActions").toByteArray();
     group.end();  // panels have groups of their own
-
-    // Restored even if a script is loaded, because a script holds the options of only one format.
-    QBuffer buffer(&lastActions);
-    if (const std::optional<Script> last = ::loadScript(buffer)) {
-        if (ui->cbSaveActions->isChecked())
-            importActions(*last);
-        importWriteSettings(*last);
-    }
+    showSettings(settings);
 }
 
 void DlgConvert::saveDefaults() const
@@ -131,25 +89,10 @@ void DlgConvert::saveDefaults() const
     ui->wPreview->saveSettings(group);
     saveColorSetting(group.store(), "BackColor", ui->cpBackColor->currentColor(), true);
 
-    group.setValue("History", ui->wDstFolder->history(foldersKept));
-    group.writeChecked(ui->rbDstFolder, "UseFolder");
-    m_targets->save(group);
-    group.setValue("Filename", ui->cbFilename->history());
-    group.writeComboIndex(ui->cbCase, "Case");
-    group.writeSpinValue(ui->sbStartIndex, "StartIndex");
-    group.writeString(ui->cbFormat->currentFormatName(), "Format");
-    group.writeComboIndex(ui->cbOverwrite, "Overwrite");
-    group.writeSliderValue(ui->hsCore, "coreCount");
     for (const OptionBox& option : optionBoxes())
         group.writeChecked(option.box, option.key);
-
-    Script last;
-    if (ui->cbSaveActions->isChecked())
-        last.actions = currentActions();
-    last.formats = m_save.exportAll();
-    QBuffer buffer;
-    if (saveScript(buffer, last))
-        group.setValue("lastActions", buffer.data());
+    m_output->saveHistories(group);
+    currentSettings().writeTo(group, ui->cbSaveActions->isChecked());
 
     QStringList scripts;
     for (int i = 0; i < ui->cbScript->count(); ++i)
@@ -191,14 +134,10 @@ void DlgConvert::onContextConvert(bool isWanted)
     });
 }
 
-// The dialog edits the program-wide save options, but jobs use the window's copy.
 void DlgConvert::onLoadSettings()
 {
-    TVKSaveSettings& shared = MySingleton<TVKSettings>::instance().save;
-    shared = m_save;
     editFormatSettings(this);
-    m_save = shared;
-    fillFormatCombo();
+    m_output->showFormats();
 }
 
 void DlgConvert::onLanguageChanged()

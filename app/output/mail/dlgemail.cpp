@@ -22,16 +22,18 @@ DlgEmail::DlgEmail(QWidget* parent) : QDialog(parent), ui(new Ui::DlgEmail)
 
 DlgEmail::~DlgEmail() = default;
 
-Delivery DlgEmail::askAndSend(const QStringList& files, const QString& recipient, bool withResize)
+Delivery DlgEmail::askAndSend(const QStringList& files, const QString& recipient, bool withResize, Task& task)
 {
     restore(recipient, withResize);
-    const bool isAccepted = exec() == Accepted;
-    store(withResize);
-    if (!isAccepted)
-        return {};
+    if (parentWidget()) {
+        const bool isAccepted = exec() == Accepted;
+        store(withResize);
+        if (!isAccepted)
+            return {};
+    }
     EmailOptions options;
     get(options);
-    return sendEmail(parentWidget(), files, {}, options, m_account);
+    return sendEmail(parentWidget(), files, {}, options, m_account, task);
 }
 
 void DlgEmail::get(EmailOptions& options) const

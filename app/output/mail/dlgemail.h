@@ -8,6 +8,8 @@
 #include "app/output/mail/emailoptions.h"
 #include "app/output/mail/smtpsettings.h"
 
+class Task;
+
 namespace Ui {
 class DlgEmail;
 }
@@ -20,7 +22,8 @@ public:
     ~DlgEmail() override;
 
     // Runs the dialog, and sends when it is accepted. Either way its fields and the account are stored.
-    Delivery askAndSend(const QStringList& files, const QString& recipient, bool withResize);
+    // Without a parent nobody is there, and the mail is sent as the last one was.
+    Delivery askAndSend(const QStringList& files, const QString& recipient, bool withResize, Task& task);
     void get(EmailOptions& options) const;
 
 private:

@@ -44,10 +44,9 @@ Delivery Email::send(TaskContext& task) const
 }  // namespace
 
 Delivery sendEmail(QWidget* parent, const QStringList& files, const QString& footer,
-                   const EmailOptions& options, const SmtpSettings& account)
+                   const EmailOptions& options, const SmtpSettings& account, Task& task)
 {
     const Email email = {files, footer, options, account, MySingleton<TVKSettings>::instance()};
-    Task task;
     TransferDialog dialog(Email::tr("Email"), Email::tr("Abort"), parent);
     dialog.setLabelText(Email::tr("Sending..."));
     QObject::connect(&task, &Task::progress, &dialog, &TransferDialog::setPercent);

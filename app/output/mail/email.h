@@ -8,6 +8,7 @@
 #include "app/output/mail/smtpsettings.h"
 
 class QWidget;
+class Task;
 
 Delivery sendEmail(QWidget* parent, const QStringList& files, const QString& footer,
-                   const EmailOptions& options, const SmtpSettings& account);
+                   const EmailOptions& options, const SmtpSettings& account, Task& task);

@@ -33,8 +33,16 @@ void TransferDialog::reject()
     QProgressDialog::reject();
 }
 
+void TransferDialog::setVisible(bool isVisible)
+{
+    if (!isVisible || parentWidget())
+        QProgressDialog::setVisible(isVisible);
+}
+
 void showPlainMessage(QWidget* parent, QMessageBox::Icon icon, const QString& title, const QString& text)
 {
+    if (!parent)
+        return;
     QMessageBox box(icon, title, text, QMessageBox::Ok, parent);
     box.setTextFormat(Qt::PlainText);
     box.exec();

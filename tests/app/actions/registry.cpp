@@ -161,12 +161,8 @@ RunResult runJob(ConvertJob job, bool isConcurrent)
     job.deleteSource = job.defersDeletion = true;
     ConvertThread thread(job);
     QEventLoop loop;
-    QObject::connect(&thread, &ConvertThread::finished, &loop, &QEventLoop::quit);
-    QObject::connect(&thread, &ConvertThread::concurrentFinished, &loop, &QEventLoop::quit);
-    if (isConcurrent)
-        thread.concurrentExecute(3);
-    else
-        thread.start();
+    QObject::connect(&thread, &ConvertThread::ended, &loop, &QEventLoop::quit);
+    thread.start(isConcurrent ? 3 : 1);
     loop.exec();
 
     RunResult result;

@@ -7,6 +7,7 @@
 #include "app/output/mail/clientmail.h"
 #include "app/output/mail/email.h"
 #include "app/output/transfer/curlsession.h"
+#include "app/output/transfer/task.h"
 #include "tests/app/output/output.h"
 #include "tests/app/support/certificate.h"
 #include "tests/app/support/runs.h"
@@ -22,7 +23,7 @@ protected:
     // The reason of a failure, which the user has been shown.
     QString send(const QStringList& files, const SmtpSettings& account)
     {
-        const Delivery delivery = sendEmail(nullptr, files, {}, options, account);
+        const Delivery delivery = sendEmail(&window, files, {}, options, account, task);
         EXPECT_EQ(std::exchange(messages, {}).join('|'), delivery.reason);
         EXPECT_EQ(delivery.state == Delivery::Failed, !delivery.reason.isEmpty());
         EXPECT_FALSE(delivery.reason.contains(serverPassword));
@@ -38,6 +39,7 @@ protected:
     }
 
     EmailOptions options;
+    Task task;
 };
 
 TEST_F(Mail, ArrivesAsWrittenAndNoTextAddsAHeader)
@@ -195,7 +197,7 @@ TEST_F(Mail, GoesToTheClientAsCopiesThatLastAWeek)
     EXPECT_EQ(send(files, {}), "MAPI not installed on your system!");
 
     addProgram("xdg-mime", "echo client.desktop");
-    const Delivery delivery = sendEmail(nullptr, files, {}, options, {});
+    const Delivery delivery = sendEmail(&window, files, {}, options, {}, task);
     qputenv("PATH", usualPath);
     EXPECT_EQ(delivery.state, Delivery::PassedOn);
     ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(programs.path("xdg-email.txt")); }, 60000));

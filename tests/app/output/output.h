@@ -39,6 +39,7 @@ protected:
 
     PictureFolder folder;
     QStringList messages;
+    mutable QWidget window;  // somebody is there to be told
 
 private:
     QTimer m_watch;

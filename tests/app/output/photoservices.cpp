@@ -21,7 +21,7 @@ class PhotoServices : public Output {
 protected:
     Delivery uploadToAlbum(const QString& album) const
     {
-        return DlgPicasa({"ann@example.org", "a+b &ü"}, nullptr).upload(files, album);
+        return DlgPicasa({"ann@example.org", "a+b &ü"}, &window).upload(files, album);
     }
 
     PhotoServer server;
@@ -53,7 +53,7 @@ TEST_F(PhotoServices, AnAlbumIsMadeOnlyWhenItIsMissing)
         uploadToAlbum(album);
         ASSERT_EQ(other.requests.size(), 4);
         EXPECT_TRUE(other.requests[2].line.endsWith(path));
-        EXPECT_EQ(DlgPicasa({"ann", ""}, nullptr).albumList().join(' '), "Rome Oslo");
+        EXPECT_EQ(DlgPicasa({"ann", ""}, &window).albumList().join(' '), "Rome Oslo");
     }
 }
 
@@ -112,7 +112,7 @@ TEST_F(PhotoServices, UseHttpsOnlyWithAGoodCertificate)
         for (const bool isAlbum : {true, false}) {
             PhotoServer secure(c.certificates, c.name);
             const Delivery delivery =
-                isAlbum ? uploadToAlbum("Rome") : DlgFlickr("t1", nullptr).upload(files);
+                isAlbum ? uploadToAlbum("Rome") : DlgFlickr("t1", &window).upload(files);
             EXPECT_EQ(delivery.state, c.isGood ? Delivery::Delivered : Delivery::Failed);
             EXPECT_TRUE(c.isGood ? secure.folder.contents() == folder.contents() : secure.requests.isEmpty());
         }
@@ -122,7 +122,7 @@ TEST_F(PhotoServices, UseHttpsOnlyWithAGoodCertificate)
 
 TEST_F(PhotoServices, SharedPicturesGoInASignedForm)
 {
-    EXPECT_EQ(DlgFlickr("t1", nullptr).upload(files).state, Delivery::Delivered);
+    EXPECT_EQ(DlgFlickr("t1", &window).upload(files).state, Delivery::Delivered);
     ASSERT_EQ(server.requests.size(), 2);
     const QByteArray type = server.requests[0].headers["Content-Type"];
     EXPECT_TRUE(type.startsWith("multipart/form-data; boundary=-----="));
@@ -145,10 +145,10 @@ TEST_F(PhotoServices, OnlyTheExpectedReplyOfTheSharingServiceIsASuccess)
     };
     for (const auto& [body, message] : cases) {
         server.otherReplies[server.requests.size()] = PhotoServer::reply(body);
-        EXPECT_EQ(DlgFlickr("t1", nullptr).upload(files).state, Delivery::Failed);
+        EXPECT_EQ(DlgFlickr("t1", &window).upload(files).state, Delivery::Failed);
         EXPECT_EQ(messages.takeLast(), message);
     }
-    EXPECT_EQ(DlgFlickr("t1", nullptr).upload({"missing"}).state, Delivery::Failed);
+    EXPECT_EQ(DlgFlickr("t1", &window).upload({"missing"}).state, Delivery::Failed);
     EXPECT_EQ(server.requests.size(), int(std::size(cases)));
 }
 

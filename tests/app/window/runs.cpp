@@ -1,6 +1,9 @@
 // Converting pictures through the window.
 #include <QScrollBar>
+#include <QSignalSpy>
 
+#include "app/main/hotfolders/hotfolders.h"
+#include "app/main/hotfolders/hotfoldersettings.h"
 #include "tests/app/support/hold.h"
 #include "tests/app/window/window.h"
 
@@ -142,6 +145,82 @@ TEST_F(Window, RunsOfHotFoldersLeaveTheListAndTheLog)
     }
     EXPECT_TRUE(logs("a_result.png : saved") && logs("b_result.png : saved") && !logs("listed"));
     EXPECT_EQ(listed(), "listed.png");
+}
+
+TEST_F(Window, OnlyWhatWasConvertedLeavesTheList)
+{
+    drop("a.png=3 b.png=5 c.jpg=7 hidden.png=9");
+    QFile::remove(folder.path("b.png"));
+    ui->cbClear->setChecked(true);
+    ui->cbClose->setChecked(true);
+    ui->filter->setText(".");
+    ui->filter->setText("b.png");
+    convert();
+    EXPECT_EQ(listed(), "b.png");
+    EXPECT_TRUE(window->isVisible());
+
+    ui->filter->setText("a.png");
+    convert();
+    EXPECT_FALSE(window->isVisible());
+    ui->filter->clear();
+    EXPECT_EQ(listed(), "b.png c.jpg hidden.png");
+}
+
+TEST_F(Window, AStoppedRunSaysSoAndStaysOpen)
+{
+    drop("a.png=3");
+    ui->cbClear->setChecked(true);
+    ui->cbClose->setChecked(true);
+    folder.add("a_result.png=9");
+    answer([this](QWidget* box) {
+        ui->pbStop->click();
+        box->close();
+    });
+    convert();
+    EXPECT_EQ(window->window()->windowTitle(), "Ravinex - [Stopped]");
+    EXPECT_TRUE(logs("Stopped at: ") && !logs("Finished at: "));
+    EXPECT_TRUE(window->isVisible());
+    EXPECT_EQ(listed(), "a.png");
+}
+
+TEST_F(Window, ABatchOfAHotFolderDisturbsNobody)
+{
+    const PictureFolder hot;
+    HotFolderSettings{{{hot.path(), false}}, {}}.save();
+    ui->rbDstFolder->setChecked(true);
+    ui->wDstFolder->setFolder(folder.path("out"));
+    ui->cbCore->setChecked(true);  // "Ask" needs one core, but nobody is asked
+    restart();
+    QSignalSpy watching(window->findChild<HotFolders*>(), &HotFolders::watching);
+    ASSERT_TRUE(watching.wait(60000));
+
+    open(DlgConvert::OutputPage);
+    type(ui->wDstFolder, folder.path("out/holi"));
+    type(ui->cbFilename, "{Filename}_done\t");
+    type(ui->cbFilename, "{File");
+    folder.add("out/holi/a_done.png=9");
+    hot.add("a.png=3");
+    ASSERT_TRUE(comesTrue([this] { return logs("saved"); }));
+    EXPECT_EQ(folder.pictures(), "out/holi/a_done.png=9 out/holi/a_done_1.png=3");
+    EXPECT_EQ(ui->tabWidget->currentIndex(), DlgConvert::OutputPage);
+    QTest::keyClicks(QApplication::focusWidget(), "name}");
+    EXPECT_EQ(ui->cbFilename->currentTemplate(), "{Filename}");
+    finish();
+}
+
+TEST_F(Window, TheListShowsWhatTheRunHasChanged)
+{
+    drop("a.png=3");
+    addAction("Resize");
+    type(ui->apActionList->findChild<QSpinBox*>("sbWInt"), "200\t");
+    ui->cbFilename->setTemplate("{Filename}");
+    ui->cbOverwrite->setCurrentIndex(overwriteReplace);
+    const auto size = [this] { return list()->itemAt(0)->file().size(); };
+    const qint64 before = size();
+    convert();
+    open(DlgConvert::InputPage);
+    EXPECT_TRUE(
+        comesTrue([&] { return size() != before && size() == QFileInfo(folder.path("a.png")).size(); }));
 }
 
 TEST_F(Window, TheLogFollowsItsEndFromRunToRun)

@@ -1,4 +1,5 @@
 // What the window keeps: from one start to the next, and in scripts.
+#include "app/core/formatlists.h"
 #include "tests/app/support/contents.h"
 #include "tests/app/support/hold.h"
 #include "tests/app/window/window.h"
@@ -166,12 +167,53 @@ TEST_F(Settings, StayWhenAScriptMakesNoSense)
 
     Script script;
     script.actions = {{"Mirror", {}}, {"Unknown", {}}};
-    script.output["format"] = "UNKNOWN";
     script.output["case"] = 99;
     script.options["overwrite"] = "never";
     ASSERT_TRUE(saveScript(folder.path("odd.xbs"), script));
     window->loadScript(folder.path("odd.xbs"));
     expectJob();
+}
+
+// Any other format could replace the sources by something else.
+TEST_F(Settings, KeepTheWantedFormat)
+{
+    Script script;
+    script.output["filename"] = "{Filename}";
+    script.output["format"] = "TGA";
+    const PictureFolder presets;
+    ASSERT_TRUE(saveScript(presets.path("tga.xbs"), script));
+    script.output["format"] = "HERE_UNKNOWN";
+    ASSERT_TRUE(saveScript(presets.path("unknown.xbs"), script));
+    setOfferedFormats({"png"});
+    restart();
+    ui->cbOverwrite->setCurrentIndex(overwriteReplace);
+    folder.add("a.png=3");
+    for (const bool isFromPreset : {true, false}) {
+        if (isFromPreset)
+            window->loadScript(presets.path("tga.xbs"));
+        else
+            restart();
+        window->convert({folder.path("a.png")});
+        finish();
+        EXPECT_TRUE(QFile::remove(folder.path("a.tga")));
+    }
+
+    window->loadScript(presets.path("unknown.xbs"));
+    drop("a.png=3");
+    const QMap<QString, QByteArray> before = folder.contents();
+    window->convert({folder.path("a.png")});
+    EXPECT_FALSE(window->isRunning());
+    answerWith("OK");
+    convert();
+    EXPECT_EQ(ui->tabWidget->currentIndex(), DlgConvert::OutputPage);
+    EXPECT_EQ(folder.contents(), before);
+
+    // The files of the hot folder have waited for a format.
+    ui->cbFormat->selectFormatByName("png");
+    ui->cbFilename->setTemplate("b");
+    window->convert({});
+    finish();
+    EXPECT_EQ(folder.pictures(), "a.png=3 b.png=3");
 }
 
 TEST_F(Settings, AScriptForATargetThatIsNotOfferedReplacesNoSource)

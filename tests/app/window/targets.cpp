@@ -1,7 +1,6 @@
 // Runs whose outputs go to a zip archive, a mail or a server.
 #include <QStandardPaths>
 
-#include "app/main/window/targetchooser.h"
 #include "app/output/ftp/dlgftp.h"
 #include "app/platform/desktopprogram.h"
 #include "tests/app/support/application.h"
@@ -22,7 +21,7 @@ protected:
     }
     ~Targets() override { qputenv("TMPDIR", m_usualTemporary); }
 
-    void choose(TargetChooser::Kind kind) const
+    void choose(RunSettings::Target kind) const
     {
         ui->cbOutput->setCurrentIndex(ui->cbOutput->findData(kind));
     }
@@ -40,7 +39,7 @@ private:
 };
 
 enum Course { Success, Refusal, SecondFails, Abort, DiskIsFull, WindowCloses };
-typedef std::pair<TargetChooser::Kind, Course> Case;
+typedef std::pair<RunSettings::Target, Course> Case;
 
 class HandOvers : public Targets, public testing::WithParamInterface<Case> {
 protected:
@@ -141,15 +140,15 @@ TEST_P(HandOvers, DeleteSourcesOnlyWhenEveryOutputHasArrived)
 {
     const auto [kind, course] = GetParam();
     answerWith("OK");  // to "Delete original"
-    if (kind == TargetChooser::Zip)
+    if (kind == RunSettings::Zip)
         prepareZip(course);
-    else if (kind == TargetChooser::Email)
+    else if (kind == RunSettings::Email)
         prepareMail(course);
-    else if (kind == TargetChooser::Ftp)
+    else if (kind == RunSettings::Ftp)
         prepareFtp(course);
     else
-        prepareService(course, kind == TargetChooser::PhotoAlbum ? 2 : 0);
-    if (kind != TargetChooser::Zip && (course == Refusal || course == SecondFails))
+        prepareService(course, kind == RunSettings::PhotoAlbum ? 2 : 0);
+    if (kind != RunSettings::Zip && (course == Refusal || course == SecondFails))
         answerWith("OK");  // to the reason
 
     // A hidden file, two of one name, and one with pages that the run leaves out.
@@ -169,8 +168,8 @@ TEST_P(HandOvers, DeleteSourcesOnlyWhenEveryOutputHasArrived)
         EXPECT_EQ(listed(), "");
         return;
     }
-    const bool isUpload = kind != TargetChooser::Zip && kind != TargetChooser::Email;
-    EXPECT_EQ(arrived(), kind == TargetChooser::Zip      ? "all.zip=9"
+    const bool isUpload = kind != RunSettings::Zip && kind != RunSettings::Email;
+    EXPECT_EQ(arrived(), kind == RunSettings::Zip        ? "all.zip=9"
                          : isUpload && course != Refusal ? ".a.png=3"
                                                          : "");
     EXPECT_EQ(folder.pictures(), ".a.png=3 b.png=5 pages.png=11*3 sub/b.png=7");
@@ -182,10 +181,10 @@ TEST_P(HandOvers, DeleteSourcesOnlyWhenEveryOutputHasArrived)
 
 std::vector<Case> allCases()
 {
-    std::vector<Case> cases = {{TargetChooser::Zip, DiskIsFull}, {TargetChooser::Zip, WindowCloses}};
-    for (int kind = TargetChooser::Email; kind <= TargetChooser::PhotoSharing; ++kind) {
+    std::vector<Case> cases = {{RunSettings::Zip, DiskIsFull}, {RunSettings::Zip, WindowCloses}};
+    for (int kind = RunSettings::Email; kind <= RunSettings::PhotoSharing; ++kind) {
         for (const Course course : {Success, Refusal, SecondFails, Abort})
-            cases.push_back({TargetChooser::Kind(kind), course});
+            cases.push_back({RunSettings::Target(kind), course});
     }
     return cases;
 }
@@ -196,7 +195,7 @@ TEST_F(Targets, AnArchiveKeepsFoldersAndSparesASourceThatChanged)
 {
     drop("a.png=3 sub/b.png=5");
     folder.add("all.ZIP=9");
-    choose(TargetChooser::Zip);
+    choose(RunSettings::Zip);
     answerWith("OK");  // the name is missing
     convert();
     EXPECT_EQ(ui->teLog->toPlainText(), "");
@@ -225,27 +224,26 @@ TEST_F(Targets, NoBatchOfAHotFolderTakesThePlaceOfAnEarlierOne)
     ui->leZIPFile->setText("all");
     ui->cbOverwrite->setCurrentIndex(overwriteReplace);
     ui->cbDelOrg->setChecked(true);
-    const auto convertBatches = [this](TargetChooser::Kind kind, const QString& name) {
+    const auto convertBatches = [this](RunSettings::Target kind, const QString& name) {
         choose(kind);
         ui->cbFilename->setTemplate(name);
         for (const QString width : {"3", "5"}) {
             folder.add("a.png=" + width);
-            answerWith("OK");  // to "Delete original"
-            if (kind == TargetChooser::Ftp && width == "5")
-                answerWith("OK");  // the name is taken
             window->convert({folder.path("a.png")});
             finish();
+            EXPECT_TRUE(logs("'Delete original' option is enabled"));
         }
     };
 
-    convertBatches(TargetChooser::Zip, "{Filename}");
+    convertBatches(RunSettings::Zip, "{Filename}");
     for (const QString name : {"all", "all_1"}) {
         EXPECT_TRUE(runs("unzip", {folder.path(name + ".zip"), "-d", folder.path(name)}));
         QFile::remove(folder.path(name + ".zip"));
     }
-    convertBatches(TargetChooser::Folder, "n#");
-    convertBatches(TargetChooser::Folder, "{Filename}_new");  // a new version of one picture
-    convertBatches(TargetChooser::Ftp, "n#");
+    convertBatches(RunSettings::Folder, "n#");
+    convertBatches(RunSettings::Folder, "{Filename}_new");  // a new version of one picture
+    convertBatches(RunSettings::Ftp, "n#");
+    EXPECT_TRUE(logs("They are kept in"));  // the name was taken
     EXPECT_EQ(folder.pictures(), "a.png=5 a_new.png=5 all/a.png=3 all_1/a.png=5 n1.png=3 n1_1.png=5");
     EXPECT_EQ(ftp.folder.pictures(), "n1.png=3");
 }
@@ -253,7 +251,7 @@ TEST_F(Targets, NoBatchOfAHotFolderTakesThePlaceOfAnEarlierOne)
 TEST_F(Targets, OnlyAFailedDeliveryLeavesAFolderAndKeepsTheWindowOpen)
 {
     drop("a.png=3");
-    choose(TargetChooser::Zip);
+    choose(RunSettings::Zip);
     ui->leZIPFile->setText("all");
     QFile::rename(folder.path("a.png"), folder.path("b.png"));
     convert();
@@ -272,10 +270,9 @@ TEST_F(Targets, OnlyAFailedDeliveryLeavesAFolderAndKeepsTheWindowOpen)
 TEST_F(Targets, ClosingDuringTheConversionDeliversAndDeletesNothing)
 {
     drop("a.png=3 b.png=5");
-    choose(TargetChooser::Zip);
+    choose(RunSettings::Zip);
     ui->leZIPFile->setText("all");
     ui->cbDelOrg->setChecked(true);
-    answerWith("OK");
     window->convert(QStringList(folder.path("a.png")) +
                     QVector<QString>(5000, folder.path("b.png")).toList());
     ASSERT_TRUE(comesTrue([this] { return QFile::exists(temporary.path(keptFolder() + "/b_result.png")); }));

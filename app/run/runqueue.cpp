@@ -1,0 +1,83 @@
+#include "app/run/runqueue.h"
+
+#include <utility>
+
+void RunQueue::setSettings(const RunSettings& settings)
+{
+    m_settings = settings;
+    if (!m_heldBack.isEmpty())
+        next();
+}
+
+void RunQueue::convertList(const RunSettings& settings, const Files& files, QWidget* window)
+{
+    m_listRun = {settings, files, window};
+    next();
+}
+
+void RunQueue::convertBatch(const QStringList& files)
+{
+    m_heldBack += files;
+    next();
+}
+
+QStringList RunQueue::takeHeldBack()
+{
+    m_reason.clear();
+    return std::exchange(m_heldBack, {});
+}
+
+void RunQueue::next()
+{
+    if (isRunUnderWay())
+        return;
+    if (m_listRun) {
+        if (const std::optional<QStringList> files = m_listRun->files()) {
+            const Request run = *std::exchange(m_listRun, {});
+            begin(run, *files);
+        }
+        return;
+    }
+
+    if (m_takeNewFiles)
+        m_heldBack += m_takeNewFiles();
+    if (m_heldBack.isEmpty())
+        return;
+    if (const auto newer = m_settingsSource ? m_settingsSource() : std::nullopt)
+        m_settings = *newer;
+    const auto obstacle = m_settings.obstacle();
+    if (!obstacle)
+        return begin({m_settings, {}, nullptr}, takeHeldBack());
+    if (std::exchange(m_reason, obstacle->text) != obstacle->text)
+        emit heldBack(obstacle->text);
+}
+
+void RunQueue::begin(const Request& request, const QStringList& files)
+{
+    m_run = std::make_unique<BatchRun>(request.settings, files, request.window);
+    connect(m_run.get(), &BatchRun::ended, this, &RunQueue::onEnded);
+    emit began(m_run.get());
+    if (request.wish != BatchRun::Everything)
+        m_run->stop(request.wish);
+    m_run->start();
+}
+
+void RunQueue::onEnded()
+{
+    emit ended(m_run.get());
+    QMetaObject::invokeMethod(this, &RunQueue::next, Qt::QueuedConnection);
+}
+
+void RunQueue::stop(BatchRun::Wish left)
+{
+    if (isRunUnderWay()) {
+        m_run->stop(left);
+        if (left == BatchRun::Nothing)
+            m_listRun.reset();
+    }
+    if (m_listRun) {  // it still begins, and says at once that it was stopped
+        m_listRun->files = [] { return QStringList(); };
+        m_listRun->wish = left;
+        next();
+    }
+}
