@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "app/core/diskthreads.h"
+#include "app/core/settings/changedsettings.h"
 #include "app/main/filearguments.h"
 #include "app/main/startup.h"
 #include "app/main/window/convertdialog.h"
@@ -41,10 +42,11 @@ int main(int argc, char** argv)
 
     ConvertDialog dialog;
     dialog.showDialog();
+    ChangedSettings windowSettings([&dialog] { dialog.saveSettings(); });
     dialog.mainWindow()->argMessage(withoutStartOptions(application.arguments().mid(1)));
     startDiskThread(removeOldMailFolders);
     application.exec();
-    dialog.saveSettings();
+    windowSettings.write();
     startup.saveSettings();  // now, because the preview's last action may run until after logout
     // The threads of an abandoned run may never finish, and still use the objects that would be destroyed
     // here.

@@ -12,6 +12,7 @@
 #include "app/core/files/xmpsidecar.h"
 #include "app/core/icons.h"
 #include "app/core/resourcepath.h"
+#include "app/core/settings/changedsettings.h"
 #include "app/core/settings/fileformat.h"
 #include "app/core/settings/generalsettings.h"
 #include "app/core/settings/metasettings.h"
@@ -54,6 +55,14 @@ Startup::Startup(const QStringList& arguments)
 
     QDir::setSearchPaths("THUMB", {resourcePath(resourceThumbs)});
     initIcons();
+
+    m_settings = std::make_unique<ChangedSettings>([] {
+        QSettings& store = general().store();
+        const TVKSettings& library = MySingleton<TVKSettings>::instance();
+        library.load.save("Load", store);
+        library.save.save("Save", store);
+        general().save(store);
+    });
 }
 
 void Startup::startLibrary() const
@@ -94,12 +103,7 @@ void Startup::loadSettings(QSettings& store) const
 
 void Startup::saveSettings() const
 {
-    QSettings& store = general().store();
-    const TVKSettings& library = MySingleton<TVKSettings>::instance();
-    library.load.save("Load", store);
-    library.save.save("Save", store);
-    general().save(store);
-    store.sync();
+    m_settings->write();
 }
 
 Startup::~Startup()

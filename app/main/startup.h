@@ -12,7 +12,9 @@
 
 #include <QObject>
 #include <QStringList>
+#include <memory>
 
+class ChangedSettings;
 class QSettings;
 
 class Startup {
@@ -32,5 +34,6 @@ private:
     bool translate(const QString& file);  // false when there is no such translation
     void loadSettings(QSettings& store) const;
 
+    std::unique_ptr<ChangedSettings> m_settings;
     QObject m_translators;  // the parent of the translators
 };

@@ -57,8 +57,8 @@ protected:
         for (HotFolder& folder : folders)
             folder.path = path(folder.path);
         HotFolderSettings{folders, extensions}.save();
-        QSignalSpy watching(&m_hot, &HotFolders::watching);
-        m_hot.start();
+        QSignalSpy watching(m_hot.get(), &HotFolders::watching);
+        m_hot->start();
         ASSERT_TRUE(QTest::qWaitFor([&] { return watching.size() == folders.size() - hung; }, patience));
     }
 
@@ -70,7 +70,7 @@ protected:
         QStringList files;
         while (!files.contains(last) && (!m_needed.isEmpty() || m_needed.wait(patience))) {
             m_needed.clear();
-            for (const QString& file : m_hot.takeNewFiles())
+            for (const QString& file : m_hot->takeNewFiles())
                 files += file.mid(m_folder.path().size() + 1);
         }
         EXPECT_TRUE(files.removeOne(last));
@@ -84,8 +84,8 @@ protected:
         ASSERT_TRUE(m_needed.wait(patience));
     }
 
-    HotFolders m_hot{nullptr, {10, 20}};
-    QSignalSpy m_needed{&m_hot, &HotFolders::processNeeded};
+    std::unique_ptr<HotFolders> m_hot = std::make_unique<HotFolders>(nullptr, HotFolderWaits{10, 20});
+    QSignalSpy m_needed{m_hot.get(), &HotFolders::processNeeded};
     int m_turn = 0;
 };
 
@@ -150,9 +150,9 @@ TEST_F(Watching, NeverHandsOverTheProgramsOutputs)
     put({"hot/early.jpg", "hot/input.jpg"});
     awaitPending();
     put({"hot/late.jpg", "hot/out/inner.jpg", "elsewhere/input.jpg"});
-    m_hot.markKnown({path("link/early.jpg"), path("hot//late.jpg"), path("elsewhere/../link/out/inner.jpg"),
-                     path("elsewhere/input.jpg")});
-    const QString atOnce = m_hot.takeNewFiles().join(' ').remove(path("") + '/');
+    m_hot->markKnown({path("link/early.jpg"), path("hot//late.jpg"), path("elsewhere/../link/out/inner.jpg"),
+                      path("elsewhere/input.jpg")});
+    const QString atOnce = m_hot->takeNewFiles().join(' ').remove(path("") + '/');
     EXPECT_EQ(atOnce + takeAll(), "hot/input.jpg");
 }
 
@@ -162,9 +162,9 @@ TEST_F(Watching, AsksAgainForFilesThatWereHeldBack)
     watch({{"hot", false}});
     put({"hot/input.jpg"});
     awaitPending();
-    m_hot.markKnown({path("output.jpg")});
+    m_hot->markKnown({path("output.jpg")});
     awaitPending();
-    EXPECT_EQ(m_hot.takeNewFiles().join(' '), path("hot/input.jpg"));
+    EXPECT_EQ(m_hot->takeNewFiles().join(' '), path("hot/input.jpg"));
 }
 
 TEST_F(Watching, ForgetsPendingFilesThatWent)
@@ -194,8 +194,26 @@ TEST_F(Watching, StartsByItself)
 {
     put({"hot/"});
     HotFolderSettings{{{path("hot"), false}}, {}}.save();
-    ASSERT_TRUE(QSignalSpy(&m_hot, &HotFolders::watching).wait(patience));
+    ASSERT_TRUE(QSignalSpy(m_hot.get(), &HotFolders::watching).wait(patience));
     EXPECT_EQ(takeAll(), "");
+}
+
+TEST_F(Watching, OneOfSeveralWindowsAtATime)
+{
+    put({"hot/"});
+    watch({{"hot", false}});
+    HotFolders second(nullptr, {10, 20});
+    QSignalSpy watching(&second, &HotFolders::watching), needed(&second, &HotFolders::processNeeded);
+    second.start();
+    put({"hot/a.jpg"});
+    EXPECT_EQ(takeAll(), "hot/a.jpg");
+    EXPECT_TRUE(watching.isEmpty() && needed.isEmpty());
+
+    m_hot.reset();
+    ASSERT_TRUE(watching.wait(patience));
+    put({"hot/b.jpg"});
+    ASSERT_TRUE(needed.wait(patience));
+    EXPECT_EQ(second.takeNewFiles().join(' '), path("hot/b.jpg"));
 }
 
 TEST_F(Watching, WaitsForAFileThatIsStillWritten)
@@ -220,7 +238,7 @@ TEST_F(Watching, AnArrivalWaitsForItselfOnly)
     for (int i = 0; i < 200 && taken.isEmpty(); ++i) {  // one every 5 ms, while each rests for 20 ms
         put({QString("hot/%1.jpg").arg(i)});
         QTest::qWait(5);
-        taken = m_hot.takeNewFiles();
+        taken = m_hot->takeNewFiles();
     }
     EXPECT_FALSE(taken.isEmpty());
 }
@@ -231,13 +249,13 @@ TEST_F(Watching, ABrokenFileComesAgainWhenItChanges)
     watch({{"hot", false}});
     put({"hot/half.jpg", "hot/bad.jpg"});
     awaitPending();
-    QStringList taken = m_hot.takeNewFiles();
+    QStringList taken = m_hot->takeNewFiles();
     if (taken.size() < 2)
         awaitPending();
-    taken += m_hot.takeNewFiles();
+    taken += m_hot->takeNewFiles();
     EXPECT_EQ(taken.size(), 2);
     write("hot/half.jpg", "the whole picture");  // while it was converted
-    m_hot.awaitChange(taken);
+    m_hot->awaitChange(taken);
     EXPECT_EQ(takeAll(), "hot/half.jpg");
 }
 
@@ -286,7 +304,7 @@ TEST_F(Watching, GoesOnInAFolderThatIsMadeAgain)
     QDir(path("hot")).removeRecursively();
     QTest::qWait(100);  // lets the watcher find it missing
     put({"hot/output.jpg", "hot/a.jpg"});
-    m_hot.markKnown({path("hot/output.jpg")});
+    m_hot->markKnown({path("hot/output.jpg")});
     EXPECT_EQ(takeAll(), "hot/a.jpg");
 }
 
@@ -322,7 +340,7 @@ TEST_F(Watching, GoesOnBesideAFolderThatHangs)
     watch({{"hung", true}, {"hot", false}}, {}, 1);
     EXPECT_TRUE(QTest::qWaitFor([] { return hungListings > 0; }, patience));
     put({"hot/a.jpg", "hot/output.jpg"});
-    m_hot.markKnown({path("hot/output.jpg")});
+    m_hot->markKnown({path("hot/output.jpg")});
     EXPECT_EQ(takeAll(), "hot/a.jpg");
     watch({{"hot", false}});
     EXPECT_EQ(takeAll(), "");

@@ -161,6 +161,11 @@ GeneralSettings::GeneralSettings()
 
 GeneralSettings::~GeneralSettings() = default;
 
+std::unique_ptr<QSettings> GeneralSettings::exchangeStore(std::unique_ptr<QSettings> store)
+{
+    return std::exchange(m_store, std::move(store));
+}
+
 void GeneralSettings::load(QSettings& store)
 {
     {

@@ -36,6 +36,7 @@ public:
 
     // For the GUI thread only.
     QSettings& store() { return *m_store; }
+    std::unique_ptr<QSettings> exchangeStore(std::unique_ptr<QSettings> store);  // returns the old one
 
     void load(QSettings& store);
     void save(QSettings& store) const;

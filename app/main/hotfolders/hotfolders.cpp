@@ -1,8 +1,19 @@
 #include "app/main/hotfolders/hotfolders.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <QCryptographicHash>
 #include <QDir>
+#include <QSettings>
+#include <QStandardPaths>
 #include <QTimer>
 #include <algorithm>
+#include <cerrno>
+
+#include "app/core/settings/generalsettings.h"
+#include "app/core/singleton.h"
 
 HotFolders::HotFolders(QObject* parent, HotFolderWaits waits) : QObject(parent), m_waits(waits)
 {
@@ -10,12 +21,35 @@ HotFolders::HotFolders(QObject* parent, HotFolderWaits waits) : QObject(parent),
         if (!m_hasStarted)
             start();
     });
+    m_nextTry.setSingleShot(true);
+    m_nextTry.setInterval(1000);
+    connect(&m_nextTry, &QTimer::timeout, this, &HotFolders::start);
 }
 
 HotFolders::~HotFolders()
 {
     for (const auto& watch : m_watches)
         watch->end();
+    if (m_lock >= 0)
+        close(m_lock);
+}
+
+// The system frees the lock when the process ends, however that happens.
+bool HotFolders::isTheOne()
+{
+    if (m_lock >= 0)
+        return true;
+    const QString settings = MySingleton<GeneralSettings>::instance().store().fileName();
+    const QByteArray name = QCryptographicHash::hash(settings.toUtf8(), QCryptographicHash::Md5).toHex();
+    const QString path =
+        QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + "/ravinex-hotfolders-" + name;
+    const int file = open(QFile::encodeName(path), O_CREAT | O_RDWR | O_CLOEXEC | O_NOFOLLOW, 0600);
+    if (file >= 0 && flock(file, LOCK_EX | LOCK_NB) && errno == EWOULDBLOCK) {
+        close(file);
+        return false;
+    }
+    m_lock = file;
+    return true;
 }
 
 void HotFolders::start()
@@ -25,6 +59,8 @@ void HotFolders::start()
         watch->retire();
 
     const HotFolderSettings settings = HotFolderSettings::load();
+    if (!settings.folders.isEmpty() && !isTheOne())
+        return m_nextTry.start();
     const auto claims = std::make_shared<FolderClaims>();
     for (const HotFolder& folder : settings.folders) {
         const auto tell = [this, path = folder.path](HotFolderWatch::News news) {

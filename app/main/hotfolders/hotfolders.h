@@ -1,8 +1,10 @@
-// Watches the configured hot folders and collects the files that appear in them. No call blocks on a disk.
+// Watches the configured hot folders and collects the files that appear in them. No call blocks on a disk. Of
+// several windows of the program one at a time watches: another takes over when it closes.
 #pragma once
 
 #include <QObject>
 #include <QStringList>
+#include <QTimer>
 #include <memory>
 #include <vector>
 
@@ -35,7 +37,11 @@ signals:
     void watching(const QString& folder);  // files that appear there from now on are new
 
 private:
+    bool isTheOne();
+
     const HotFolderWaits m_waits;
     std::vector<std::shared_ptr<HotFolderWatch>> m_watches;  // also retired ones, while they have files
     bool m_hasStarted = false;
+    int m_lock = -1;  // a file that is locked while this object watches
+    QTimer m_nextTry;
 };

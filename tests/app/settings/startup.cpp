@@ -10,7 +10,9 @@
 #include <clocale>
 
 #include "app/convert/loadsource.h"
+#include "app/core/settings/changedsettings.h"
 #include "app/core/settings/generalsettings.h"
+#include "app/core/settings/settingshelper.h"
 #include "app/core/settings/tvksettings.h"
 #include "app/platform/userfolder.h"
 #include "libtvk/api/formats.h"
@@ -69,6 +71,28 @@ TEST(Startup, ReadsWhatTheLastOneWrote)
     }
     EXPECT_EQ(QSettings(userStore(), QSettings::IniFormat).value("General/version").toString(),
               programVersion);
+}
+
+TEST(Startup, TheLastWindowToCloseBringsNothingBack)
+{
+    const Startup startup(noArguments);
+    QSettings& store = MySingleton<GeneralSettings>::instance().store();
+    int mine = 1, shared = 1;
+    const auto save = [&] {
+        SettingsHelper group("Any");
+        group.setValue("mine", mine);
+        group.setValue("shared", shared);
+        group.setValue("new", 1);
+    };
+    save();
+    store.remove("Any/new");
+    ChangedSettings settings(save);
+    store.setValue("Any/shared", 2);  // another window
+    mine = 3;
+    settings.write();
+    EXPECT_EQ(store.value("Any/mine"), 3);
+    EXPECT_EQ(store.value("Any/shared"), 2);
+    EXPECT_EQ(store.value("Any/new"), 1);
 }
 
 TEST(Startup, SidecarsThatAreSwitchedOffReachNoOutput)
