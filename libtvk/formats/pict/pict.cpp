@@ -1,6 +1,6 @@
 // Macintosh PICT: a list of drawing commands after 512 unused bytes. The first bitmap in it is taken as the
 // picture; lines and text are not drawn.
-#include "libtvk/formats/pict.h"
+#include "libtvk/formats/pict/pict.h"
 
 #include <algorithm>
 
