@@ -148,14 +148,17 @@ void PictContents::add(PictPiece piece)
     m_pieces.push_back(std::move(piece));
 }
 
-// Computers without QuickTime show a notice in the place of such a picture.
-bool PictContents::isNotice(const PictPixels& pixels) const
+// Computers without QuickTime show a notice, or a plainer copy, in the place of such a picture.
+bool PictContents::isSubstitute(const PictPixels& pixels) const
 {
+    if (!m_quickTime)
+        return false;
+    if (m_quickTime->isEmpty())  // its place is unknown
+        return pixels.map.isBitmap;
     const auto near = [](double one, double other) { return std::abs(one - other) <= 1; };
-    return m_quickTime && pixels.map.isBitmap &&
-           (m_quickTime->isEmpty() ||
-            (near(pixels.to.left, m_quickTime->left) && near(pixels.to.top, m_quickTime->top) &&
-             near(pixels.to.right, m_quickTime->right) && near(pixels.to.bottom, m_quickTime->bottom)));
+    return (pixels.mode & ~PictDither) == PictCopy && near(pixels.to.left, m_quickTime->left) &&
+           near(pixels.to.top, m_quickTime->top) && near(pixels.to.right, m_quickTime->right) &&
+           near(pixels.to.bottom, m_quickTime->bottom);
 }
 
 void PictContents::takePixels(ByteReader& in, int opcode)
@@ -168,7 +171,7 @@ void PictContents::takePixels(ByteReader& in, int opcode)
     pixels.skipRows(in);
     m_pixelsEnd = in.position();
     pixels.to = moved(pixels.to, m_originX, m_originY);
-    if (isNotice(pixels))
+    if (isSubstitute(pixels))
         return;
     m_quickTime.reset();
     piece.from = moved(pixels.from, -pixels.map.left, -pixels.map.top);

@@ -32,7 +32,7 @@ private:
     void takeQuickTime(ByteReader& in);
     void takeOther(ByteReader operand, int opcode);
     void add(PictPiece piece);
-    bool isNotice(const PictPixels& pixels) const;
+    bool isSubstitute(const PictPixels& pixels) const;
 
     PictBox m_frame;
     double m_originX = 0, m_originY = 0;
