@@ -175,7 +175,11 @@ void describe(const Header& header, int channels, _ld_info* info)
     tvkSetText(info->Description, "OpenEXR");
     info->Width = int(std::clamp<int64_t>(header.display.width(), 0, INT32_MAX));
     info->Height = int(std::clamp<int64_t>(header.display.height(), 0, INT32_MAX));
-    info->BitsPerPlane = channels & IMF_WRITE_A ? 32 : 24;
+    info->BitsPerPlane = 24;
+    if (channels & IMF_WRITE_A) {
+        info->BitsPerPlane = 32;
+        info->Flags = FlagAlphaIfUsed;
+    }
 }
 
 bool wantsPreview(const Header& header, const TVK_LOAD_PARAMS& params)
@@ -224,9 +228,10 @@ private:
     std::vector<unsigned char> m_bytes;
 };
 
+// Undefined alpha (NaN) is opaque.
 unsigned char toAlpha(float value)
 {
-    return value >= 1 ? 255 : value > 0 ? (unsigned char)(value * 255 + 0.5f) : 0;
+    return !(value < 1) ? 255 : value > 0 ? (unsigned char)(value * 255 + 0.5f) : 0;
 }
 
 class RowReader {

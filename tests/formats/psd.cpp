@@ -41,6 +41,7 @@ struct Channel {
 struct Layer {
     int left, top, width, height;
     std::vector<Channel> channels;
+    std::string blending = "norm" + bytes({255, 0, 0, 0}), properties = {};
 };
 
 std::string layers(const std::vector<Layer>& list, bool transparent = false)
@@ -54,7 +55,7 @@ std::string layers(const std::vector<Layer>& list, bool transparent = false)
             records += be16(channel.id) + be32(uint32_t(channel.data.size()));
             data += channel.data;
         }
-        records += "8BIMnorm" + bytes({255, 0, 0, 0}) + sized(std::string(8, '\0') + "\3abc");
+        records += "8BIM" + layer.blending + sized(std::string(8, '\0') + "\3abc" + layer.properties);
     }
     const int count = int(list.size());
     return sized(be16(transparent ? -count : count) + records + data);
@@ -73,6 +74,8 @@ const Colour white = {255, 255, 255, 255}, black = {0, 0, 0, 255};
 
 const std::string greyLayers =
     layers({{0, 0, 0, 0, {}}, {0, 0, 1, 1, {{-1, raw + bytes({255})}, {0, raw + bytes({7})}}}});
+
+const std::string ink = std::string(12, '\0') + '\2', fourInks = ink + ink + ink + ink;
 
 const CaseRows rows(
     {
@@ -142,6 +145,37 @@ const CaseRows rows(
          1,
          1,
          {{56, 156, 255, 128}}},
+        {"psd",
+         "a selection, by its number",
+         file({3, 4, 1, 1, raw + bytes({1, 2, 3, 0}), 8,
+               layers({{0, 0, 1, 1, {{-1, raw}, {0, raw}, {1, raw}, {2, raw}}}}), resource(1053, be32(5))}),
+         tvkTypeRgb,
+         1,
+         1,
+         {{1, 2, 3, 255}},
+         false,
+         tvkPictureFiner},
+        {"psd",
+         "transparency without layers",
+         file({3, 4, 1, 1, raw + bytes({1, 2, 3, 4}), 8, {}, resource(1053, be32(0))}),
+         tvkTypeRgba,
+         1,
+         1,
+         {{1, 2, 3, 4}}},
+        {"psd",
+         "a transparent colour",
+         file({2, 1, 2, 1, raw + bytes({0, 1}), 8, {}, resource(1047, be16(1)), std::string(768, '\7')}),
+         tvkTypePalette,
+         2,
+         1,
+         {{7, 7, 7, 255}, {7, 7, 7, 0}}},
+        {"psd",
+         "inks as channels",
+         file({7, 4, 1, 1, raw + bytes({255, 0, 255, 255}), 8, {}, resource(1077, be32(1) + fourInks)}),
+         tvkTypeRgb,
+         1,
+         1,
+         {{255, 0, 255, 255}}},
         {"psd",
          "short table of colours",
          file({2, 1, 1, 1, raw + bytes({1}), 8, {}, {}, bytes({8, 9})}),
@@ -231,6 +265,61 @@ TEST(Psd, ReadsLayers)
         ASSERT_EQ(load.picture.Width, 1);
         EXPECT_EQ(load.picture.Type, row.type);
         EXPECT_EQ(colourAt(load.picture, 0, 0), row.colour);
+    }
+}
+
+// Photoshop can leave the merged picture out. A white one is in its place.
+TEST(Psd, PutsPlainLayersTogetherWhereTheMergedPictureIsMissing)
+{
+    const auto grey = [](int level) { return Channel{0, raw + bytes({level})}; };
+    const auto alpha = [](int level) { return Channel{-1, raw + bytes({level})}; };
+    const auto section = [](uint32_t kind) { return "8BIMlsct" + sized(be32(kind)); };
+    const std::string shown = "norm" + bytes({255, 0, 0, 0}), hidden = "norm" + bytes({255, 0, 2, 0}),
+                      faint = "norm" + bytes({51, 0, 0, 0}), multiplied = "mul " + bytes({255, 0, 0, 0});
+    const Layer paper = {0, 0, 2, 1, {{0, raw + bytes({100, 100})}}},
+                ink = {1, 0, 1, 1, {alpha(255), grey(0)}}, groupEnd = {0, 0, 0, 0, {}, shown, section(3)};
+    Layer faintInk = ink, multipliedInk = ink, hiddenInk = ink, shadowedInk = ink;
+    faintInk.blending = faint;
+    multipliedInk.blending = multiplied;
+    hiddenInk.blending = "mul " + bytes({255, 0, 2, 0});
+    shadowedInk.properties = "8BIMlfx2" + sized("glow");
+
+    const std::string thumbnail = be32(1) + be32(8) + be32(8) + std::string(16, '\0') + makeJpeg({8, 8, 50});
+    const std::string notMerged = resource(1057, be32(1) + bytes({0})), white = raw + bytes({255, 255});
+    const struct {
+        const char* what;
+        std::vector<Layer> list;
+        int type;
+        Colour left, right;
+    } plain[] = {
+        {"two layers", {paper, ink}, tvkTypeRgb, {100, 100, 100, 255}, black},
+        {"half seen through", {paper, faintInk}, tvkTypeRgb, {100, 100, 100, 255}, {80, 80, 80, 255}},
+        {"without a background", {ink}, tvkTypeRgba, {0, 0, 0, 0}, black},
+        {"one hidden", {paper, hiddenInk}, tvkTypeRgb, {100, 100, 100, 255}, {100, 100, 100, 255}},
+        {"in a hidden group",
+         {paper, groupEnd, multipliedInk, {0, 0, 0, 0, {}, hidden, section(1)}},
+         tvkTypeRgb,
+         {100, 100, 100, 255},
+         {100, 100, 100, 255}},
+    };
+    for (const auto& row : plain) {
+        Load load;
+        ASSERT_EQ(load.run(file({1, 1, 2, 1, white, 8, layers(row.list), notMerged})), tvkOk) << row.what;
+        EXPECT_EQ(load.picture.Type, row.type) << row.what;
+        EXPECT_EQ(colourAt(load.picture, 0, 0), row.left) << row.what;
+        EXPECT_EQ(colourAt(load.picture, 1, 0), row.right) << row.what;
+        EXPECT_EQ(load.facts.PictureFlags, uint32_t(tvkPictureFiner)) << row.what;
+    }
+    for (const Layer& other : {multipliedInk, shadowedInk}) {
+        const std::string stack = layers({paper, other});
+        Load preview, nothing, merged;
+        ASSERT_EQ(preview.run(file({1, 1, 2, 1, white, 8, stack, notMerged + resource(1036, thumbnail)})),
+                  tvkOk);
+        EXPECT_EQ(preview.picture.Width, 8);
+        EXPECT_TRUE(preview.facts.PictureFlags & tvkPicturePreview);
+        EXPECT_EQ(nothing.run(file({1, 1, 2, 1, white, 8, stack, notMerged})), tvkDeclined);
+        ASSERT_EQ(merged.run(file({1, 1, 2, 1, raw + bytes({255, 9}), 8, stack, notMerged})), tvkOk);
+        EXPECT_EQ(colourAt(merged.picture, 1, 0), (Colour{9, 9, 9, 255})) << "other programs' documents";
     }
 }
 

@@ -142,6 +142,7 @@ std::vector<MadeFile> workstations()
              be16(1023) + zeros(6),
          2, 2, whiteDot},
         {"mgr", "a.mgr", "xz H \"\x80" + zeros(4) + "\xFF\xFF\xFF" + zeros(8), 40, 2, blackDot},
+        {"mgr", "bytes.mgr", "zy \" \"\xFF" + zeros(3), 2, 2, blackDot},
         {"star", "a.img",
          placed(256, {{16, be32(1)}, {52, be32(1) + be32(2)}, {64, be32(24) + be32(8) + be32(3)}}) +
              bytes({0, 255, 0, 0, 255, 0}),

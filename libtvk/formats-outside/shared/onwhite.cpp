@@ -1,33 +1,9 @@
 #include "libtvk/formats-outside/shared/onwhite.h"
 
 #include "libtvk/api/pixeltype.h"
+#include "libtvk/core/rows/innerload.h"
 
 namespace {
-
-// A nested load into a private bitmap.
-struct InnerLoad : _ld_fileio {
-    explicit InnerLoad(const _ld_fileio& outer) : _ld_fileio()
-    {
-        tvkDefaultLoadParams(&Params);
-        Params.Flags = 0;
-        Params.IcoIn32bits = 1;
-        Stream = outer.Stream;
-        Bitmap = &picture;
-        Info = &facts;
-    }
-    ~InnerLoad()
-    {
-        ExitReadBlock(this, 0, 0, nullptr);
-        tvkFree(&picture);
-        tvkFileInformationFree(&facts);
-        tvkFreeMetadata(&Metadata);
-    }
-    InnerLoad(const InnerLoad&) = delete;
-    InnerLoad& operator=(const InnerLoad&) = delete;
-
-    TVK_BITMAP picture = {};
-    TVK_FILEINFO facts = {};
-};
 
 void putOnWhite(const TVK_BITMAP& picture, int y, uint8_t* to)
 {
@@ -45,11 +21,9 @@ void putOnWhite(const TVK_BITMAP& picture, int y, uint8_t* to)
 
 short tvkLoadOnWhite(_ld_fileio* context, _ld_info* info, const std::function<short(_ld_fileio*)>& read)
 {
-    InnerLoad inner(*context);
-    const short result = read(&inner);
-    ExitReadBlock(&inner, 0, 0, nullptr);
-    if (result || inner.Failure)
-        return result ? result : inner.Failure;
+    InnerLoad inner(context->Stream);
+    if (const short result = inner.run(read))
+        return result;
     if (const short failure = tvkMakeTrueColour(&inner.picture))
         return failure;
 

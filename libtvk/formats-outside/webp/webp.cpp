@@ -3,6 +3,8 @@
 #include <webp/demux.h>
 #include <webp/mux.h>
 
+#include <algorithm>
+
 #include "libtvk/api/library.h"
 #include "libtvk/core/metadata/containerblocks.h"
 #include "libtvk/core/rows/wholepicture.h"
@@ -107,6 +109,19 @@ short loadStill(const WebPFunctions& webp, const WebPData& data, _ld_fileio* con
     return stop ? stop : rows < info.Height ? short(tvkReadError) : short(tvkOk);
 }
 
+// Whether a frame is drawn onto a part of the canvas, or earlier frames show through it.
+bool isPartial(const DemuxFunctions& demux, const WebPDemuxer* frames, const WebPIterator& frame)
+{
+    if (frame.width < int(demux.WebPDemuxGetI(frames, WEBP_FF_CANVAS_WIDTH)) ||
+        frame.height < int(demux.WebPDemuxGetI(frames, WEBP_FF_CANVAS_HEIGHT)))
+        return true;
+    WebPIterator before = {};
+    const RuntimeOwned<WebPIterator> owner(&before, demux.WebPDemuxReleaseIterator);
+    return frame.frame_num > 1 && frame.has_alpha && frame.blend_method == WEBP_MUX_BLEND &&
+           demux.WebPDemuxGetFrame(frames, frame.frame_num - 1, &before) &&
+           before.dispose_method == WEBP_MUX_DISPOSE_NONE;
+}
+
 // Each frame is a page of its own size; frames are not composited onto earlier ones.
 short LoadWebPFrame(const WebPFunctions& webp, const WebPData& file, _ld_fileio* context)
 {
@@ -125,7 +140,32 @@ short LoadWebPFrame(const WebPFunctions& webp, const WebPData& file, _ld_fileio*
     if (wanted < 0 || wanted >= context->NumberOfImages ||
         !demux->WebPDemuxGetFrame(frames.get(), wanted + 1, &frame))
         return tvkNotRecognised;
+    if (context->NumberOfImages > 1 && isPartial(*demux, frames.get(), frame))
+        context->PictureFlags |= tvkPictureHoldsMore;
     return loadStill(webp, frame.fragment, context);
+}
+
+// Metadata mostly follow the pixels, so a cut file may still have all of these. Some programs state a wrong
+// file size: that alone says nothing.
+bool isCut(ByteReader file)
+{
+    const uint32_t promisesXmp = 4, promisesExif = 8;
+    const uint64_t size = file.at(4).le32(), end = file.position() + size;
+    file.skip(4);
+    uint32_t promised = 0;
+    while (file.left() >= 8 && file.position() < end) {
+        const uint32_t name = file.be32(), chunkSize = file.le32();
+        if (chunkSize > file.left())
+            return true;
+        if (name == be32Of("VP8X") && chunkSize > 0)
+            promised = *file.data() & (promisesXmp | promisesExif);
+        else if (name == be32Of("EXIF"))
+            promised &= ~promisesExif;
+        else if (name == be32Of("XMP "))
+            promised &= ~promisesXmp;
+        file.skip(std::min<size_t>(chunkSize + size_t(chunkSize & 1), file.left()));
+    }
+    return end > file.size() && (promised || file.left() > 0);
 }
 
 short load(_tvk_iostream_* stream, _ld_fileio* context, bool withAnimations)
@@ -145,6 +185,8 @@ short load(_tvk_iostream_* stream, _ld_fileio* context, bool withAnimations)
     if (!getFeatures(*webp, data, &features))
         return tvkNotRecognised;
     addMetadata(context, data);
+    if (isCut(ByteReader(data.bytes, data.size)))
+        context->PictureFlags |= tvkPictureIncomplete;
     return withAnimations && features.has_animation ? LoadWebPFrame(*webp, data, context)
                                                     : loadStill(*webp, data, context);
 }

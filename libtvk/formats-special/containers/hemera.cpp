@@ -1,5 +1,5 @@
 // Hemera's cut-out photographs: the colours as a JPEG picture, then the transparency as a PNG picture.
-#include "libtvk/core/exceptions.h"
+#include "libtvk/core/rows/innerload.h"
 #include "libtvk/formats-special/containers/picturelist.h"
 #include "libtvk/formats-special/shared/raster.h"
 
@@ -8,32 +8,16 @@ namespace {
 const char description[] = "Hemera Photo Image";
 const int coloursAt = 32;
 
-// Loads an embedded picture into a private bitmap, at full size and without metadata.
-class InnerPicture {
-public:
+struct InnerPicture : InnerLoad {
     InnerPicture(_tvk_iostream_* stream, PicturePlace place)
+        : InnerLoad(stream), result(run([&](_ld_fileio* context) {
+              return readEmbedded(stream, context, place.codec, place.offset, description);
+          }))
     {
-        TVK_FILEINFO info = {};
-        _ld_fileio context = {};
-        context.Stream = stream;
-        tvkDefaultLoadParams(&context.Params);
-        context.Params.Flags = 0;
-        context.NumberOfImages = 1;
-        context.Bitmap = &bitmap;
-        context.Info = &info;
-        result =
-            tvkCatch([&] { return readEmbedded(stream, &context, place.codec, place.offset, description); });
-        ExitReadBlock(&context, 0, 0, nullptr);
-        if (result == tvkOk)
-            result = context.PictureFlags & tvkPictureIncomplete ? short(tvkReadError) : context.Failure;
-        tvkFreeMetadata(&context.Metadata);
-        tvkFileInformationFree(&info);
+        if (result == tvkOk && PictureFlags & tvkPictureIncomplete)
+            result = tvkReadError;
     }
-    ~InnerPicture() { tvkFree(&bitmap); }
-    InnerPicture(const InnerPicture&) = delete;
-    InnerPicture& operator=(const InnerPicture&) = delete;
 
-    TVK_BITMAP bitmap = {};
     short result;
 };
 
@@ -69,17 +53,17 @@ short LoadHpi(_tvk_iostream_* stream, _ld_fileio* context)
         return tvkNoMemory;
     if (mask.result != tvkOk || colours.result != tvkOk)
         return readWithoutMask(stream, context, tvkPictureIncomplete);
-    const TVK_BITMAP& rgb = colours.bitmap;
+    const TVK_BITMAP& rgb = colours.picture;
     if (rgb.Type != tvkTypeRgb)
         return tvkNotRecognised;
-    if (mask.bitmap.Width != rgb.Width || mask.bitmap.Height != rgb.Height)
+    if (mask.picture.Width != rgb.Width || mask.picture.Height != rgb.Height)
         return readWithoutMask(stream, context, tvkPictureHoldsMore);
 
     Raster raster(description, rgb.Width, rgb.Height, 32);
     return makeRows(stream, context, raster, [&](int y, uint8_t* row) {
         for (int x = 0; x < rgb.Width; ++x, row += 4) {
             memcpy(row, tvkRow(&rgb, y) + 3 * x, 3);
-            row[3] = opacityAt(mask.bitmap, x, y);
+            row[3] = opacityAt(mask.picture, x, y);
         }
         return true;
     });

@@ -2,7 +2,9 @@
 // is read.
 #include <algorithm>
 
+#include "libtvk/api/pixeltype.h"
 #include "libtvk/core/rows/bombs.h"
+#include "libtvk/core/rows/innerload.h"
 #include "libtvk/formats-special/games/inflated.h"
 #include "libtvk/formats-special/shared/raster.h"
 #include "libtvk/formats/dds/blocks.h"
@@ -69,11 +71,33 @@ short LoadAce(_tvk_iostream_* stream, _ld_fileio* context)
     });
 }
 
+short readBlpJpeg(_tvk_iostream_* jpeg, _ld_fileio* context)
+{
+    const bool isPreview = false, isBgra = true, withMetadata = false;
+    tvkRefuseBombs(context);
+    return LoadJpegDataEx(jpeg, context, "BLP", 0, -1, -1, 8, isPreview, isBgra, withMetadata);
+}
+
+// The JPEG picture has a fourth channel all the same, with any values.
+short readBlpWithoutAlpha(_tvk_iostream_* jpeg, _ld_fileio* context)
+{
+    InnerLoad load(jpeg);
+    const short result = load.run([&](_ld_fileio* inner) { return readBlpJpeg(jpeg, inner); });
+    if (!load.picture.Data)
+        return result;
+    context->PictureFlags |= load.PictureFlags;
+    if (load.picture.Type & tvkAlphaTypes)
+        if (const short failure = tvkRemoveAlpha(&load.picture, nullptr))
+            return failure;
+    _ld_info info = load.toDeliver();
+    const short stop = tvkDeliverBitmap(context, &info, load.picture);
+    return stop ? stop : result;
+}
+
 // All mipmap levels share one JPEG header.
 short readBlp1(_tvk_iostream_* stream, _ld_fileio* context, ByteReader& head)
 {
-    if (head.at(8).le32() == 0)  // bits of alpha
-        context->Params.Flags |= tvkLoadWithoutAlpha;
+    const uint32_t alphaBits = head.at(8).le32();
     const uint32_t offset = head.at(28).le32(), size = head.at(92).le32();
     const ByteReader start(stream, head.at(156).le32());
     seekTo(stream, offset);
@@ -84,10 +108,10 @@ short readBlp1(_tvk_iostream_* stream, _ld_fileio* context, ByteReader& head)
     joined.put(start.data(), start.size());
     joined.put(level.data(), level.size());
     const MemoryStream jpeg(joined.data(), joined.size());
-    const bool isPreview = false, isBgra = true, withMetadata = false;
-    tvkRefuseBombs(context);
-    return jpeg ? LoadJpegDataEx(jpeg, context, "BLP", 0, -1, -1, 8, isPreview, isBgra, withMetadata)
-                : short(tvkNoMemory);
+    if (!jpeg)
+        return tvkNoMemory;
+    return alphaBits == 0 && context->Bitmap ? readBlpWithoutAlpha(jpeg, context)
+                                             : readBlpJpeg(jpeg, context);
 }
 
 short LoadBlp(_tvk_iostream_* stream, _ld_fileio* context)

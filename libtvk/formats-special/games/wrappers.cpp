@@ -8,7 +8,7 @@
 #include "libtvk/formats-special/shared/textfields.h"
 #include "libtvk/formats/bmp/bmp.h"
 #include "libtvk/formats/gif/gif.h"
-#include "libtvk/formats/pict.h"
+#include "libtvk/formats/pict/pict.h"
 
 namespace {
 

@@ -221,8 +221,8 @@ short LoadMgr(_tvk_iostream_* stream, _ld_fileio* context)
         return tvkNotRecognised;
     Raster raster("MGR bitmap", width, height, depth);
     raster.invert();
-    const int64_t padding = (roundedUp(raster.Width, unit) - raster.Width) / 8;
-    return readStoredRows(stream, context, raster, {hasDepth ? 8 : 6, raster.BytesPerPlane + padding});
+    const int64_t rowBits = int64_t(raster.Width) * raster.BitsPerPlane;
+    return readStoredRows(stream, context, raster, {hasDepth ? 8 : 6, roundedUp(rowBits, unit) / 8});
 }
 
 // The blue plane comes first.

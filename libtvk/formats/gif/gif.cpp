@@ -29,6 +29,7 @@ struct GifFile {
     _tvk_iostream_* stream;
     _ld_fileio* context;
     char version[4] = {};
+    int width = 0, height = 0;  // of the screen
     int aspect = 0;
     Colours colours = {};  // the global table, for images without a local one
 };
@@ -38,6 +39,8 @@ struct Contents {
     struct Page {
         int64_t place;  // file offset after the image separator
         int transparent;
+        // It is drawn onto a part of the screen, or earlier images show through it.
+        bool isPartial;
     };
     std::vector<Page> pages;
     std::vector<int64_t> texts;    // offsets of the extensions that may hold a comment or XMP
@@ -73,7 +76,8 @@ bool readScreen(GifFile* gif)
     if (strcmp(signature, "GIF87a") && strcmp(signature, "GIF89a"))
         return false;
     tvkSetText(gif->version, signature + 3);
-    head.skip(4);  // size of the screen
+    gif->width = head.le16();
+    gif->height = head.le16();
     const int packed = head.u8();
     head.skip(1);  // background
     gif->aspect = head.u8();
@@ -146,15 +150,19 @@ Contents walk(GifFile* gif, size_t mostPages)
 {
     FILE* const file = gif->stream->File;
     Contents contents;
-    int transparent = -1;  // for the next image only
+    const int toBackground = 2, toPrevious = 3;
+    int transparent = -1, disposal = 0;  // for the next image only
+    bool isScreenEmpty = true;
     for (int mark = getc(file); mark != EOF && mark != End; mark = getc(file)) {
         if (mark == Extension) {
             const int label = getc(file);
             if (label == Comment || label == Application)
                 contents.texts.push_back(ftello(file) - 1);
             GifBlocks blocks(gif->stream);
-            if (label == GraphicControl && blocks.next() && blocks.size() >= 4)
+            if (label == GraphicControl && blocks.next() && blocks.size() >= 4) {
                 transparent = blocks.data()[0] & 1 ? blocks.data()[3] : -1;
+                disposal = blocks.data()[0] >> 2 & 7;
+            }
         } else if (mark == Image) {
             const int64_t place = ftello(file);
             GifImage image;
@@ -162,7 +170,12 @@ Contents walk(GifFile* gif, size_t mostPages)
                 contents.end = refusal;
                 break;
             }
-            contents.pages.push_back({place, std::exchange(transparent, -1)});
+            const bool isPartial = image.width < gif->width || image.height < gif->height ||
+                                   (transparent >= 0 && !isScreenEmpty);
+            contents.pages.push_back({place, std::exchange(transparent, -1), isPartial});
+            if (disposal != toPrevious)
+                isScreenEmpty = disposal == toBackground;
+            disposal = 0;
             if (contents.pages.size() == mostPages)
                 break;
             skipBlocks(gif->stream);
@@ -302,6 +315,8 @@ short LoadGifData(_tvk_iostream_* stream, _ld_fileio* context, const char* descr
     if (wanted >= contents.pages.size())
         return contents.end;
     context->NumberOfImages = int(contents.pages.size());
+    if (contents.pages.size() > 1 && contents.pages[wanted].isPartial)
+        context->PictureFlags |= tvkPictureHoldsMore;
     if (context->Params.Flags & (tvkLoadComments | tvkLoadMetadata))
         for (const int64_t place : contents.texts)
             readText(&gif, place);

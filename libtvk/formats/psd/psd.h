@@ -20,8 +20,12 @@ enum PsdResourceId {
     PsdOldThumbnail = 1033,
     PsdThumbnail = 1036,
     PsdIccProfile = 1039,
+    PsdTransparentIndex = 1047,
+    PsdAlphaIds = 1053,
+    PsdVersion = 1057,
     PsdExif = 1058,
     PsdXmp = 1060,
+    PsdInks = 1077,
 };
 
 // An image resource block: a document's properties and metadata. JPEG and TIFF files hold such blocks too,

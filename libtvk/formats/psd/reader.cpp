@@ -1,9 +1,11 @@
-// Photoshop documents. The first page is the merged picture that every document holds, the others are its
-// layers, without their effects.
+// Photoshop documents. The first page is the merged picture, the others are its layers, without their
+// effects. A document that was saved without a merged picture has a white page in its place.
 #include <algorithm>
 #include <numeric>
 
+#include "libtvk/api/compose.h"
 #include "libtvk/core/rows/bombs.h"
+#include "libtvk/core/rows/innerload.h"
 #include "libtvk/formats/jpeg/data.h"
 #include "libtvk/formats/psd/layers.h"
 #include "libtvk/formats/psd/psd.h"
@@ -19,6 +21,10 @@ struct Document {
     int xDpi, yDpi;
     int64_t thumbnail;  // file offset of its JPEG data, 0 when there is none
     int thumbnailWidth, thumbnailHeight;
+    bool saysNotMerged;
+    int transparentIndex;  // -1 for none
+    enum { Unknown, Transparency, Selection } firstAlpha;
+    bool hasFourthInk;  // of a multichannel document
     PsdLayers layers;
 };
 
@@ -26,7 +32,7 @@ struct Document {
 
 short readHeader(_tvk_iostream_* stream, _ld_fileio* context, Document* document)
 {
-    const int mostChannels = 56, largestSide = 399999;
+    const int mostChannels = 99, largestSide = 399999;
     ByteReader in(stream, 26);
     const uint32_t signature = in.be32();
     const int version = in.be16();
@@ -80,6 +86,13 @@ int roundedFixed(uint32_t value)
     return int((uint64_t(value) + 0x8000) >> 16);
 }
 
+bool isInk(ByteReader& in, size_t channel)
+{
+    const size_t headSize = 4, recordSize = 13;
+    const int spotColour = 2;
+    return in.at(headSize + channel * recordSize + recordSize - 1).u8() == spotColour;
+}
+
 void takeResource(const PsdResource& resource, int64_t place, _ld_fileio* context, Document* document)
 {
     ByteReader in(resource.data, resource.size);
@@ -89,6 +102,20 @@ void takeResource(const PsdResource& resource, int64_t place, _ld_fileio* contex
             document->xDpi = roundedFixed(in.be32());
             in.skip(4);  // display units
             document->yDpi = roundedFixed(in.be32());
+            return;
+        case PsdVersion:
+            in.skip(4);
+            document->saysNotMerged = resource.size > 4 && in.u8() == 0;
+            return;
+        case PsdTransparentIndex:
+            document->transparentIndex = in.be16();
+            return;
+        case PsdAlphaIds:
+            if (resource.size >= 4)
+                document->firstAlpha = in.be32() == 0 ? Document::Transparency : Document::Selection;
+            return;
+        case PsdInks:
+            document->hasFourthInk = isInk(in, 3);
             return;
         case PsdThumbnail:
             return takeThumbnail(resource, place, document);
@@ -240,8 +267,10 @@ int shownChannels(const Document& document, const TVK_LOAD_PARAMS& params)
         return 1;
     if (document.mode == PsdCmyk)
         return channels;
-    if (document.layers.onWhite)
+    if (document.layers.onWhite || document.firstAlpha == Document::Transparency)
         return channels;
+    if (document.firstAlpha == Document::Selection)
+        return std::min(channels, 3);
     const size_t firstChannels = document.layers.firstChannels;
     const bool hasAlpha =
         firstChannels > 0 ? firstChannels != 3 : params.PsdNoAlphaForNonLayer || document.mode == PsdLab;
@@ -363,6 +392,8 @@ void describe(const Document& document, const Page& page, int rowBytes, _ld_info
         info->Flags = FlagLabPhotoshop;
         info->ColorModel = ModelLab;
     }
+    if (document.mode == PsdIndexed && document.transparentIndex < 256)
+        info->TransparentIndex = int16_t(document.transparentIndex);
     info->FileWidth = page.width;
     info->FileHeight = page.height;
     info->FileBytesPerPlane = rowBytes;
@@ -402,6 +433,23 @@ short readRows(_ld_fileio* context, const Document& document, const Page& page, 
     return complete || rows.result() ? rows.result() : short(tvkReadError);
 }
 
+short readPage(_ld_fileio* context, const Document& document, const Page& page, int rowBytes)
+{
+    _ld_info info;
+    describe(document, page, rowBytes, &info);
+    if (const short stop = InitializeReadBlock(context, &info))
+        return stop;
+    return readRows(context, document, page, rowBytes, info);
+}
+
+short readLayer(_tvk_iostream_* stream, _ld_fileio* context, const Document& document, const PsdLayer& layer)
+{
+    Page page;
+    const int rowBytes = tvkPaddedBytes(layer.width, document.depth, 1);
+    const short result = openLayer(stream, context, document, layer, rowBytes, &page);
+    return result ? result : readPage(context, document, page, rowBytes);
+}
+
 // ---- Thumbnail ----
 
 bool wantsThumbnail(const Document& document, const TVK_LOAD_PARAMS& params)
@@ -424,14 +472,77 @@ bool loadThumbnail(_tvk_iostream_* stream, _ld_fileio* context, const Document& 
     return false;
 }
 
+// ---- Documents without a merged picture ----
+
+bool isWhite(const Document& document, const Page& page, int rowBytes)
+{
+    PageRows rows(document, page, rowBytes);
+    const size_t rowSize = size_t(document.depth == 16 ? page.width : rowBytes);
+    for (int y = 0; y < page.height; ++y) {
+        if (!rows.read())
+            return false;
+        for (size_t c = 0; c < page.channels.size(); ++c)
+            if (size_t(std::count(rows.channel(c), rows.channel(c) + rowSize, 255)) < rowSize)
+                return false;
+    }
+    return true;
+}
+
+// tvkDeclined: the layers need more than to be laid over each other, or can't be read.
+short mergeLayers(_tvk_iostream_* stream, _ld_fileio* context, const Document& document, _ld_info* info)
+{
+    const bool hasAlpha = document.mode == PsdRgb || document.mode == PsdGrey;
+    const std::vector<PsdLayer> layers =
+        hasAlpha ? tvkFindPlainPsdLayers(stream, document.layers.all) : std::vector<PsdLayer>();
+    if (layers.empty())
+        return tvkDeclined;
+    if (const short bomb = tvkCheckForBomb(context, *info, stream->Size))
+        return bomb;
+    const PsdLayer& lowest = layers.front();
+    const bool isOpaque = lowest.opacity == 255 && std::max(lowest.left, lowest.top) <= 0 &&
+                          lowest.left + lowest.width >= document.width &&
+                          lowest.top + lowest.height >= document.height &&
+                          std::none_of(lowest.channels.begin(), lowest.channels.end(),
+                                       [](const PsdChannel& channel) { return channel.id < 0; });
+    OwnedBitmap merged;
+    if (!tvkAllock(&merged, isOpaque ? tvkTypeRgb : tvkTypeRgba, 4, document.width, document.height))
+        return tvkNoMemory;
+    for (const PsdLayer& layer : layers) {
+        if (tvkCheck(context))
+            return tvkStopped;
+        InnerLoad load(stream);
+        const short result =
+            load.run([&](_ld_fileio* inner) { return readLayer(stream, inner, document, layer); });
+        if (result)
+            return result == tvkNoMemory ? result : short(tvkDeclined);
+        if (const short failure =
+                tvkBitblt(&load.picture, nullptr, &merged, layer.left, layer.top, layer.opacity, true))
+            return failure;
+    }
+    return tvkDeliverBitmap(context, info, merged);
+}
+
+short loadWithoutMerged(_tvk_iostream_* stream, _ld_fileio* context, const Document& document, _ld_info* info)
+{
+    short result = mergeLayers(stream, context, document, info);
+    if (result != tvkDeclined)
+        return result;
+    if (document.thumbnail && loadThumbnail(stream, context, document, &result))
+        return result;
+    return tvkDecline(context, "PSD: Saved without a merged picture !");
+}
+
 short LoadPsd(_tvk_iostream_* stream, _ld_fileio* context)
 {
     Document document = {};
+    document.transparentIndex = -1;
     if (const short refusal = readHeader(stream, context, &document))
         return refusal;
     readPalette(stream, &document);
     if (!readResources(stream, context, &document))
         return tvkReadError;
+    if (document.mode == PsdMultichannel && document.hasFourthInk && document.channels >= 4)
+        document.mode = PsdCmyk;  // as which it was made
     document.layers = tvkReadPsdLayers(stream, document.large);
     const std::vector<PsdLayer>& layers = document.layers.shown;
     context->NumberOfImages = 1 + int(layers.size());
@@ -447,23 +558,24 @@ short LoadPsd(_tvk_iostream_* stream, _ld_fileio* context)
 
     if (!layers.empty())
         context->PictureFlags |= tvkPictureFiner;  // masks, text and blending are not loaded
-    Page page;
-    const int rowBytes = tvkPaddedBytes(layer ? layer->width : document.width, document.depth, 1);
     if (layer) {
         context->X = layer->left;
         context->Y = layer->top;
-        result = openLayer(stream, context, document, *layer, rowBytes, &page);
-    } else {
-        fseeko(stream->File, merged, SEEK_SET);
-        result = openMerged(stream, context, document, rowBytes, &page);
+        return readLayer(stream, context, document, *layer);
     }
-    if (result)
-        return result;
-    _ld_info info;
-    describe(document, page, rowBytes, &info);
-    if (const short stop = InitializeReadBlock(context, &info))
-        return stop;
-    return readRows(context, document, page, rowBytes, info);
+    fseeko(stream->File, merged, SEEK_SET);
+    Page page;
+    const int rowBytes = tvkPaddedBytes(document.width, document.depth, 1);
+    if (const short failure = openMerged(stream, context, document, rowBytes, &page))
+        return failure;
+    // Those with 16 bits are in a place that is not read.
+    const bool hasLayers = !document.layers.all.empty() || document.depth == 16;
+    if (context->Bitmap && document.saysNotMerged && hasLayers && isWhite(document, page, rowBytes)) {
+        _ld_info info;
+        describe(document, page, rowBytes, &info);
+        return loadWithoutMerged(stream, context, document, &info);
+    }
+    return readPage(context, document, page, rowBytes);
 }
 
 }  // namespace

@@ -40,7 +40,8 @@ short readHeader(_tvk_iostream_* stream, _ld_fileio* context, Header* header)
 // ---- Reading ----
 
 // Many camera raw files begin with a small preview. The real picture is not a page: it is in a sub-directory,
-// or reachable only through the maker's own tags.
+// or reachable only through the maker's own tags. A sub-directory may also hold a thumbnail, at times a
+// larger one.
 bool isPreview(_tvk_iostream_* stream, const TiffDirectory& directory, int pages)
 {
     if (directory.number(TiffNewSubfileType, 0) & TiffReducedPicture)
@@ -48,7 +49,8 @@ bool isPreview(_tvk_iostream_* stream, const TiffDirectory& directory, int pages
     const size_t mostSearched = 8;
     for (const uint32_t place : directory.numbers(TiffSubDirectories, mostSearched)) {
         TiffDirectory below(stream, directory.bigEndian());
-        if (!below.read(place) && below.number(TiffImageWidth, 0) > directory.number(TiffImageWidth, 0))
+        if (!below.read(place) && !(below.number(TiffNewSubfileType, 0) & TiffReducedPicture) &&
+            below.number(TiffImageWidth, 0) > directory.number(TiffImageWidth, 0))
             return true;
     }
     return false;

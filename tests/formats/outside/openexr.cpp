@@ -105,6 +105,20 @@ TEST(OpenExr, KeepsTheAlphaOfAGreyPicture)
     EXPECT_EQ(colourAt(found, 1, 1), (Colour{0, 0, 0, 128}));
 }
 
+// Cameras' programs write an alpha channel of zeros, or of no numbers.
+TEST(OpenExr, TakesUnusedAlphaForOpaque)
+{
+    const std::string alpha = le16(one) + le16(one) + le16(half) + le16(one);
+    for (const int unused : {int(zero), int(noNumber)}) {
+        std::string content = file();
+        const std::string value = le16(unused);
+        content.replace(content.find(alpha), alpha.size(), value + value + value + value);
+        Picture found;
+        load(MemoryFile(content).path(), "exr", &found);
+        EXPECT_EQ(colourAt(found, 1, 1), (Colour{0, 255, 0, 255})) << unused;
+    }
+}
+
 TEST(OpenExr, RefusesWhatTheLibraryWouldTakeUnchecked)
 {
     // For those who go by the types of attributes, not by their sizes, another one follows.

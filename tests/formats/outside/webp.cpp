@@ -80,7 +80,32 @@ TEST_F(WebP, DeliversFramesAsPages)
             paint(&expected, tvkTypeRgb, page ? 3 : 47, page ? 2 : 33);
             EXPECT_EQ(difference(expected, found, 0), "");
             EXPECT_EQ(info.NumberOfImages, 2);
+            EXPECT_EQ(info.PictureFlags, page ? uint32_t(tvkPictureHoldsMore) : 0u) << "a part of the canvas";
         }
+        tvkFileInformationFree(&info);
+    }
+}
+
+TEST_F(WebP, TellsThatMetadataAreCutOff)
+{
+    const int hasExif = 8;
+    const std::string pixels = saved({"webp", tvkTypeRgb, 3, 2, 0, lossless}).substr(12);
+    const std::string begin = "WEBP" + chunk("VP8X", le32(hasExif) + le24(2) + le24(1)) + pixels;
+    const std::string whole = chunk("RIFF", begin + chunk("EXIF", std::string(50, 'x')));
+    std::string wrongSize = whole;
+    wrongSize.replace(4, 4, le32(uint32_t(whole.size())));
+    const std::pair<std::string, uint32_t> files[] = {
+        {whole, 0},
+        {wrongSize, 0},
+        {whole + "LISTmore", 0},
+        {whole.substr(0, whole.size() - 20), tvkPictureIncomplete},
+        {whole.substr(0, 8 + begin.size()), tvkPictureIncomplete},
+    };
+    for (const auto& [content, flags] : files) {
+        Picture found;
+        TVK_FILEINFO info;
+        ASSERT_EQ(tvkLoad(MemoryFile(content).path().c_str(), &found, nullptr, &info), tvkOk);
+        EXPECT_EQ(info.PictureFlags, flags) << content.size();
         tvkFileInformationFree(&info);
     }
 }

@@ -85,6 +85,43 @@ TEST(Gif, PagesKeepNothingOfThePageBefore)
     }
 }
 
+// Frames are not put together, so a source with such frames must be kept.
+TEST(Gif, TellsWhichPagesAreOnlyAPartOfWhatIsSeen)
+{
+    const auto control = [](int disposal, int flags) {
+        return bytes({0x21, 0xF9, 4, disposal << 2 | flags, 0, 0, 1, 0});
+    };
+    const int toBackground = 2, transparent = 1;
+    const Bytes plain = image(0, {});
+    Bytes wide = screen;
+    wide[6] = 2;
+    const struct {
+        const char* what;
+        Bytes file;
+        uint32_t first, second;
+    } table[] = {
+        {"whole pages", screen + plain + plain, 0, 0},
+        {"narrower than the screen", wide + plain + plain, tvkPictureHoldsMore, tvkPictureHoldsMore},
+        {"seen through", screen + plain + control(0, transparent) + plain, 0, tvkPictureHoldsMore},
+        {"nothing below", screen + control(toBackground, 0) + plain + control(0, transparent) + plain, 0, 0},
+        {"one page", wide + plain, 0, 0},
+    };
+    for (const auto& row : table) {
+        TVK_LOAD_PARAMS params;
+        tvkDefaultLoadParams(&params);
+        const MemoryFile file(row.file + ';');
+        for (const uint32_t expected : {row.first, row.second}) {
+            Picture picture;
+            TVK_FILEINFO info;
+            if (tvkLoad(file.path().c_str(), &picture, &params, &info) == tvkOk) {
+                EXPECT_EQ(info.PictureFlags, expected) << row.what << params.ImageWanted;
+            }
+            tvkFileInformationFree(&info);
+            ++params.ImageWanted;
+        }
+    }
+}
+
 TEST(Gif, ATransparentColourThatNoPixelHasHidesNothing)
 {
     MemoryFile file(screen + clear(255) + image(0, {}) + ';');

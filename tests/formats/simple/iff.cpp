@@ -24,7 +24,26 @@ Bytes file(const Bytes& kind, int width, int planes, int masking, const Bytes& c
            chunk("CAMG", be32(viewMode)) + chunk("BODY", row);
 }
 
-const Colour black = {0, 0, 0, 255}, white = {255, 255, 255, 255}, red = {255, 0, 0, 255};
+// Two pixels, the second of them in colour 1, in each of two lines.
+Bytes striped(const Bytes& changes)
+{
+    Bytes whole = file("ILBM", 2, 1, 0, bytes({255, 0, 0, 255, 255, 255}), 0, bytes({0x40, 0, 0x40, 0}));
+    whole[23] = 2;  // the height
+    return whole.insert(whole.find("BODY"), changes);
+}
+
+// The second line changes colour 1. Coded changes come as a tree of words and the codes' bits.
+Bytes changes(bool isCoded, int size, const Bytes& data)
+{
+    return chunk("PCHG", be16(isCoded) + be16(size) + be16(0) + be16(2) + be16(1) + be16(1) + be16(1) +
+                             be16(1) + be32(1) + data);
+}
+
+const Bytes secondLine = bytes({0x40, 0, 0, 0});
+const Bytes codes = bytes({1, 0x10, 0, 0xF0, 0, 1, 0, 0x40, 0, 0, 0x79, 0x80, 0x80, 0});
+
+const Colour black = {0, 0, 0, 255}, white = {255, 255, 255, 255}, red = {255, 0, 0, 255},
+             green = {0, 255, 0, 255};
 const Bytes redAndWhite = bytes({255, 0, 0, 255, 255, 255});
 
 const CaseRows rows(
@@ -65,6 +84,35 @@ const CaseRows rows(
          3,
          1,
          {white, red, red}},
+        {"iff",
+         "a palette for each line",
+         striped(chunk("SHAM", be16(0) + be16(0xF00) + be16(0xFFF) + Bytes(28, '\0') + be16(0xF00) +
+                                   be16(0x0F0) + Bytes(28, '\0'))),
+         tvkTypeRgb,
+         2,
+         2,
+         {red, white, red, green}},
+        {"iff",
+         "colours that change",
+         striped(changes(false, 1, secondLine + bytes({1, 0, 0x10, 0xF0}))),
+         tvkTypeRgb,
+         2,
+         2,
+         {red, white, red, green}},
+        {"iff",
+         "colours of 8 bits that change",
+         striped(changes(false, 2, secondLine + be16(1) + be16(1) + bytes({0, 10, 20, 30}))),
+         tvkTypeRgb,
+         2,
+         2,
+         {red, white, red, {10, 30, 20, 255}}},
+        {"iff",
+         "coded changes",
+         striped(changes(true, 1, be32(10) + be32(8) + codes)),
+         tvkTypeRgb,
+         2,
+         2,
+         {red, white, red, green}},
     });
 
 }  // namespace

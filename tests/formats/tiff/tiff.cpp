@@ -454,6 +454,13 @@ TEST(Tiff, TellsWhenThePictureIsNotAllOfTheFile)
     const Bytes jpeg = makeJpeg({8, 2, 100, 1});
     const Bytes leftOver = Bytes(jpeg).insert(jpeg.size() - 2, 100, 'x');
     const Field reduced = {TiffNewSubfileType, Long, {1}}, below = {TiffSubDirectories, Long, {8}};
+    const auto withWiderBelow = [](uint32_t kind) {
+        TiffFile tiff;
+        const uint32_t wider =
+            tiff.addDirectory({{TiffNewSubfileType, Long, {kind}}, {TiffImageWidth, Long, {9}}});
+        return tiff.with(fieldsOf(
+            {1, 1}, {{TiffStripOffsets, Long, {tiff.add("x")}}, {TiffSubDirectories, Long, {wider}}}));
+    };
     const struct {
         const char* what;
         Bytes file;
@@ -470,6 +477,8 @@ TEST(Tiff, TellsWhenThePictureIsNotAllOfTheFile)
         {"layers", file({1, 1}, "x", {{TiffPhotoshopLayers, "layers", Undefined}}), tvkPictureFiner},
         {"more bands than are shown", file({1, 1, 8, 5}, "abcde"), tvkPictureFiner},
         {"smaller pictures below the real one", file({1, 1}, "x", {below}), 0},
+        {"a larger picture below", withWiderBelow(0), tvkPicturePreview},
+        {"a larger thumbnail below", withWiderBelow(1), 0},
     };
     for (const auto& row : table) {
         const Loaded loaded(row.file, 0, tvkLoadDamaged);

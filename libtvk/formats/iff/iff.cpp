@@ -4,6 +4,7 @@
 
 #include "libtvk/core/module.h"
 #include "libtvk/core/rows/bombs.h"
+#include "libtvk/formats/iff/linecolours.h"
 
 namespace {
 
@@ -17,8 +18,10 @@ struct Picture {
     uint32_t viewMode = 0;
     int colours = 0;
     unsigned char palette[3 * 256] = {};
+    IffLineColours lineColours;
 
     bool isHam() const { return viewMode & holdAndModify && planes <= 8 && !chunky; }
+    bool hasLineColours() const { return !lineColours.isEmpty() && planes <= 8 && !chunky; }
     int planeBytes() const { return tvkPaddedBytes(width, chunky ? 8 : 1, 2); }
 };
 
@@ -32,15 +35,20 @@ void readHeader(ByteReader& in, Picture* picture)
     picture->compression = in.u8();
 }
 
-// Indexes beyond the last colour show the first one.
-void completePalette(Picture* picture)
+void addHalfBrightColours(Picture* picture)
 {
     unsigned char* const palette = picture->palette;
     const bool halfBright = picture->planes == 6 && picture->colours <= 32 && !picture->isHam();
-    for (int i = picture->colours; i < 256; ++i)
-        memcpy(palette + 3 * i, palette, 3);
     for (int i = 0; halfBright && i < 3 * 32; ++i)
         palette[3 * 32 + i] = palette[i] / 2;
+}
+
+// Indexes beyond the last colour show the first one.
+void completePalette(Picture* picture)
+{
+    for (int i = picture->colours; i < 256; ++i)
+        memcpy(picture->palette + 3 * i, picture->palette, 3);
+    addHalfBrightColours(picture);
 }
 
 void describe(const Picture& picture, _ld_info* info)
@@ -56,11 +64,19 @@ void describe(const Picture& picture, _ld_info* info)
         info->Flags = FlagBytePerPixel;
         info->NumberOfPlanes = 1;
         info->BitsPerPlane = int16_t(picture.planes);
-    } else if (picture.isHam()) {
+    } else if (picture.isHam() || picture.hasLineColours()) {
         info->NumberOfPlanes = 1;
         info->BitsPerPlane = 24;
         info->BytesPerPlane = 0;
     }
+}
+
+int indexAt(const unsigned char* planes, int count, int planeBytes, int x)
+{
+    int value = 0;
+    for (int plane = 0; plane < count; ++plane)
+        value |= tvkGetBitAtBuffer(planes + plane * planeBytes, x) << plane;
+    return value;
 }
 
 // The upper two bits of a value say what the others are: a palette index, or a new blue, red or green.
@@ -72,10 +88,8 @@ void putHamRow(const unsigned char* planes, const Picture& picture, RowFeeder& r
     unsigned char colour[3];
     memcpy(colour, picture.palette, 3);
     for (int x = 0; x < picture.width; ++x) {
-        int value = 0;
-        for (int plane = 0; plane < picture.planes; ++plane)
-            value |= tvkGetBitAtBuffer(planes + plane * planeBytes, x) << plane;
-        const int number = value & mask, command = value >> numberBits;
+        const int value = indexAt(planes, picture.planes, planeBytes, x), number = value & mask,
+                  command = value >> numberBits;
         unsigned char& channel = colour[channels[command]];
         if (command == 0)
             memcpy(colour, picture.palette + 3 * number, 3);
@@ -83,6 +97,13 @@ void putHamRow(const unsigned char* planes, const Picture& picture, RowFeeder& r
             channel = (unsigned char)(numberBits == 4 ? number * 17 : number << 2 | (channel & 3));
         rows.put(colour, 3);
     }
+}
+
+void putColoursOfRow(const unsigned char* planes, const Picture& picture, RowFeeder& rows)
+{
+    const int planeBytes = picture.planeBytes();
+    for (int x = 0; x < picture.width; ++x)
+        rows.put(picture.palette + 3 * indexAt(planes, picture.planes, planeBytes, x), 3);
 }
 
 bool isReadable(const Picture& picture)
@@ -109,15 +130,19 @@ short readBody(ByteReader& in, _ld_fileio* context, Picture* picture)
         rows.setPalette(PaletteRgb, 8, picture->palette);
     const int planes = picture->chunky ? 1 : picture->planes + (picture->masking == hasMaskPlane);
     std::vector<unsigned char> row(size_t(planes) * picture->planeBytes());
-    while (!rows.done()) {
+    for (int y = 0; !rows.done();) {
         if (picture->compression)
             tvkUnpackBits(in, row.data(), int(row.size()));
         else
             in.copy(row.data(), row.size());
         if (in.cut())
             break;
+        if (picture->lineColours.change(y++, picture->palette))
+            addHalfBrightColours(picture);
         if (picture->isHam())
             putHamRow(row.data(), *picture, rows);
+        else if (picture->hasLineColours())
+            putColoursOfRow(row.data(), *picture, rows);
         else
             rows.put(row.data(), size_t(tvkStoredRowBytes(info)));
     }
@@ -225,6 +250,9 @@ short LoadIff(_tvk_iostream_* stream, _ld_fileio* context)
             in.copy(picture.palette, size_t(picture.colours) * 3);
         } else if (name == be32Of("CAMG")) {
             picture.viewMode = in.be32();
+        } else if (IffLineColours::isIn(name)) {
+            ByteReader changes(in.data(), std::min<size_t>(size, in.left()));
+            picture.lineColours.read(name, changes, picture.height);
         } else if (name == be32Of("BODY") && picture.planes > 0) {
             return readBody(in, context, &picture);
         }
