@@ -88,9 +88,9 @@ private:
     void finishSource(ConvertSource& source);
     void disposeOfSource(const ConvertSource& source);
 
+    std::atomic<bool> m_stop{false};
     const ConvertJob m_job;
     ConvertPlan m_plan;
-    std::atomic<bool> m_stop{false};
     bool m_isConcurrent = false;
     QElapsedTimer m_timer;
 
