@@ -11,6 +11,7 @@
 #include "libtvk/api/formats.h"
 #include "libtvk/api/library.h"
 #include "libtvk/core/bitmap/memory.h"
+#include "libtvk/formats-outside/svg/outline.h"
 
 namespace fs = std::filesystem;
 
@@ -54,6 +55,8 @@ void chooseTarget(const std::string& name, const std::string& extension)
              : extension == "tif" ? tryTiffEditor
                                   : tryJpegEditors)(path, choices);
         };
+    if (name == "outline")
+        target = [](std::string_view input, Choices&) { tvkOutlineSvg(input); };
     for (const BlockKind& kind : blockKinds)
         if (name == "block" && extension == kind.extension)
             target = [=](std::string_view input, Choices& choices) {

@@ -62,6 +62,8 @@ void seedWithFile(const fs::path& corpora, const fs::path& file, int format)
             start);
         if (name == "jpeg" || name == "mpo" || name == "png" || name == "tiff")
             add(corpora / ("edit." + (name == "mpo" ? "jpg" : firstExtension(row))), start);
+        if (name == "svg")
+            add(corpora / "outline.svg", start);
         seedWithBlocks(corpora, info.Metadata);
     }
     tvkFileInformationFree(&info);

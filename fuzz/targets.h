@@ -25,7 +25,8 @@ private:
     uint64_t m_state;
 };
 
-// Beside the formats' names there are "edit", with "jpg", "png" or "tif", and "block" with one of these.
+// Beside the formats' names there are "edit", with "jpg", "png" or "tif"; "outline.svg", for what is read of
+// a drawing before an external program gets it; and "block" with one of these.
 struct BlockKind {
     const char* extension;
     tvkMetadataType type;

@@ -56,7 +56,8 @@ static void addCommonModules(FormatRows& table)
     MODULE(ldfFormats);
     MODULE(lwfJp2Formats);
     MODULE(ldfJpmFormats);
-    MODULE(cadFormats);      // its SVG library before the program of the next
+    MODULE(cadFormats);  // its SVG library before the program of the next
+    MODULE(svgFormats);
     MODULE(programFormats);  // its packed JPEG files before those of the next
     MODULE(packJpgFormats);
 }

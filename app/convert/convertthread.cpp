@@ -48,6 +48,13 @@ int clampedSize(qint64 size)
     return int(std::min<qint64>(size, INT_MAX));
 }
 
+// Also the information about a file may take an external program.
+ConvertJob stoppable(ConvertJob job, const std::atomic<bool>& stop)
+{
+    cancelOnStop(stop, job.load);
+    return job;
+}
+
 }  // namespace
 
 struct ConvertThread::Page {
@@ -61,7 +68,7 @@ struct ConvertThread::Page {
 
 ConvertThread::ConvertThread(const ConvertJob& job, QObject* parent)
     : QObject(parent),
-      m_job(job),
+      m_job(stoppable(job, m_stop)),
       m_plan(m_job, [this](const QString& path) { return askOverwrite(path); }),
       m_thread(QThread::create([this] { run(); }))
 {

@@ -87,9 +87,9 @@ private:
     void finishSource(ConvertSource& source);
     void disposeOfSource(const ConvertSource& source);
 
+    std::atomic<bool> m_stop{false};
     const ConvertJob m_job;
     ConvertPlan m_plan;
-    std::atomic<bool> m_stop{false};
     int m_threadCount = 1;
     bool m_isConcurrent = false;
     QElapsedTimer m_timer;

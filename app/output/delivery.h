@@ -10,16 +10,17 @@ struct Delivery {
         PassedOn,   // another program was given copies; whether they arrive is unknown
     };
 
-    static Delivery failed(const QString& reason) { return {Failed, reason, {}, {}}; }
-    static Delivery delivered(const QString& folder = {}) { return {Delivered, {}, folder, {}}; }
+    static Delivery failed(const QString& reason) { return {Failed, reason, {}, {}, {}}; }
+    static Delivery delivered(const QString& folder = {}) { return {Delivered, {}, folder, {}, {}}; }
     static Delivery packed(const QString& folder, const QString& archive)
     {
-        return {Delivered, {}, folder, archive};
+        return {Delivered, {}, folder, archive, {}};
     }
-    static Delivery passedOn(const QString& folder) { return {PassedOn, {}, folder, {}}; }
+    static Delivery passedOn(const QString& folder) { return {PassedOn, {}, folder, {}, {}}; }
 
     State state = Failed;
     QString reason;   // why it failed; empty if the user cancelled
     QString folder;   // the local folder that now holds the files, if any
     QString archive;  // the path of the archive that holds them, if any
+    QString warning;  // for the log, whether it failed or not
 };

@@ -56,6 +56,8 @@ Delivery HandOver::run(const QStringList& outputs, const QVector<SourceFile>& so
 {
     m_folder.setAutoRemove(false);
     const Delivery delivery = deliver(outputs, !sourcesToDelete.isEmpty(), window);
+    if (!delivery.warning.isEmpty())
+        emit message(delivery.warning);
     if (delivery.state == Delivery::Failed) {
         if (!delivery.reason.isEmpty())
             emit message(delivery.reason);

@@ -50,20 +50,6 @@ bool copyTo(const std::string& path, _tvk_iostream_* stream)
 
 }  // namespace
 
-int InitSvg()
-{
-    return Program("rsvg-convert").exists();
-}
-
-short LoadSvg(_tvk_iostream_* stream, _ld_fileio* context)
-{
-    Program program("rsvg-convert");
-    const std::string source = program.letRead(stream);
-    program.letRead(source.substr(0, source.rfind('/') + 1));  // the pictures that it links to
-    context->PictureFlags |= tvkPictureFiner;
-    return convertToPng(program, "SVG", stream, context);
-}
-
 int InitBpg()
 {
     return Program("bpgdec").exists();
@@ -103,7 +89,6 @@ short LoadPackJPG(_tvk_iostream_* stream, _ld_fileio* context)
 }
 
 extern const FormatRows programFormats = {
-    formatRow("svg", "SVG", "svg").reads(LoadSvg).needsFile().onlyIf(InitSvg),
     formatRow("bpg", "BPG", "bpg").reads(LoadBpg).needsFile().onlyIf(InitBpg),
     formatRow("lep", "Lepton", "lep").reads(LoadLepton).needsFile().onlyIf(InitLepton),
     formatRow("pjg", "PackJPG", "pjg").reads(LoadPackJPG).needsFile().onlyIf(InitPackJPG),

@@ -7,6 +7,7 @@
 #include "libtvk/api/library.h"
 #include "libtvk/api/load.h"
 #include "tests/formats/cases.h"
+#include "tests/support/files.h"
 #include "tests/support/memoryfile.h"
 
 std::vector<WriterCase>& writerCases()
@@ -79,6 +80,28 @@ TEST(Formats, ReadFilesMadeByHand)
         ASSERT_EQ(found.Height, row.height);
         for (int i = 0; i < row.width * row.height; ++i)
             EXPECT_EQ(colourAt(found, i % row.width, i / row.width), row.pixels[size_t(i)]) << "pixel " << i;
+    }
+}
+
+// Outputs are sent to others.
+TEST(Formats, TellNoFolderOfTheUser)
+{
+    for (int format = 0; format < tvkCount(); ++format) {
+        if (!tvkFormatIsWritable(format))
+            continue;
+        SCOPED_TRACE(tvkFormatGetName(format));
+        const TemporaryFolder folder;
+        for (const int type : {tvkTypeRgb, tvkTypeGrey, tvkTypePalette, tvkTypeBit}) {
+            Picture picture;
+            paint(&picture, type, 16, 16);
+            TVK_SAVE_PARAMS params;
+            tvkDefaultSaveParams(&params);
+            params.Format = int16_t(format);
+            if (tvkSave(folder.file("picture").c_str(), &picture, &params) == tvkOk)
+                break;
+        }
+        for (const auto& file : std::filesystem::directory_iterator(folder.path()))
+            EXPECT_EQ(readFile(file.path()).find(folder.path()), std::string::npos) << file.path();
     }
 }
 

@@ -2,7 +2,6 @@
 
 #include <QFile>
 
-#include "app/core/bridge/svg.h"
 #include "app/core/files/rawfiles.h"
 #include "app/core/settings/fileformat.h"
 #include "libtvk/api/formats.h"
@@ -51,20 +50,22 @@ namespace TVK {
 bool loadInfo(const QString& path, TVK_FILEINFO* info, bool withMetadata, int page,
               const TVKLoadSettings& settings, const XmpSidecars& sidecars)
 {
-    const unsigned kind = MySingleton<FileFormat>::instance().format(path);
-    if (kind & KindSvg && loadSvgInfo(path, info))
-        return true;
-    if (kind & KindMovies)
+    if (MySingleton<FileFormat>::instance().isFormat(path, KindMovies))
         return false;
 
-    unsigned flags = 0;
+    TVK_LOAD_PARAMS params;
+    tvkDefaultLoadParams(&params);
+    params.ImageWanted = page;
+    params.Progress = settings.progress;  // some drawings must be drawn before their size is known
+    params.ProgressData = settings.progressData;
+    params.Flags = tvkLoadMainPicture;
     if (settings.RAWFlag == 0 && isRawFile(path))
-        flags |= tvkLoadRawPreviewFacts;
+        params.Flags |= tvkLoadRawPreviewFacts;
     if (settings.RAWUseLibRaw)
-        flags |= tvkLoadRawOtherDecoder;
+        params.Flags |= tvkLoadRawOtherDecoder;
     if (withMetadata)
-        flags |= tvkLoadComments | tvkLoadMetadata;
-    if (tvkFileInformation(QFile::encodeName(path), -1, flags, info, page))
+        params.Flags |= tvkLoadComments | tvkLoadMetadata;
+    if (tvkLoad(QFile::encodeName(path), nullptr, &params, info))
         return false;
     if (withMetadata && addXmpSidecar(path, sidecars, &info->Metadata))
         info->PictureFlags |= tvkPictureXmpSidecar;

@@ -3,8 +3,6 @@
 #include <QFile>
 #include <cstring>
 
-#include "app/core/settings/fileformat.h"
-
 namespace {
 
 char* copyOf(const char* text)
@@ -54,8 +52,6 @@ namespace TVK {
 
 short load(const QString& path, TVK_BITMAP& bitmap, const TvkLoadParams& params, TVK_FILEINFO* info)
 {
-    if (MySingleton<FileFormat>::instance().isFormat(path, KindSvg) && loadSvg(path, bitmap, info, 0))
-        return tvkOk;
     if (const short failure = tvkLoad(QFile::encodeName(path), &bitmap, &params, info))
         return failure;
     if (params.readSidecar)

@@ -3,7 +3,6 @@
 
 #include <QString>
 
-#include "app/core/bridge/svg.h"
 #include "app/core/files/xmpsidecar.h"
 #include "app/core/settings/tvksettings.h"
 

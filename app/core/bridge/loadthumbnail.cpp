@@ -1,6 +1,7 @@
 #include "app/core/bridge/loadthumbnail.h"
 
 #include <QFile>
+#include <QPainter>
 
 #include "app/core/bridge/fileinfo.h"
 #include "app/core/bridge/qtimage.h"
@@ -68,6 +69,31 @@ short makePixelsSquare(TVK_BITMAP* bitmap, int wantedHeight)
                      tvkFilterAverage);
 }
 
+// For drawings, most of which are transparent.
+void putOnCheckers(TVK_BITMAP* bitmap)
+{
+    if (!(bitmap->Type & tvkAlphaTypes))
+        return;
+    const int side = 32;
+    const QColor grey(240, 240, 240);
+    QImage checkers(2 * side, 2 * side, QImage::Format_RGB32);
+    checkers.fill(Qt::white);
+    QPainter(&checkers).fillRect(0, 0, side, side, grey);
+    QPainter(&checkers).fillRect(side, side, side, side, grey);
+
+    QImage image = TVK::toQImage(*bitmap, {});
+    QPainter painter(&image);
+    painter.setCompositionMode(QPainter::CompositionMode_DestinationOver);
+    painter.fillRect(image.rect(), QBrush(checkers));
+    painter.end();
+    TVK_BITMAP result;
+    if (!TVK::fromQImage(image, result))
+        return;
+    std::swap(result.Metadata, bitmap->Metadata);
+    tvkFree(bitmap);
+    *bitmap = result;
+}
+
 }  // namespace
 
 namespace TVK {
@@ -114,9 +140,10 @@ bool loadThumbnail(const QString& path, TVK_BITMAP* bitmap, int width, int heigh
                    const TVKLoadSettings& settings, TVK_FILEINFO* info, const char* format,
                    const XmpSidecars& sidecars)
 {
-    if (!(isKind(path, KindSvg) && loadSvg(path, *bitmap, info, width)) &&
-        !loadThumbnailForImage(path, bitmap, width, height, settings, info, format, sidecars))
+    if (!loadThumbnailForImage(path, bitmap, width, height, settings, info, format, sidecars))
         return false;
+    if (isKind(path, KindSvg))
+        putOnCheckers(bitmap);
     if (settings.useGamma)
         tvkGamma(bitmap, nullptr, nullptr, settings.gamma);
     if (settings.useSharpen && bitmap->ComponentsPerPixel >= 3)
@@ -127,8 +154,11 @@ bool loadThumbnail(const QString& path, TVK_BITMAP* bitmap, int width, int heigh
 bool loadThumbnail(const QString& path, TVK_BITMAP* bitmap, int width, int height,
                    const TvkLoadParams& params, TVK_FILEINFO* info, const char* format)
 {
-    return (isKind(path, KindSvg) && loadSvg(path, *bitmap, info, width)) ||
-           loadThumbnailForImage(path, bitmap, width, height, params, info, format);
+    if (!loadThumbnailForImage(path, bitmap, width, height, params, info, format))
+        return false;
+    if (isKind(path, KindSvg))
+        putOnCheckers(bitmap);
+    return true;
 }
 
 bool loadThumbnailForMovie(const QString&, TVK_BITMAP*, int, int, int, bool)

@@ -55,6 +55,6 @@ public:
     int videoFrameP;
 
     bool correctThumbnailAspect = false;  // false after every load
-    tvkProgress progress = nullptr;       // these two are handed to loads of thumbnails
+    tvkProgress progress = nullptr;       // these two are handed to loads of thumbnails and information
     void* progressData = nullptr;
 };

@@ -37,8 +37,7 @@ Delivery Email::send(TaskContext& task) const
                                  options.text + "\n----------------\n" + footer + '\n', attachments.files};
     if (options.useClient)
         return SendMailMapi(message, task);
-    const QString failure = sendBySmtp(message, account, task);
-    return failure.isEmpty() ? Delivery::delivered() : Delivery::failed(failure);
+    return sendBySmtp(message, account, task);
 }
 
 }  // namespace
@@ -52,12 +51,12 @@ Delivery sendEmail(QWidget* parent, const QStringList& files, const QString& foo
     QObject::connect(&task, &Task::progress, &dialog, &TransferDialog::setPercent);
     QObject::connect(&dialog, &QProgressDialog::canceled, &task, &Task::cancel);
     dialog.show();
-    const Delivery delivery = task.run([email](TaskContext& context) { return email.send(context); });
+    Delivery delivery = task.run([email](TaskContext& context) { return email.send(context); });
     dialog.hide();
 
     if (task.isCancelled())
-        return {};
-    if (delivery.state == Delivery::Failed)
+        delivery = {Delivery::Failed, {}, {}, {}, delivery.warning};
+    else if (delivery.state == Delivery::Failed)
         showPlainMessage(parent, QMessageBox::Warning, Email::tr("Email"), delivery.reason);
     return delivery;
 }

@@ -24,10 +24,10 @@ const FailureKind recipientRejected = {QT_TRANSLATE_NOOP("Email", "Recipient rej
                                        "Recipient rejected"};
 const FailureKind senderRejected = {QT_TRANSLATE_NOOP("Email", "Sender rejected: "), "Sender rejected"};
 
-QString failure(const FailureKind& kind, const QString& reason)
+Delivery failure(const FailureKind& kind, const QString& reason)
 {
     qCDebug(outputTrace, "## %s : %s", kind.trace, qPrintable(reason));
-    return QCoreApplication::translate("Email", kind.text) + reason;
+    return Delivery::failed(QCoreApplication::translate("Email", kind.text) + reason);
 }
 
 bool isPrintableAscii(const QString& text)
@@ -123,8 +123,12 @@ bool setAccount(CurlSession& session, const SmtpSettings& account)
     if (account.auth == SmtpSettings::Login) {
         session.setText(CURLOPT_USERNAME, account.user);
         session.setText(CURLOPT_PASSWORD, account.password);
-        if (!account.secure)  // use STARTTLS if the server offers it, to protect the password
-            session.set(CURLOPT_USE_SSL, long(CURLUSESSL_TRY));
+        // Use STARTTLS to protect the password. Whoever controls the network can suppress the server's offer,
+        // so it must be there where the standard (RFC 8314) wants it.
+        const int submissionPort = 587;
+        if (!account.secure)
+            session.set(CURLOPT_USE_SSL,
+                        long(account.port == submissionPort ? CURLUSESSL_ALL : CURLUSESSL_TRY));
     }
     if (account.proxy == SmtpSettings::NoProxy)
         return !url.isEmpty();
@@ -140,6 +144,33 @@ bool setAccount(CurlSession& session, const SmtpSettings& account)
     }
     return !url.isEmpty() && !proxy.isEmpty();
 }
+
+// Notices when the password can be read on the network. Must outlive the session.
+struct PasswordWatch {
+    void start(CurlSession& session)
+    {
+        session.set(CURLOPT_VERBOSE, 1L);
+        session.set(CURLOPT_DEBUGFUNCTION, onTraffic);
+        session.set(CURLOPT_DEBUGDATA, this);
+    }
+
+    static int onTraffic(CURL* handle, curl_infotype type, char* text, size_t size, void* watch)
+    {
+        PasswordWatch& self = *static_cast<PasswordWatch*>(watch);
+        if (type != CURLINFO_HEADER_OUT || self.password.isEmpty())
+            return 0;
+        // "AUTH PLAIN" and "AUTH LOGIN" send it as it is, in base64 at the end of a line.
+        const QByteArray lastWord = QByteArray(text, int(size)).trimmed().split(' ').last();
+        const curl_tlssessioninfo* encryption = nullptr;
+        if (QByteArray::fromBase64(lastWord).endsWith(self.password) &&
+            !curl_easy_getinfo(handle, CURLINFO_TLS_SSL_PTR, &encryption))
+            self.isExposed |= !encryption || !encryption->internals;
+        return 0;
+    }
+
+    const QByteArray password;
+    bool isExposed = false;
+};
 
 FailureKind kindOfFailure(CURLcode result, const QString& curlError)
 {
@@ -158,6 +189,7 @@ FailureKind kindOfFailure(CURLcode result, const QString& curlError)
         case CURLE_RECV_ERROR:
         case CURLE_PEER_FAILED_VERIFICATION:
         case CURLE_PROXY:
+        case CURLE_USE_SSL_FAILED:
             return connectionFailed;
         default:
             return sendingFailed;
@@ -166,7 +198,7 @@ FailureKind kindOfFailure(CURLcode result, const QString& curlError)
 
 }  // namespace
 
-QString sendBySmtp(const MailMessage& message, const SmtpSettings& account, TaskContext& task)
+Delivery sendBySmtp(const MailMessage& message, const SmtpSettings& account, TaskContext& task)
 {
     const Mailbox sender(account.address), recipient(message.recipient);
     const QString noAddress = QCoreApplication::translate("Email", "\"%1\" is not an e-mail address.");
@@ -188,6 +220,7 @@ QString sendBySmtp(const MailMessage& message, const SmtpSettings& account, Task
         "Subject: " + subjectField(message.subject),
     });
     std::unique_ptr<curl_mime, void (*)(curl_mime*)> mime(nullptr, curl_mime_free);
+    PasswordWatch watch = {account.password.toUtf8()};
     CurlSession session(&task);
     if (!setAccount(session, account))
         return failure(connectionFailed,
@@ -197,15 +230,22 @@ QString sendBySmtp(const MailMessage& message, const SmtpSettings& account, Task
     addBody(mime.get(), message.body);
     for (const NamedFile& file : message.attachments) {
         if (!addAttachment(mime.get(), file))
-            return QCoreApplication::translate("Email", "%1 could not be attached.").arg(file.path);
+            return Delivery::failed(
+                QCoreApplication::translate("Email", "%1 could not be attached.").arg(file.path));
     }
     session.set(CURLOPT_MAIL_FROM, sender.path().constData());
     session.set(CURLOPT_MAIL_RCPT, recipients.get());
     session.set(CURLOPT_HTTPHEADER, headers.get());
     session.set(CURLOPT_MIMEPOST, mime.get());
+    watch.start(session);
     const CURLcode result = session.perform();
+    Delivery delivery = Delivery::delivered();
     if (result != CURLE_OK)
-        return failure(kindOfFailure(result, session.curlError()), session.reason());
-    qCDebug(outputTrace, "## Mail sent");
-    return {};
+        delivery = failure(kindOfFailure(result, session.curlError()), session.reason());
+    else
+        qCDebug(outputTrace, "## Mail sent");
+    if (watch.isExposed)
+        delivery.warning = QCoreApplication::translate("Email", "The password went to %1 without encryption.")
+                               .arg(account.server);
+    return delivery;
 }

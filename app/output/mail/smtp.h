@@ -1,6 +1,7 @@
 // Sends a mail by SMTP. Attachments are streamed from their files.
 #pragma once
 
+#include "app/output/delivery.h"
 #include "app/output/mail/smtpsettings.h"
 #include "app/output/packfiles.h"
 
@@ -10,5 +11,4 @@ struct MailMessage {
     QVector<NamedFile> attachments;
 };
 
-// Returns an empty string if the server accepted the mail, otherwise the error message.
-QString sendBySmtp(const MailMessage& message, const SmtpSettings& account, TaskContext& task);
+Delivery sendBySmtp(const MailMessage& message, const SmtpSettings& account, TaskContext& task);

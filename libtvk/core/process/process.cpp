@@ -4,6 +4,7 @@
 #include <poll.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -12,6 +13,7 @@
 #include <cerrno>
 #include <csignal>
 #include <cstring>
+#include <filesystem>
 #include <utility>
 
 #include "libtvk/core/process/confinement.h"
@@ -155,6 +157,20 @@ bool Process::hasEnded(int milliseconds) const
     poll(&entry, 1, milliseconds);
     siginfo_t facts = {};
     return waitid(P_PID, id_t(m_number), &facts, WEXITED | WNOHANG | WNOWAIT) || facts.si_pid == m_number;
+}
+
+int64_t Process::hiddenBytes() const
+{
+    int64_t bytes = 0;
+    std::error_code failure;
+    const std::string files = "/proc/" + std::to_string(m_number) + "/fd";
+    for (std::filesystem::directory_iterator file(files, failure), end; !failure && file != end;
+         file.increment(failure)) {
+        struct stat facts;
+        if (!stat(file->path().c_str(), &facts) && S_ISREG(facts.st_mode) && facts.st_nlink == 0)
+            bytes += tvkBytesOnDisk(facts);
+    }
+    return bytes;
 }
 
 int Process::end()

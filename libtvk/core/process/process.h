@@ -1,6 +1,7 @@
 // Starting external programs; all code in the library goes through this.
 #pragma once
 
+#include <sys/stat.h>
 #include <sys/types.h>
 
 #include <cstdint>
@@ -13,6 +14,12 @@ const int tvkPictureHandle = 3;
 
 // The time limit for one picture.
 const int tvkLongestSeconds = 300;
+
+inline int64_t tvkBytesOnDisk(const struct stat& facts)
+{
+    const int blockSize = 512;
+    return int64_t(facts.st_blocks) * blockSize;
+}
 
 struct ProcessRequest {
     std::string path;
@@ -37,6 +44,8 @@ public:
 
     // Waits for at most this long.
     bool hasEnded(int milliseconds) const;
+    // On the disk, in files that it has deleted but keeps open.
+    int64_t hiddenBytes() const;
     // Returns its exit status; -1 if it crashed, was still running or could not be started.
     int end();
 

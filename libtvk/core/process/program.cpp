@@ -8,9 +8,11 @@
 #include <climits>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 
 #include "libtvk/api/library.h"
 #include "libtvk/api/result.h"
+#include "libtvk/core/bitmap/memory.h"
 
 namespace {
 
@@ -49,15 +51,26 @@ std::string absolutePath(const char* path)
     return *path != '/' && getcwd(folder, sizeof folder) ? std::string(folder) + '/' + path : path;
 }
 
+// A few lines of PostScript can write any number of files, and delete them while they grow.
+bool fillsDisk(const Process& process, const ExchangeFolder& folder)
+{
+    const int mostFiles = 10000;
+    const int64_t mostBytes = 2 * tvkMemoryLimit;  // a page may be followed by the beginning of the next
+    const ExchangeFolder::Content content = folder.content();
+    return content.files > mostFiles || content.bytes + process.hiddenBytes() > mostBytes;
+}
+
 // False when mustStop ended the wait.
-bool await(const Process& process, const std::function<bool()>& mustStop, int seconds)
+bool await(const Process& process, const ExchangeFolder& folder, const std::function<bool()>& mustStop,
+           int seconds)
 {
     const int stepMilliseconds = 50;
     const Clock::time_point begin = Clock::now();
     while (!process.hasEnded(stepMilliseconds)) {
         if (mustStop())
             return false;
-        if (seconds > 0 && Clock::now() - begin > std::chrono::seconds(seconds))
+        if ((seconds > 0 && Clock::now() - begin > std::chrono::seconds(seconds)) ||
+            fillsDisk(process, folder))
             break;
     }
     return true;
@@ -93,6 +106,21 @@ bool ExchangeFolder::write(const char* name, const void* data, size_t size) cons
     return made && fwrite(data, 1, size, made->File) == size && tvkStreamClose(made.release()) == tvkOk;
 }
 
+ExchangeFolder::Content ExchangeFolder::content() const
+{
+    Content content;
+    std::error_code failure;
+    for (std::filesystem::recursive_directory_iterator entry(m_path, failure), end; !failure && entry != end;
+         entry.increment(failure)) {
+        struct stat facts;
+        if (lstat(entry->path().c_str(), &facts))
+            continue;
+        ++content.files;
+        content.bytes += tvkBytesOnDisk(facts);
+    }
+    return content;
+}
+
 Program::Program(const char* name)
 {
     const std::string plugins = absolutePath(tvkPluginsGetPathname());
@@ -101,6 +129,7 @@ Program::Program(const char* name)
     else
         m_request.path = isProgram(plugins + name) ? plugins + name : findInPath(name);
     letRead(plugins);
+    limitMemory(int64_t(4) << 30);
 }
 
 std::string Program::letRead(_tvk_iostream_* picture)
@@ -121,9 +150,10 @@ short Program::run(const std::vector<std::string>& arguments, const ExchangeFold
     request.arguments.insert(request.arguments.end(), arguments.begin(), arguments.end());
     request.folder = folder.path();
     request.seconds = seconds;
-    request.memory = seconds > 0 ? int64_t(4) << 30 : 0;
+    if (seconds == 0)
+        request.memory = 0;
     Process process(request);
-    if (!await(process, mustStop, seconds))
+    if (!await(process, folder, mustStop, seconds))
         return tvkStopped;
     const int status = process.end();
     return status == 0 ? tvkOk : status > 0 ? tvkCorrupt : tvkCodecFailed;

@@ -1,12 +1,11 @@
 // Windows metafiles, rendered on white at 96 dpi: 16-bit ones by wmf2gd, enhanced ones by emf2svg-conv and
 // rsvg-convert. An enhanced metafile that holds only a bitmap needs no external program.
-#include <zlib.h>
-
 #include <algorithm>
 #include <cmath>
 
 #include "libtvk/core/bitmap/memory.h"
 #include "libtvk/formats-outside/metafile/emf.h"
+#include "libtvk/formats-outside/shared/gunzip.h"
 #include "libtvk/formats-outside/shared/host.h"
 #include "libtvk/formats-outside/shared/onwhite.h"
 #include "libtvk/formats/gif/gif.h"
@@ -231,25 +230,9 @@ short LoadWmf(_tvk_iostream_* stream, _ld_fileio* context)
 short LoadWmz(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const ByteReader packed(stream);
-    const int gzipOnly = 16;
-    z_stream zip = {};
-    if (inflateInit2(&zip, MAX_WBITS + gzipOnly) != Z_OK)
-        return tvkNoMemory;
-    const AtEnd release([&] { inflateEnd(&zip); });
-    zip.next_in = const_cast<Bytef*>(packed.data());
-    zip.avail_in = uInt(packed.size());
     ByteWriter file;
-    for (int status = Z_OK; status != Z_STREAM_END;) {
-        Bytef block[1 << 16];
-        zip.next_out = block;
-        zip.avail_out = sizeof block;
-        status = inflate(&zip, Z_NO_FLUSH);
-        if (status != Z_OK && status != Z_STREAM_END)
-            return tvkNotRecognised;
-        if (int64_t(file.size()) > tvkMemoryLimit)
-            return tvkNoMemory;
-        file.put(block, sizeof block - zip.avail_out);
-    }
+    if (const short failure = tvkGunzip(packed, tvkMemoryLimit, &file))
+        return failure;
     return loadMetafile(file.data(), file.size(), context);
 }
 

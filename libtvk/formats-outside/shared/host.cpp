@@ -11,9 +11,10 @@ _ld_info tvkInfoNamed(const char* description)
 }
 
 short tvkRunFor(_ld_fileio* context, const Program& program, const std::vector<std::string>& arguments,
-                const ExchangeFolder& folder)
+                const ExchangeFolder& folder, int seconds)
 {
-    return program.run(arguments, folder, [context] { return tvkCheck(context) != 0; });
+    return program.run(
+        arguments, folder, [context] { return tvkCheck(context) != 0; }, seconds);
 }
 
 short tvkLoadPngIn(const ExchangeFolder& folder, const char* name, _ld_fileio* context,

@@ -59,7 +59,7 @@ private:
 _ld_info tvkInfoNamed(const char* description);
 // Runs the program until it ends or the load is stopped.
 short tvkRunFor(_ld_fileio* context, const Program& program, const std::vector<std::string>& arguments,
-                const ExchangeFolder& folder);
+                const ExchangeFolder& folder, int seconds = tvkLongestSeconds);
 // Loads a PNG file that a plug-in or program wrote to the folder; tvkReadError if there is none.
 short tvkLoadPngIn(const ExchangeFolder& folder, const char* name, _ld_fileio* context,
                    const char* description);

@@ -191,7 +191,8 @@ Placement place(const _sv_fileio& context)
 // A line break would turn the rest of the name into PostScript code.
 std::string titleOf(const char* path)
 {
-    std::string title(path, strnlen(path, 1024));
+    std::string title = path;
+    title.erase(0, title.rfind('/') + 1);  // the user's folders are nobody's business
     for (char& c : title)
         if ((unsigned char)c < ' ' || c == 127 || c == '"' || c == '\'')
             c = '_';

@@ -30,14 +30,6 @@ protected:
         return delivery.reason;
     }
 
-    static SmtpSettings withLogin(SmtpSettings account)
-    {
-        account.auth = SmtpSettings::Login;
-        account.user = serverUser;
-        account.password = serverPassword;
-        return account;
-    }
-
     EmailOptions options;
     Task task;
 };
@@ -77,7 +69,7 @@ TEST_F(Mail, TellsWhyItFailed)
         {[](auto&, auto& mail) { mail.recipient = "a@x>\r\nRCPT TO:<spy@x"; }, "Recipient rejected: \""},
     };
     for (const auto& c : cases) {
-        SmtpSettings account = withLogin(server.account());
+        SmtpSettings account = server.accountWithLogin();
         options.recipient = "you@example.org";
         c.spoil(account, options);
         EXPECT_EQ(send(files, account).left(int(strlen(c.reason))), c.reason);
@@ -92,7 +84,7 @@ TEST_F(Mail, UsesTlsOnlyWithAGoodCertificate)
     const QStringList files = add({"a.png=3"});
     for (const QString kind : {"tls", "starttls"}) {
         MailServer server("login " + kind, keys.path());
-        SmtpSettings account = withLogin(server.account());
+        SmtpSettings account = server.accountWithLogin();
         account.secure = kind == "tls";
         CurlSession::setTrustedCertificates({});
         EXPECT_TRUE(send(files, account).startsWith("Connection failed: SSL certificate problem"));
@@ -103,6 +95,51 @@ TEST_F(Mail, UsesTlsOnlyWithAGoodCertificate)
         EXPECT_EQ(server.folder.pictures(), "");
         EXPECT_EQ(send(files, account), "");
     }
+}
+
+TEST_F(Mail, TellsWhenThePasswordCouldBeRead)
+{
+    const CertificateFolder keys;
+    CurlSession::setTrustedCertificates(keys.path("cert.pem"));
+    for (const QString kind : {"login", "login starttls"}) {
+        MailServer server(kind, keys.path());
+        SmtpSettings account = server.accountWithLogin();
+        const QString warning = sendEmail(nullptr, {}, {}, options, account).warning;
+        EXPECT_EQ(warning, kind == "login" ? "The password went to 127.0.0.1 without encryption." : "");
+        account.password = "wrong";
+        EXPECT_EQ(sendEmail(nullptr, {}, {}, options, account).warning, warning);
+    }
+}
+
+// As from a network that suppresses the server's offer.
+TEST_F(Mail, SendsNoReadablePasswordToTheSubmissionPort)
+{
+    QByteArray received;
+    QTcpServer proxy;  // plays the mail server too
+    ASSERT_TRUE(proxy.listen(QHostAddress::LocalHost));
+    QObject::connect(&proxy, &QTcpServer::newConnection, [&] {
+        QTcpSocket* const client = proxy.nextPendingConnection();
+        QObject::connect(client, &QTcpSocket::readyRead, [&received, client] {
+            const QByteArray line = client->readAll();
+            received += line;
+            client->write(line.startsWith("CONNECT") ? "HTTP/1.1 200 OK\r\n\r\n220 test\r\n"
+                          : line.startsWith("EHLO")  ? "250-test\r\n250 AUTH PLAIN LOGIN\r\n"
+                                                     : "250 OK\r\n");
+        });
+    });
+    SmtpSettings account;
+    account.address = "me@example.org";
+    account.server = "example.org";
+    account.port = 587;
+    account.auth = SmtpSettings::Login;
+    account.user = serverUser;
+    account.password = serverPassword;
+    account.proxy = SmtpSettings::HttpProxy;
+    account.proxyServer = "127.0.0.1";
+    account.proxyPort = proxy.serverPort();
+    EXPECT_TRUE(send({}, account).startsWith("Connection failed: "));
+    EXPECT_TRUE(received.contains("EHLO"));
+    EXPECT_FALSE(received.contains("AUTH")) << received.constData();
 }
 
 TEST_F(Mail, GoesThroughTheChosenProxyOnly)

@@ -113,6 +113,14 @@ public:
         account.port = port;
         return account;
     }
+    SmtpSettings accountWithLogin() const
+    {
+        SmtpSettings account = this->account();
+        account.auth = SmtpSettings::Login;
+        account.user = serverUser;
+        account.password = serverPassword;
+        return account;
+    }
 
 private:
     static constexpr const char* script = R"(

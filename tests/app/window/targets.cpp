@@ -91,8 +91,8 @@ void HandOvers::prepareZip(Course course)
 
 void HandOvers::prepareMail(Course course)
 {
-    mail.emplace(course == Refusal ? "full" : course == Abort ? "silent" : "");
-    mail->account().save("SMTP");
+    mail.emplace(course == Refusal ? "login full" : course == Abort ? "login silent" : "login");
+    mail->accountWithLogin().save("SMTP");
     ui->cbRecipient->setEditText("you@example.org");
     whenAsked("OK", [this, course] {
         if (course == SecondFails)
@@ -161,6 +161,7 @@ TEST_P(HandOvers, DeleteSourcesOnlyWhenEveryOutputHasArrived)
     fullDisk.reset();
 
     SCOPED_TRACE(ui->teLog->toPlainText().toStdString());
+    EXPECT_EQ(logs("The password went to"), kind == TargetChooser::Email && course != SecondFails);
     if (course == Success) {
         EXPECT_EQ(arrived(), ".a.png=3 b.png=5 b_1.png=7 pages.png=11");
         EXPECT_EQ(folder.pictures(), "pages.png=11*3");

@@ -7,18 +7,14 @@
 #include <thread>
 
 #include "libtvk/api/library.h"
+#include "libtvk/core/bitmap/memory.h"
 #include "libtvk/core/process/confinement.h"
 #include "tests/formats/cases.h"
 #include "tests/formats/exchange.h"
 
 namespace {
 
-const Colour red = {255, 0, 0, 255}, blue = {0, 0, 255, 255};
-
-const std::string svg =
-    "<svg xmlns='http://www.w3.org/2000/svg' width='2' height='1'>"
-    "<rect width='1' height='1' fill='#f00'/>"
-    "<rect x='1' width='1' height='1' fill='#00f'/></svg>";
+const Colour red = {255, 0, 0, 255};
 
 // A red field of 2000 by 1000 units, 1440 of which are an inch, drawn beyond its edges.
 std::string metafile()
@@ -42,7 +38,6 @@ std::string metafile()
 }
 
 const CaseRows rows({}, {
-                            {"svg", "two squares", svg, tvkTypeRgb, 2, 1, {red, blue}, true},
                             {"wmf", "red field", metafile(), tvkTypeRgb, 133, 66,
                              std::vector<Colour>(133 * 66, red), true, tvkPictureFiner | tvkPictureHoldsMore},
                         });
@@ -151,6 +146,25 @@ TEST_F(Programs, EndWithAllThatTheyHaveStarted)
     EXPECT_FALSE(isRunning());
 }
 
+TEST_F(Programs, CannotFillTheDisk)
+{
+    const int64_t usualLimit = std::exchange(tvkMemoryLimit, 8 << 20);
+    const char* const attempts[] = {
+        "for i in 1 2 3 4 5; do head -c 4M /dev/zero > $i; done",
+        "exec 4> a; rm a; head -c 20M /dev/zero >&4",
+        "seq 20000 | xargs touch",
+    };
+    for (const char* const attempt : attempts) {
+        SCOPED_TRACE(attempt);
+        install("greedy", attempt + std::string("; sleep 60"));
+        const ExchangeFolder disk;
+        const auto begin = std::chrono::steady_clock::now();
+        EXPECT_EQ(Program("greedy").run({}, disk, never), tvkCodecFailed);
+        EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(30));
+    }
+    tvkMemoryLimit = usualLimit;
+}
+
 TEST_F(Programs, GetNothingButTheirArguments)
 {
     const std::string open = create("open", "");
@@ -177,18 +191,6 @@ TEST_F(Programs, CanOnlyReadTheOnePicture)
         Picture found;
         load(path, "bpg", &found);
     }
-}
-
-TEST_F(Programs, FindPicturesBesideADrawing)
-{
-    create("linked.png", saved({"png", tvkTypeRgb, 16, 16}));
-    const std::string path = create("drawing.svg",
-                                    "<svg xmlns='http://www.w3.org/2000/svg' width='16' height='16'>"
-                                    "<image href='linked.png' width='16' height='16'/></svg>");
-    Picture expected, found;
-    paint(&expected, tvkTypeRgb, 16, 16);
-    load(path, "svg", &found);
-    EXPECT_EQ(difference(expected, found, 0), "");
 }
 
 TEST_F(Programs, TakeTheUsersSettings)
