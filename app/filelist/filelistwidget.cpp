@@ -129,7 +129,7 @@ void FileListWidget::onAddFolder()
 {
     const QString folder = QFileDialog::getExistingDirectory(this, tr("Choose a directory"), m_folder);
     if (!folder.isEmpty())
-        model()->addPictures(folder);
+        model()->addPictures({folder});
 }
 
 void FileListWidget::onChangeMode()
