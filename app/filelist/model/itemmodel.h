@@ -70,6 +70,7 @@ public:
     void from(const ItemModel* other);
     void clear();
 
+    bool isEmpty() const { return m_allItems.isEmpty(); }  // no entries, not even filtered-out ones
     // Rows, in the order shown.
     int count() const { return m_visibleItems.size(); }
     ItemData* itemAt(int row) const { return m_visibleItems.value(row); }
