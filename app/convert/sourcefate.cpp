@@ -25,6 +25,11 @@ QString changedText()
     return QCoreApplication::translate("Convert", "The file has changed while it was converted, and is kept");
 }
 
+QString notTrashedText()
+{
+    return QCoreApplication::translate("Convert", "The file could not be moved to the trash, and is kept");
+}
+
 }  // namespace
 
 SourceFate fateAfterLoading(const QString& path, const TVK_FILEINFO& page, int pagesConverted, bool isJoined)
@@ -46,7 +51,8 @@ QString SourceFile::remove(bool toTrash) const
     if (m_attributes.hasChanged())
         return changedText();
     if (!RemoveFileOrRecycle(m_path, toTrash))
-        return QCoreApplication::translate("Convert", "The source file could not be deleted");
+        return toTrash ? notTrashedText()
+                       : QCoreApplication::translate("Convert", "The source file could not be deleted");
     return {};
 }
 
@@ -57,7 +63,6 @@ QString SourceFile::prepareReplacement(SafeWrite& output, bool toTrash) const
     // A commit follows symbolic links, so it is the link's target that must be rescued.
     const QString overwritten = QFileInfo(output.target()).canonicalFilePath();
     if (toTrash && !(output.prepareToReplace() && RemoveFileOrRecycle(overwritten, true)))
-        return QCoreApplication::translate("Convert",
-                                           "The file could not be moved to the trash, and is kept");
+        return notTrashedText();
     return {};
 }

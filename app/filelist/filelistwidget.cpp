@@ -64,7 +64,8 @@ void FileListWidget::saveSettings(QSettings& store) const
 {
     store.setValue("list_folder", m_folder);
     store.setValue("list_mode", view()->viewMode());
-    store.setValue("list_header", view()->thumbView()->header()->saveState());
+    store.setValue("list_header", view()->headerState());
+    store.setValue("list_own_order", view()->hasOwnOrder());
 }
 
 void FileListWidget::restoreSettings(QSettings& store)
@@ -84,6 +85,8 @@ void FileListWidget::restoreSettings(QSettings& store)
     for (const auto& entry : buttons)
         entry.button->setChecked(entry.mode == view()->viewMode());
     view()->restoreHeader(store.value("list_header").toByteArray());
+    if (store.value("list_own_order").toBool())
+        view()->keepOrderOfAddition();  // the files may be restored too
 }
 
 QStringList FileListWidget::getFileList() const
@@ -129,7 +132,7 @@ void FileListWidget::onAddFolder()
 {
     const QString folder = QFileDialog::getExistingDirectory(this, tr("Choose a directory"), m_folder);
     if (!folder.isEmpty())
-        model()->addPictures(folder);
+        model()->addPictures({folder});
 }
 
 void FileListWidget::onChangeMode()

@@ -48,13 +48,11 @@ FileArguments readFileArguments(const QStringList& arguments)
 {
     const QString first = arguments.value(0);
     const bool isList = first.startsWith('@');
-    if (!isList && QFileInfo(first).isDir())
-        return {{}, absolute(first)};
-
     FileArguments found;
+    found.onlyPictures = !isList;
     for (const QString& path : isList ? listedPaths(first.mid(1)) : arguments) {
         if (!path.isEmpty())
-            found.files += absolute(path);
+            found.paths += absolute(path);
     }
     return found;
 }

@@ -5,15 +5,15 @@
 #include <QStringList>
 
 struct FileArguments {
-    QStringList files;      // and folders
-    QString pictureFolder;  // only the pictures in it are added
+    QStringList paths;          // of files and folders
+    bool onlyPictures = false;  // of what is in the folders
 };
 
 // Removes the options that start-up has already handled.
 QStringList withoutStartOptions(const QStringList& arguments);
 
-// The first argument decides the form: "@" followed by a file with one path per line, a folder, or a list of
-// files. Blocks on disk access.
+// The first argument decides the form: "@" followed by a file with one path per line, or files and folders.
+// Blocks on disk access.
 FileArguments readFileArguments(const QStringList& arguments);
 
 QString outputArgument(const QStringList& arguments);  // the folder of "-output=FOLDER", or nothing

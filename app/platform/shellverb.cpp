@@ -2,6 +2,7 @@
 
 #include <QCoreApplication>
 #include <QDir>
+#include <QRegularExpression>
 #include <QSaveFile>
 #include <QStandardPaths>
 
@@ -27,11 +28,14 @@ QString escapedValue(QString text)
     return text.replace('\\', "\\\\").replace('\n', "\\n").replace('\r', "\\r").replace('\t', "\\t");
 }
 
+// Quotes only where they are needed, because some file managers take them for a part of the program's name.
 QString quotedArgument(QString text)
 {
+    const bool needsQuotes = text.contains(QRegularExpression(R"([\s"'\\<>~|&;$*?#()`])"));
     for (const QChar special : {'\\', '"', '`', '$'})
         text.replace(special, QString('\\') + special);
-    return '"' + text.replace('%', "%%") + '"';
+    text.replace('%', "%%");
+    return needsQuotes ? '"' + text + '"' : text;
 }
 
 bool writeEntry(const QString& caption)

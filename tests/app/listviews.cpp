@@ -212,6 +212,43 @@ TEST_P(EachView, ReorderByDragging)
 
     addFiles("aa");
     EXPECT_EQ(names(model()), "c b e a d aa");
+
+    // That order is this list's alone: it survives in a restored list, and not in a new one.
+    m_page.saveSettings(store());
+    FileListWidget later;
+    later.restoreSettings(store());
+    ItemModel& list = *later.view()->itemModel();
+    add(list, "c b");
+    EXPECT_EQ(names(list), "c b");
+    for (ItemModel* const each : {&list, &model()}) {
+        each->removeIndexes(each->match(each->index(0, 0), Qt::DisplayRole, "*", -1, Qt::MatchWildcard));
+        add(*each, "e c d");
+        EXPECT_EQ(names(*each), "c d e");
+    }
+    store().remove("list_header");
+    store().remove("list_mode");
+    store().remove("list_own_order");
+}
+
+// A file manager moves what it may move, and the list's files would be gone from their folder.
+TEST_P(EachView, DragToAnotherProgramAsACopy)
+{
+    struct Target : QWidget {
+        void dragEnterEvent(QDragEnterEvent* event) override
+        {
+            offered = event->possibleActions();
+            event->accept();
+        }
+
+        Qt::DropActions offered;
+    };
+    addFiles("a");
+    Target target;
+    target.setAcceptDrops(true);
+    target.setGeometry(700, 0, 50, 50);
+    show(target);
+    drag(view()->viewport(), placeOf(0), &target, {5, 5});
+    EXPECT_EQ(target.offered, Qt::CopyAction);
 }
 
 // Whatever the source proposes, it must not delete files that the list only names.

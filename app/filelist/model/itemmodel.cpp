@@ -62,16 +62,20 @@ ItemModel::~ItemModel()
 
 void ItemModel::addFileList(const QStringList& paths)
 {
+    add(paths, Search::AllFiles);
+}
+
+void ItemModel::addPictures(const QStringList& paths)
+{
+    add(paths, Search::Pictures);
+}
+
+void ItemModel::add(const QStringList& paths, Search search)
+{
     QStringList wholePaths = paths;
     std::transform(paths.begin(), paths.end(), wholePaths.begin(), absolute);
     stopWatching();
-    m_lister->start(wholePaths, Search::AllFiles, sortsByFacts());
-}
-
-void ItemModel::addPictures(const QString& folder)
-{
-    stopWatching();
-    m_lister->start({absolute(folder)}, Search::Pictures, sortsByFacts());
+    m_lister->start(wholePaths, search, sortsByFacts());
 }
 
 bool ItemModel::isAdding() const

@@ -56,7 +56,7 @@ public:
     // Adds files, and the contents of folders recursively. Missing files are skipped; a file added twice is
     // listed twice.
     void addFileList(const QStringList& paths);
-    void addPictures(const QString& folder);  // adds only pictures, recursively
+    void addPictures(const QStringList& paths);  // the same, but takes only the pictures in the folders
     // True while additions are pending. addingFinished is emitted when they are complete or cancelled.
     bool isAdding() const;
     // Blocks until pending additions are complete. Returns false on timeout.
@@ -70,6 +70,7 @@ public:
     void from(const ItemModel* other);
     void clear();
 
+    bool isEmpty() const { return m_allItems.isEmpty(); }  // no entries, not even filtered-out ones
     // Rows, in the order shown.
     int count() const { return m_visibleItems.size(); }
     ItemData* itemAt(int row) const { return m_visibleItems.value(row); }
@@ -201,6 +202,7 @@ private:
     void tellOfChanges();
     void onThumbThreadFinished(bool isComplete);
 
+    void add(const QStringList& paths, Search search);
     void takeFoundFiles();
     void takeFolder();
     void replaceItems(const QVector<ItemData*>& items, const QString& folder, int mode);

@@ -102,11 +102,11 @@ void ItemModel::removeItems(const QVector<ItemData*>& items)
     }
     for (int i = items.size() - 1; i >= 0; --i)
         emit itemRemoved(items[i]->fullFilename());
-    std::sort(rows.begin(), rows.end());
-    hideRows(rows);
     m_allItems.erase(std::remove_if(m_allItems.begin(), m_allItems.end(),
                                     [](const ItemData* item) { return !item->flag(); }),
                      m_allItems.end());
+    std::sort(rows.begin(), rows.end());
+    hideRows(rows);
     deleteItems(items);
 }
 

@@ -33,7 +33,7 @@ QList<QModelIndex> selectedRows(const QAbstractItemView* view)
 
 }  // namespace
 
-void dragSelectedFiles(QAbstractItemView* view, Qt::DropActions actions)
+void dragSelectedFiles(QAbstractItemView* view)
 {
     const ItemList files(ItemSelection(static_cast<ItemSelectionModel*>(view->selectionModel())));
     if (files.isEmpty())
@@ -42,7 +42,7 @@ void dragSelectedFiles(QAbstractItemView* view, Qt::DropActions actions)
     drag->setMimeData(files.model->mimeData(files));
     if (files.count() == 1)
         drag->setPixmap(dragPicture(*files.itemAt(0), view->devicePixelRatioF()));
-    drag->exec(actions, Qt::CopyAction);
+    drag->exec(Qt::CopyAction);
 }
 
 bool acceptAsCopy(QDropEvent* event)
@@ -104,12 +104,10 @@ void FileDrop::dragMove(QDragMoveEvent* event, const Gap& gap)
     const bool moves = event->source() == m_view && canMoveTo(gap.row);
     m_dropIndicator->setGeometry(gap.bar);
     m_dropIndicator->setVisible(moves);
-    if (moves) {
-        event->setDropAction(Qt::MoveAction);
-        event->accept();
-    } else {
+    if (moves)
+        acceptAsCopy(event);
+    else
         acceptsNewFiles(event);
-    }
 }
 
 void FileDrop::drop(QDropEvent* event, const Gap& gap)

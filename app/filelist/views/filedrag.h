@@ -12,7 +12,8 @@ class QDragMoveEvent;
 class QDropEvent;
 class QMimeData;
 
-void dragSelectedFiles(QAbstractItemView* view, Qt::DropActions actions);
+// Offers only a copy: a file manager would otherwise move the originals away.
+void dragSelectedFiles(QAbstractItemView* view);
 
 // For every event of an incoming file drag. The list stores only paths, and after a move the source program
 // would delete the files. So this accepts only as a copy, and returns false if no copy is offered.

@@ -49,6 +49,8 @@ FileListViewEx::FileListViewEx(QWidget* parent)
     // After the user has moved files, no column is the sort column.
     connect(itemModel(), &ItemModel::sortHasChanged, this,
             [this](int, Qt::SortOrder order) { showSortIndicator(-1, order); });
+    connect(itemModel(), &ItemModel::modelReset, this, &FileListViewEx::sortNewList);
+    connect(itemModel(), &ItemModel::rowsRemoved, this, &FileListViewEx::sortNewList);
 
     m_thumbView->header()->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(m_thumbView->header(), &QWidget::customContextMenuRequested, this,
@@ -107,8 +109,16 @@ QStringList FileListViewEx::getFileList() const
 
 void FileListViewEx::sortBy(int column, Qt::SortOrder order)
 {
+    m_sortColumn = column;
+    m_sortOrder = order;
     showSortIndicator(column, order);
     itemModel()->sort(column, order);
+}
+
+void FileListViewEx::sortNewList()
+{
+    if (hasOwnOrder() && itemModel()->isEmpty())
+        sortBy(m_sortColumn, m_sortOrder);
 }
 
 void FileListViewEx::showSortIndicator(int column, Qt::SortOrder order)
@@ -125,6 +135,23 @@ void FileListViewEx::keepOrderOfAddition()
     itemModel()->sort(ItemViewSettings::Unsorted);
 }
 
+bool FileListViewEx::hasOwnOrder() const
+{
+    return m_thumbView->header()->sortIndicatorSection() < 0;
+}
+
+QByteArray FileListViewEx::headerState() const
+{
+    QHeaderView* const header = m_thumbView->header();
+    const QSignalBlocker blocker(header);
+    const int shownColumn = header->sortIndicatorSection();
+    const Qt::SortOrder shownOrder = header->sortIndicatorOrder();
+    header->setSortIndicator(m_sortColumn, m_sortOrder);
+    const QByteArray state = header->saveState();
+    header->setSortIndicator(shownColumn, shownOrder);
+    return state;
+}
+
 void FileListViewEx::restoreHeader(const QByteArray& state)
 {
     QHeaderView* const header = m_thumbView->header();
@@ -133,10 +160,9 @@ void FileListViewEx::restoreHeader(const QByteArray& state)
         if (!restoreHeaderState(header, state))
             header->moveSection(ItemViewSettings::Number, 0);
     }
-    if (header->sortIndicatorSection() < 0)
-        keepOrderOfAddition();
-    else
-        sortBy(header->sortIndicatorSection(), header->sortIndicatorOrder());
+    const bool isSorted = header->sortIndicatorSection() >= 0;
+    sortBy(isSorted ? header->sortIndicatorSection() : int(ItemViewSettings::Name),
+           header->sortIndicatorOrder());
 }
 
 void FileListViewEx::removeSelectedFiles()

@@ -25,8 +25,13 @@ public:
     int viewMode() const { return m_viewMode; }
     void setViewMode(int mode);  // an unknown mode shows thumbnails
     QStringList getFileList() const;
-    void keepOrderOfAddition();  // until the user sorts
-    // Takes QHeaderView::saveState() data of the thumbnail view's header; empty data selects the defaults.
+
+    // An order of the list's own, by hand or by addition, lasts until the user sorts or the list is empty.
+    void keepOrderOfAddition();
+    bool hasOwnOrder() const;
+    // The state of the thumbnail view's header, with the sorting that the next list will have. Empty data
+    // selects the defaults.
+    QByteArray headerState() const;
     void restoreHeader(const QByteArray& state);
 
 public slots:
@@ -39,6 +44,7 @@ public slots:
 private:
     QAbstractItemView* shownView() const;
     void sortBy(int column, Qt::SortOrder order);
+    void sortNewList();
     void showSortIndicator(int column, Qt::SortOrder order);
     void onHeaderCustomContextMenuRequested();
     void onContextMenuRequested(const QPoint& position);
@@ -47,4 +53,6 @@ private:
     ThumbFileList* m_thumbView;
     DetailFileList* m_detailView;
     int m_viewMode = Thumbnails;
+    int m_sortColumn = 0;  // as the user last chose
+    Qt::SortOrder m_sortOrder = Qt::AscendingOrder;
 };

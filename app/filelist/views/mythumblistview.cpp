@@ -221,9 +221,9 @@ FileDrop::Gap MyThumbListView::gapAt(const QPoint& position) const
     return {row, {isLineEnd ? cell.right() : cell.left() - width / 2, cell.top(), width, cell.height()}};
 }
 
-void MyThumbListView::startDrag(Qt::DropActions actions)
+void MyThumbListView::startDrag(Qt::DropActions)
 {
-    dragSelectedFiles(this, actions);
+    dragSelectedFiles(this);
 }
 
 void MyThumbListView::dragEnterEvent(QDragEnterEvent* event)

@@ -120,10 +120,10 @@ void MyThumbTreeView::wheelEvent(QWheelEvent* event)
 }
 
 // Dragging with Control held selects rows instead.
-void MyThumbTreeView::startDrag(Qt::DropActions actions)
+void MyThumbTreeView::startDrag(Qt::DropActions)
 {
     if (!(QGuiApplication::keyboardModifiers() & Qt::ControlModifier))
-        dragSelectedFiles(this, actions);
+        dragSelectedFiles(this);
 }
 
 FileDrop::Gap MyThumbTreeView::gapAt(const QPoint& position) const

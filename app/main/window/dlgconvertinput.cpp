@@ -46,10 +46,10 @@ void DlgConvert::argMessage(const QStringList& arguments)
     inBackground(
         this, [arguments] { return readFileArguments(arguments); },
         [this](const FileArguments& found) {
-            if (found.pictureFolder.isEmpty())
-                inputModel()->addFileList(found.files);
+            if (found.onlyPictures)
+                inputModel()->addPictures(found.paths);
             else
-                inputModel()->addPictures(found.pictureFolder);
+                inputModel()->addFileList(found.paths);
         });
     ui->tabWidget->setCurrentIndex(ActionsPage);
     if (const QString folder = outputArgument(arguments); !folder.isEmpty()) {

@@ -21,10 +21,9 @@ FtpConnection::FtpConnection(const FtpSite& site, TaskContext* task)
       m_serverUrl(serverUrl("ftp", ftpHost(site), site.port)),
       m_siteFolder(encodedFolder(site.path))
 {
-    const QString user = QUrl::fromPercentEncoding(site.user.toUtf8());
-    m_isLoginValid = !hasControlCharacter(user + site.password);
-    if (!user.isEmpty()) {
-        m_session.setText(CURLOPT_USERNAME, user);
+    m_isLoginValid = !hasControlCharacter(site.user + site.password);
+    if (!site.user.isEmpty()) {
+        m_session.setText(CURLOPT_USERNAME, site.user);
         m_session.setText(CURLOPT_PASSWORD, site.password);
     }
     if (!site.passive)

@@ -30,7 +30,7 @@ TEST_F(Lists, AddThePicturesBelowAFolder)
 {
     writeAll("tree/b.jpg tree/A.png tree/c.txt tree/a/z.jpg");
     ItemModel model(nullptr, &m_settings);
-    model.addPictures(path("tree"));
+    model.addPictures({path("tree")});
     model.finishAdding();
     EXPECT_EQ(names(model), "tree/A.png tree/b.jpg tree/a/z.jpg");
 }

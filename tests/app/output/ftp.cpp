@@ -25,7 +25,6 @@ TEST_F(Ftp, MakesTheFoldersThatItNeeds)
     const QStringList files = add({"#a%41;é .png=3", "sub/deep/b.png=5", "c.png=7"});
     FtpSite site = server.site();
     site.host = "ftp://127.0.0.1:1/other";
-    site.user = "%61nn";
     for (const QString path : {"", "/from root/x", "relative/"}) {
         site.path = path;
         site.passive = !path.isEmpty();
@@ -95,7 +94,7 @@ TEST_F(Ftp, TellsWhyItFailedAndNoTextAddsACommand)
         {[](FtpSite& site) { site.port = 1; }, "host name is correct"},
         {[](FtpSite& site) { site.password = "wrong"; }, "password is correct"},
         {[](FtpSite& site) { site.password += "\r\nDELE old.png"; }, "password is correct"},
-        {[](FtpSite& site) { site.user += "%0D%0ANOOP"; }, "password is correct"},
+        {[](FtpSite& site) { site.user += "\r\nNOOP"; }, "password is correct"},
         {[](FtpSite& site) { site.path = "old.png/x"; }, "Unable to go to folder old.png/x"},
         {[](FtpSite& site) { site.path = "x\r\nDELE old.png"; }, "Unable to go to folder"},
     };

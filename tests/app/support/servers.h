@@ -10,7 +10,7 @@
 #include "app/output/mail/smtpsettings.h"
 #include "tests/app/support/picturefolder.h"
 
-const char serverUser[] = "ann";
+const char serverUser[] = "ann%41";
 const char serverPassword[] = "pä ss+%41";
 
 class PythonServer {

@@ -14,12 +14,15 @@ TEST_F(Window, OpensItsArguments)
     } cases[] = {
         {{"-ini", "list.txt", "a.png", "", "missing.png", "-EN", "sub/b.png"}, "a.png sub/b.png", ""},
         {{"sub", "-output=bare"}, "sub/b.png", "bare"},
+        {{"sub", "more"}, "sub/b.png more/c.png", "bare"},
+        {{"a.png", "more", "sub"}, "a.png sub/b.png more/c.png", "bare"},
         {{"@list.txt", "-output=a=b"}, "a.png sub/b.png", "bare"},
         {{"-output=new/out\"", "a.png"}, "a.png", "<folder>/new/out"},
         {{"-output=.", "sub/b.png"}, "sub/b.png", "<folder>"},
     };
     folder.add("a.png=3");
     folder.add("sub/b.png=5");
+    folder.add("more/c.png=7");
     QFile listFile(folder.path("list.txt"));
     ASSERT_TRUE(listFile.open(QIODevice::WriteOnly));
     listFile.write("\"a.png\"\r\n\n" + QFile::encodeName(folder.path("sub/b.png")));
