@@ -104,10 +104,10 @@ TEST_F(Mail, TellsWhenThePasswordCouldBeRead)
     for (const QString kind : {"login", "login starttls"}) {
         MailServer server(kind, keys.path());
         SmtpSettings account = server.accountWithLogin();
-        const QString warning = sendEmail(nullptr, {}, {}, options, account).warning;
+        const QString warning = sendEmail(&window, {}, {}, options, account, task).warning;
         EXPECT_EQ(warning, kind == "login" ? "The password went to 127.0.0.1 without encryption." : "");
         account.password = "wrong";
-        EXPECT_EQ(sendEmail(nullptr, {}, {}, options, account).warning, warning);
+        EXPECT_EQ(sendEmail(&window, {}, {}, options, account, task).warning, warning);
     }
 }
 

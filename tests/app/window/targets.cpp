@@ -161,7 +161,7 @@ TEST_P(HandOvers, DeleteSourcesOnlyWhenEveryOutputHasArrived)
     fullDisk.reset();
 
     SCOPED_TRACE(ui->teLog->toPlainText().toStdString());
-    EXPECT_EQ(logs("The password went to"), kind == TargetChooser::Email && course != SecondFails);
+    EXPECT_EQ(logs("The password went to"), kind == RunSettings::Email && course != SecondFails);
     if (course == Success) {
         EXPECT_EQ(arrived(), ".a.png=3 b.png=5 b_1.png=7 pages.png=11");
         EXPECT_EQ(folder.pictures(), "pages.png=11*3");
