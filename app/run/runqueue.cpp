@@ -2,6 +2,13 @@
 
 #include <utility>
 
+RunQueue::RunQueue()
+{
+    m_retry.setSingleShot(true);
+    m_retry.setInterval(2000);
+    connect(&m_retry, &QTimer::timeout, this, &RunQueue::next);
+}
+
 void RunQueue::setSettings(const RunSettings& settings)
 {
     m_settings = settings;
@@ -48,6 +55,7 @@ void RunQueue::next()
     const auto obstacle = m_settings.obstacle();
     if (!obstacle)
         return begin({m_settings, {}, nullptr}, takeHeldBack());
+    m_retry.start();
     if (std::exchange(m_reason, obstacle->text) != obstacle->text)
         emit heldBack(obstacle->text);
 }

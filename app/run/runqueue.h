@@ -2,6 +2,7 @@
 // batches of the hot folders, which nobody waits for.
 #pragma once
 
+#include <QTimer>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -12,6 +13,8 @@ class RunQueue : public QObject {
     Q_OBJECT
 
 public:
+    RunQueue();
+
     // What the hot folders convert with: the last settings that were complete, not those being typed.
     void setSettings(const RunSettings& settings);
     // Asked for newer ones before each batch; returns nothing while somebody types.
@@ -57,5 +60,6 @@ private:
     std::optional<Request> m_listRun;
     QStringList m_heldBack;
     QString m_reason;
+    QTimer m_retry;
     std::unique_ptr<BatchRun> m_run;
 };

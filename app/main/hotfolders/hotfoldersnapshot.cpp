@@ -94,6 +94,7 @@ HotFolderSnapshot::HotFolderSnapshot(const HotFolder& folder, const QStringList&
 
 QSet<QString> HotFolderSnapshot::scan(const QSet<int>& changed)
 {
+    m_look.start();
     QSet<QString> gone;
     // The top folder comes first, and adds and removes the others.
     for (auto& [path, folder] : m_folders) {
@@ -129,7 +130,7 @@ void HotFolderSnapshot::scanFolder(const QString& path, Folder& folder, QSet<QSt
             const std::optional<Stamp> stamp = stampOf(path + name);
             if (!stamp)
                 continue;
-            addArrival({path + name, *stamp});
+            addArrival(path + name, *stamp);
         }
         present += name;
     }
@@ -196,10 +197,10 @@ bool HotFolderSnapshot::isUnfinished(const Seen& arrival) const
     return !arrival.stamp[0] || m_notices.isBeingWritten({folder.watch, arrival.path.mid(path.size())});
 }
 
-void HotFolderSnapshot::addArrival(Seen file)
+// What one look finds has rested for the same time, whatever the order.
+void HotFolderSnapshot::addArrival(const QString& path, const Stamp& stamp)
 {
-    file.unchanged.start();
-    m_arrivals.push_back(file);
+    m_arrivals.push_back({path, stamp, m_look});
 }
 
 qint64 HotFolderSnapshot::millisecondsToRest(qint64 rest) const
@@ -212,6 +213,7 @@ qint64 HotFolderSnapshot::millisecondsToRest(qint64 rest) const
 
 QStringList HotFolderSnapshot::takeResting(qint64 rest)
 {
+    m_look.start();
     QStringList resting;
     std::vector<Seen> others;
     for (Seen& arrival : m_arrivals) {
@@ -221,14 +223,14 @@ QStringList HotFolderSnapshot::takeResting(qint64 rest)
             continue;
         }
         const bool hasChanged = *stamp != arrival.stamp;
-        const bool hasRested = !hasChanged && arrival.unchanged.elapsed() >= rest;
+        const bool hasRested = !hasChanged && arrival.unchanged.msecsTo(m_look) >= rest;
         if (hasRested && !isUnfinished(arrival)) {
             resting += arrival.path;
             continue;
         }
         arrival.stamp = *stamp;
         if (hasChanged || hasRested)
-            arrival.unchanged.start();
+            arrival.unchanged = m_look;
         others.push_back(arrival);
     }
     m_arrivals = std::move(others);
@@ -250,13 +252,14 @@ void HotFolderSnapshot::awaitChange(const std::vector<Seen>& files)
 
 void HotFolderSnapshot::lookAtBroken()
 {
+    m_look.start();
     std::vector<Seen> others;
     for (const Seen& file : m_broken) {
         const std::optional<Stamp> stamp = stampOf(file.path);
         if (!stamp)
             forgetName(file.path);
         else if (*stamp != file.stamp)
-            addArrival({file.path, *stamp});
+            addArrival(file.path, *stamp);
         else
             others.push_back(file);
     }

@@ -77,7 +77,7 @@ private:
     };
     void scanFolder(const QString& path, Folder& folder, QSet<QString>& gone);
     void scanSubFolders(const QStringList& names, bool areNew, QSet<QString>& gone);
-    void addArrival(Seen file);
+    void addArrival(const QString& path, const Stamp& stamp);
     void forgetName(const QString& path);
     bool isAccepted(const QString& name) const;
     bool isUnfinished(const Seen& arrival) const;
@@ -90,5 +90,6 @@ private:
     FolderClaims& m_claims;
     std::map<QString, Folder> m_folders;
     std::vector<Seen> m_arrivals, m_broken;
+    QElapsedTimer m_look;  // since the latest one
     bool m_isShared = false;
 };
