@@ -45,7 +45,13 @@ public:
         return false;
     }
     std::string_view name() const { return withoutPrefix(m_tag.substr(0, m_tag.find_first_of(" \t\r\n/"))); }
-    std::string_view content() const { return m_text.substr(m_at, m_text.find("</", m_at) - m_at); }
+    // Up to the next end tag; tags in it are passed over.
+    std::string_view takeContent()
+    {
+        const size_t begin = m_at;
+        m_at = m_text.find("</", begin);
+        return m_text.substr(begin, m_at - begin);
+    }
 
     template <class Function>
     void eachAttribute(Function use) const
@@ -213,11 +219,13 @@ std::string withoutEntities(std::string_view text)
 {
     std::string plain;
     for (size_t i = 0; i < text.size(); ++i) {
-        const size_t end = text[i] == '&' ? text.find(';', i) : text.npos;
-        const unsigned character = end == text.npos ? 0 : characterOf(text.substr(i + 1, end - i - 1));
+        const size_t longest = 10;  // "&#x10FFFF;"
+        const std::string_view entity = text[i] == '&' ? text.substr(i, longest) : std::string_view();
+        const size_t end = entity.find(';');
+        const unsigned character = end == entity.npos ? 0 : characterOf(entity.substr(1, end - 1));
         if (character) {
             addUtf8(character, &plain);
-            i = end;
+            i += end;
         } else {
             plain += text[i];
         }
@@ -264,7 +272,7 @@ SvgOutline tvkOutlineSvg(std::string_view text)
     outline.isSvg = true;
     readSize(tags, &outline);
     while (tags.next()) {
-        if (tags.name() == "style" && setsSize(tags.content()))
+        if (tags.name() == "style" && setsSize(tags.takeContent()))
             outline.width = outline.height = 0;
         if (showsOtherFiles(tags.name()) && outline.pictures.size() < SvgOutline::mostPictures)
             tags.eachAttribute([&](std::string_view name, std::string_view value) {

@@ -171,6 +171,9 @@ TEST_F(Svg, BombsAreRefused)
         entities += "<!ENTITY " + name + " '" + entity + entity + entity + entity + "'>";
     }
     const std::string size = "width='9' height='9'";
+    std::string open;
+    while (open.size() < 2 << 20)
+        open += "<style>";
     const int64_t usualLimit = std::exchange(tvkMemoryLimit, 64 << 20);
     const std::pair<std::string, short> cases[] = {
         {svg("width='1000000' height='1000000'", ""), tvkNoMemory},
@@ -178,6 +181,7 @@ TEST_F(Svg, BombsAreRefused)
         {svg("width='1e300' height='1e300'", ""), tvkNoMemory},
         {svg(size, nested), tvkCorrupt},
         {"<!DOCTYPE svg [" + entities + "]>" + svg(size, "<text>&a19;</text>"), tvkCorrupt},
+        {svg(size, open), tvkCorrupt},
         {gzipped(std::string(5 << 20, ' ')), tvkNoMemory},
     };
     for (const auto& [content, result] : cases) {
