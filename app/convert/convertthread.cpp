@@ -126,7 +126,7 @@ bool ConvertThread::canRunConcurrently() const
         return true;
     for (const QString& path : m_job.inputs) {
         TvkFileInfo info;
-        if (m_stop || !TVK::loadInfo(path, &info, false))
+        if (m_stop || !TVK::loadInfo(path, &info, false, 0, m_job.load))
             continue;
         const int format = outputFormat(m_job, info);
         if (format == pdf || (joinsPages && info.NumberOfImages > 1 && tvkSupportMultiPage(format)))
