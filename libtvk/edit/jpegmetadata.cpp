@@ -6,14 +6,13 @@
 #include "libtvk/edit/jpegorientation.h"
 #include "libtvk/edit/jpegrecode.h"
 #include "libtvk/edit/wholefile.h"
+#include "libtvk/formats/jpeg/imageresources.h"
 
 namespace {
 
 using namespace std::string_view_literals;
 
 typedef bool (*Kind)(const JPEG_SECTION&);
-
-const std::string_view iptcName = "Photoshop 3.0\0"sv;
 
 bool isComment(const JPEG_SECTION& section)
 {
@@ -22,7 +21,7 @@ bool isComment(const JPEG_SECTION& section)
 
 bool isIptc(const JPEG_SECTION& section)
 {
-    return section.begins(MarkerIptc, iptcName);
+    return section.begins(MarkerIptc, jpegResourcesName);
 }
 
 bool isProfile(const JPEG_SECTION& section)
@@ -75,15 +74,12 @@ short replace(JPEG_SECTIONS& jpeg, Kind isOfKind, Replaced replaced, const std::
     return tvkOk;
 }
 
-// A long block is split over several sections with the same signature.
 std::vector<JPEG_SECTION> iptcSections(std::string_view block)
 {
-    const size_t room = JPEG_SECTION::largest - iptcName.size();
-    if (beginsWith(block, iptcName))
-        block.remove_prefix(iptcName.size());
     std::vector<JPEG_SECTION> sections;
-    for (size_t at = 0; at < block.size(); at += room)
-        sections.push_back({MarkerIptc, std::string(iptcName).append(block.substr(at, room))});
+    jpegSplitResources(block, [&](std::string_view part) {
+        sections.push_back({MarkerIptc, std::string(jpegResourcesName).append(part)});
+    });
     return sections;
 }
 
@@ -203,16 +199,16 @@ short tvkJPEGSetIPTC(const char* path, const void* iptc, int iptcSize, const voi
 short tvkJPEGGetIPTC(const char* path, _tvk_metadatentry** list)
 {
     return tvkCatch([&]() -> short {
-        std::string content, block(iptcName);
+        std::string content, block;
         if (const short failure = tvkReadWholeFile(path, &content))
             return failure;
         JPEG_SECTIONS jpeg;
         if (jpeg.read(content))
             return tvkReadError;
         for (const JPEG_SECTION& section : jpeg.sections)
-            if (isIptc(section))
-                block.append(section.payload, iptcName.size());
-        if (block != iptcName && !addEntry(list, tvkMetaIptc, block))
+            if (section.code == MarkerIptc)
+                jpegJoinResources(&block, section.payload);
+        if (block.size() > jpegResourcesName.size() && !addEntry(list, tvkMetaIptc, block))
             return tvkNoMemory;
 
         const auto xmp = std::find_if(jpeg.sections.begin(), jpeg.sections.end(), isPacket);

@@ -8,12 +8,13 @@
 #include <vector>
 
 #include "libtvk/core/asciitext.h"
+#include "libtvk/formats/jpeg/imageresources.h"
 #include "libtvk/formats/jpeg/jpeg.h"
 
 const int MarkerAdobe = JPEG_APP0 + 14;  // tells how the colours are coded
 
 struct JPEG_SECTION {
-    static const size_t largest = 65533;
+    static const size_t largest = jpegLargestMarker;
 
     bool begins(int marker, std::string_view text) const
     {

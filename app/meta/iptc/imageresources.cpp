@@ -88,31 +88,16 @@ void setResource(QByteArray* block, int number, const QByteArray& data)
     block->replace(place.start, place.end - place.start, resource);
 }
 
-// JPEG splits a long block into segments at arbitrary points, even inside a resource, so they are joined
-// first.
 bool removeResources(_tvk_metadatentry* list, const std::vector<int>& numbers)
 {
-    std::vector<_tvk_metadatentry*> parts;
-    QByteArray block = header;
     for (; (list = tvkMetadataGet(&list, tvkMetaIptc, false)); list = list->Next) {
-        const QByteArray part =
-            QByteArray::fromRawData(reinterpret_cast<const char*>(list->Data), list->Size);
-        if (!isResourceBlock(part))
+        QByteArray block(reinterpret_cast<const char*>(list->Data), list->Size);
+        if (!isResourceBlock(block))
             continue;
-        parts.push_back(list);
-        block += part.mid(header.size());
-    }
-    const int oldSize = block.size();
-    for (const int number : numbers)
-        for (ResourcePlace place; findResource(block, number, &place);)
-            block.remove(place.start, place.end - place.start);
-    if (block.size() == oldSize)
-        return true;
-    int done = header.size();
-    for (_tvk_metadatentry* const entry : parts) {
-        const QByteArray part = header + block.mid(done, entry->Size - header.size());
-        done += part.size() - header.size();
-        if (!tvkMetadataSet(entry, part.constData(), part.size()))
+        for (const int number : numbers)
+            for (ResourcePlace place; findResource(block, number, &place);)
+                block.remove(place.start, place.end - place.start);
+        if (block.size() < list->Size && !tvkMetadataSet(list, block.constData(), block.size()))
             return false;
     }
     return true;

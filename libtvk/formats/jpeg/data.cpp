@@ -23,17 +23,6 @@ void keepMarkers(jpeg_decompress_struct* jpeg, bool metadata)
             jpeg_save_markers(jpeg, marker, whole);
 }
 
-void addMarkers(const jpeg_decompress_struct& jpeg, _ld_fileio* context)
-{
-    bool commented = false;
-    for (const jpeg_marker_struct* marker = jpeg.marker_list; marker; marker = marker->next) {
-        if (marker->marker == JPEG_COM && commented)
-            continue;
-        commented |= marker->marker == JPEG_COM;
-        tvkAddJpegMarker(*marker, context);
-    }
-}
-
 // Chooses the smallest scale 1/n at which the picture is still as large as the wanted size.
 void chooseScale(jpeg_decompress_struct* jpeg, const TVK_LOAD_PARAMS& params)
 {
@@ -66,7 +55,7 @@ short LoadJpegDataEx(_tvk_iostream_* stream, _ld_fileio* context, const char* fo
     _ld_info& info = load.Info;
     if (!tvkDescribeJpeg(jpeg, jpeg, &info) || tvkCheckForJpegBomb(jpeg, context, stream->Size))
         return tvkNotRecognised;
-    addMarkers(jpeg, context);
+    tvkAddJpegMarkers(jpeg, context, true);
 
     tvkSetText(info.Description, formatName);
     info.Origin = origin;

@@ -14,8 +14,8 @@ enum tvkJpegMarker {
 // Rows that are decoded at once.
 const int tvkJpegRowsPerBlock = 16;
 
-// Adds the comment or metadata in a marker to the context.
-void tvkAddJpegMarker(const jpeg_marker_struct& marker, _ld_fileio* context);
+// Adds the comments and metadata in the saved markers to the context.
+void tvkAddJpegMarkers(const jpeg_decompress_struct& jpeg, _ld_fileio* context, bool onlyFirstComment);
 
 // Fills in the layout of the rows that `rows` decodes, and the file's properties from `file`. The two differ
 // when `rows` is a preview. False for unsupported colour spaces.

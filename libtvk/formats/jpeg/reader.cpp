@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <memory>
 #include <string_view>
+#include <utility>
 
 #include <jerror.h>
 
 #include "libtvk/core/rows/bombs.h"
+#include "libtvk/formats/jpeg/imageresources.h"
 #include "libtvk/formats/jpeg/jpeg.h"
 #include "libtvk/formats/jpeg/thumbnail.h"
 
@@ -15,6 +17,21 @@ namespace {
 bool begins(const jpeg_marker_struct& marker, const void* text, size_t length)
 {
     return marker.data_length >= length && !memcmp(marker.data, text, length);
+}
+
+bool isResources(const jpeg_marker_struct& marker)
+{
+    return marker.marker == MarkerIptc && begins(marker, jpegResourcesName.data(), jpegResourcesName.size());
+}
+
+// The parts in this marker and in all after it, as one block.
+void addResources(const jpeg_marker_struct* marker, _ld_fileio* context)
+{
+    std::string block;
+    for (; marker; marker = marker->next)
+        if (marker->marker == MarkerIptc)
+            jpegJoinResources(&block, {reinterpret_cast<const char*>(marker->data), marker->data_length});
+    AddMetadata(context, tvkMetaIptc, block.data(), int(block.size()));
 }
 
 void keepMarkers(jpeg_decompress_struct* jpeg, const TVK_LOAD_PARAMS& params)
@@ -57,8 +74,7 @@ short readHeader(JpegDecoder* decoder, _tvk_iostream_* stream, _ld_fileio* conte
     });
     if (!read)
         return refusal(*decoder);
-    for (const jpeg_marker_struct* marker = jpeg.marker_list; marker; marker = marker->next)
-        tvkAddJpegMarker(*marker, context);
+    tvkAddJpegMarkers(jpeg, context, false);
     return tvkOk;
 }
 
@@ -212,9 +228,7 @@ void setResolution(const jpeg_decompress_struct& jpeg, _ld_info* info)
     info->Ydpi = perCentimetre ? int(y * 2.54 + 0.5) : y;
 }
 
-}  // namespace
-
-void tvkAddJpegMarker(const jpeg_marker_struct& marker, _ld_fileio* context)
+void addMarker(const jpeg_marker_struct& marker, _ld_fileio* context)
 {
     static const char iccName[] = "ICC_PROFILE";
     const int iccHead = sizeof iccName + 2;  // with the chunk's number and the count of chunks
@@ -231,6 +245,21 @@ void tvkAddJpegMarker(const jpeg_marker_struct& marker, _ld_fileio* context)
         AddMetadata(context, tvkMetaJpegApp6, marker.data, size);
     else if (marker.marker == MarkerIptc)
         AddMetadata(context, tvkMetaIptc, marker.data, size);
+}
+
+}  // namespace
+
+void tvkAddJpegMarkers(const jpeg_decompress_struct& jpeg, _ld_fileio* context, bool onlyFirstComment)
+{
+    bool hasComment = false, hasResources = false;
+    for (const jpeg_marker_struct* marker = jpeg.marker_list; marker; marker = marker->next) {
+        if (marker->marker == JPEG_COM && std::exchange(hasComment, true) && onlyFirstComment)
+            continue;
+        if (!isResources(*marker))
+            addMarker(*marker, context);
+        else if (!std::exchange(hasResources, true))
+            addResources(marker, context);
+    }
 }
 
 short tvkReadJpegRows(JpegLoad* load)

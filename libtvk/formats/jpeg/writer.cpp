@@ -3,13 +3,14 @@
 
 #include <jerror.h>
 
+#include "libtvk/formats/jpeg/imageresources.h"
 #include "libtvk/formats/jpeg/jpeg.h"
 #include "libtvk/formats/jpeg/metadatalimit.h"
 
 namespace {
 
 const int rowsPerBlock = 16;
-const int largestMarker = 65533;  // bytes of content
+const int largestMarker = int(jpegLargestMarker);
 
 bool isGrey(const _sv_fileio& context)
 {
@@ -113,6 +114,24 @@ void writeProfile(jpeg_compress_struct* jpeg, const _tvk_metadatentry& icc)
     }
 }
 
+std::string_view contentOf(const _tvk_metadatentry& entry)
+{
+    return {reinterpret_cast<const char*>(entry.Data), size_t(entry.Size)};
+}
+
+bool isResources(const _tvk_metadatentry& entry)
+{
+    return entry.Type == tvkMetaIptc && beginsWith(contentOf(entry), jpegResourcesName);
+}
+
+void writeResources(jpeg_compress_struct* jpeg, const _tvk_metadatentry& entry)
+{
+    jpegSplitResources(contentOf(entry), [&](std::string_view part) {
+        writeMarker(jpeg, MarkerIptc, jpegResourcesName.data(), int(jpegResourcesName.size()), part.data(),
+                    int(part.size()));
+    });
+}
+
 // 0 for entries that are not wanted or mean nothing in a JPEG file.
 int markerFor(const _tvk_metadatentry& entry, const TVK_SAVE_PARAMS& params)
 {
@@ -148,6 +167,8 @@ void writeMetadata(jpeg_compress_struct* jpeg, const _sv_fileio& context)
         const int marker = markerFor(*entry, context.Params);
         if (marker == MarkerIcc)
             writeProfile(jpeg, *entry);
+        else if (marker && isResources(*entry))
+            writeResources(jpeg, *entry);
         else if (marker)
             writeMarker(jpeg, marker, xmpName, headSizeOf(*entry), entry->Data, entry->Size);
     }
@@ -208,7 +229,8 @@ bool JpegDropsMetadata(const _tvk_metadatentry* list, const TVK_SAVE_PARAMS& par
 {
     for (const _tvk_metadatentry* entry = list; entry; entry = entry->Next) {
         const int marker = markerFor(*entry, params);
-        if (marker && marker != MarkerIcc && headSizeOf(*entry) + entry->Size > largestMarker)
+        if (marker && marker != MarkerIcc && !isResources(*entry) &&
+            headSizeOf(*entry) + entry->Size > largestMarker)
             return true;
     }
     return false;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "libtvk/api/formats.h"
+#include "libtvk/core/asciitext.h"
 #include "libtvk/core/bitmap/memory.h"
 #include "libtvk/formats/jpeg/jpeg.h"
 #include "libtvk/formats/jpeg/thumbnail.h"
@@ -367,6 +368,25 @@ TEST(Jpeg, KeepsMetadataInOrder)
     EXPECT_EQ(markersOf(save(entries, "", params)).size(), 2);  // JFIF and APP6
     params.KeepXmp = 1;
     EXPECT_EQ(markersOf(save({{tvkMetaXmp, std::string(70000, 'x')}}, "", params)).size(), 1);
+}
+
+// A clipping path fills more than one marker, and the captions after it lie across a cut.
+TEST(Jpeg, SplitsAndJoinsLongImageResources)
+{
+    const std::string name("Photoshop 3.0", 14), other = "Adobe_CM";
+    std::string block = name + std::string("8BIM\x07\xD0\0\0\0\0\xFF\xE0", 12) + std::string(0xFFE0, 'p');
+    block += std::string("8BIM\4\4\0\0\0\0\0\x0B\x1C\2\x78\0\6Harbor\0", 24) + std::string(65534, 'q');
+    const std::string file = save({{tvkMetaIptc, other}, {tvkMetaIptc, block}, {tvkMetaXmp, "<x:xmpmeta/>"}},
+                                  "", savingMetadata());
+    for (const JpegMarker& marker : markersOf(file))
+        EXPECT_TRUE(marker.code != MarkerIptc || marker.content == other || beginsWith(marker.content, name));
+
+    Load load(tvkLoadMetadata);
+    ASSERT_EQ(load.run(file), tvkOk);
+    std::vector<std::string> found;
+    for (const _tvk_metadatentry* entry = load.facts.Metadata; entry; entry = entry->Next)
+        found.emplace_back(entry->Data, entry->Data + entry->Size);
+    EXPECT_TRUE(found == std::vector<std::string>({other, block, "<x:xmpmeta/>"}));
 }
 
 // Halved colours suit neither grey pictures nor the inks of CMYK.
