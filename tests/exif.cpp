@@ -200,6 +200,66 @@ TEST_P(BothByteOrders, ChangesValuesWhereTheyStand)
     EXPECT_EQ(search(list.head, tvkExifPhoto, 40962), "70000");
 }
 
+// Bytes of a field as Camera(false) writes it.
+std::string littleField(int tag, int type, int count = 1)
+{
+    const auto pair = [](int value) { return std::string{char(value), char(value >> 8)}; };
+    return pair(tag) + pair(type) + pair(count) + pair(0);
+}
+
+std::string replaced(std::string text, const std::string& from, const std::string& to)
+{
+    const size_t place = text.find(from);
+    EXPECT_NE(place, text.npos);
+    return text.replace(place, from.size(), to);
+}
+
+// Some old programs write all numbers as signed.
+TEST(Exif, FollowsAndChangesSignedNumbers)
+{
+    const int signedLong = 9;
+    std::string block = Camera(false).block();
+    for (const int tag : {34665, 34853, 513, 514})
+        block = replaced(block, littleField(tag, Long), littleField(tag, signedLong));
+    block = replaced(block, littleField(40962, Short), littleField(40962, signedLong));
+    block = replaced(block, littleField(40963, Short), littleField(40963, signedLong));
+    const List list(block);
+    EXPECT_EQ(position(list.head), "-33.8598 151.2000");
+    EXPECT_EQ(thumbnailSize(list.head), "160x120");
+    EXPECT_TRUE(EXIFSetImageSize(list.head, 640, 480));
+    EXPECT_EQ(search(list.head, tvkExifPhoto, 40962) + "x" + search(list.head, tvkExifPhoto, 40963),
+              "640x480");
+}
+
+TEST(Exif, HasNoResolutionWithoutAUnit)
+{
+    const std::string unit = littleField(296, Short), block = Camera(false).block();
+    for (const auto& [stored, dots] : {std::pair(1, "none"), {2, "180x180"}, {3, "457x457"}}) {
+        const List list(replaced(block, unit + '\2', unit + char(stored)));
+        EXPECT_EQ(resolution(list.head), dots);
+    }
+}
+
+// Phones without a position write an empty directory in front of the thumbnail's.
+TEST(Exif, TakesNoEmptyDirectoryForFreeRoom)
+{
+    List bare(Camera(false).block());
+    EXIFRemove(bare.head, ExifPartThumbnail);
+    const std::string empty(6, '\0'), gps = littleField(34853, Long);
+    std::string block = bare.block();
+    const size_t place = block.size() - 6;
+    block.replace(block.find(gps) + gps.size(), 2, {char(place), char(place >> 8)});
+    List list(block + empty);
+    const std::string picture = makeJpeg({100, 75});
+    for (int i = 0; i < 2; ++i) {
+        EXIFRebuildThumbnail(&list.head, picture.data(), int(picture.size()));
+        EXPECT_EQ(thumbnailSize(list.head), "100x75");
+        EXPECT_EQ(list.block().substr(block.size(), 6), empty);
+    }
+    EXIFRemove(list.head, ExifPartGps);
+    EXPECT_EQ(list.block().find(gps), std::string::npos);
+}
+
 TEST(Exif, UsesTheFirstBlockThatHasAnOrientation)
 {
     const _tvk_exiftable noEntries = {};

@@ -41,11 +41,12 @@ public:
     void run()
     {
         // In reverse order: a directory that becomes empty is removed, and then so is the entry that points
-        // to it.
+        // to it. One that was empty before stays.
         for (size_t i = m_block.directories().size(); i-- > 0;) {
             const ExifDirectory& directory = m_block.directories()[i];
             // The directories after the first describe thumbnails, so they are removed as a whole.
-            if ((directory.group == ExifReduced && m_parts & ExifPartThumbnail) || !shorten(directory))
+            const bool isForThumbnail = directory.group == ExifReduced && m_parts & ExifPartThumbnail;
+            if (isForThumbnail || (!shorten(directory) && directory.count))
                 m_gone.push_back(directory.place);
         }
     }

@@ -53,7 +53,7 @@ void Layout::addDirectory(const ExifBlock& block, const ExifDirectory& directory
 
 void Layout::addPicture(const ExifBlock& block, const ExifField* offset, const ExifField* length)
 {
-    if (!offset || !length || offset->type != ExifLong || offset->count != 1)
+    if (!offset || !length || !isExifOffsetType(offset->type) || offset->count != 1)
         return;
     const uint32_t place = block.order().get(block.at(offset->data), 4);
     const double size = block.number(*length);

@@ -6,17 +6,17 @@
 
 namespace {
 
-const int centimetres = 3;  // of the resolution unit; 2 are inches
+const int noUnit = 1, inches = 2, centimetres = 3;  // for the resolution
 
 // 0 if there is no sensible value. The fields that receive it have 16 bits.
 int dotsPerInch(const ExifBlock& block, int tag)
 {
     const ExifField* const field = block.find(tvkExifIfd0, tag);
-    const ExifField* const unit = block.find(tvkExifIfd0, ExifResolutionUnit);
-    if (!field)
+    const ExifField* const unitField = block.find(tvkExifIfd0, ExifResolutionUnit);
+    const double unit = unitField ? block.number(*unitField) : inches;
+    if (!field || unit == noUnit)  // then the values give only the shape of the pixels
         return 0;
-    const bool metric = unit && block.number(*unit) == centimetres;
-    const double dots = std::round(block.number(*field) * (metric ? 2.54 : 1));
+    const double dots = std::round(block.number(*field) * (unit == centimetres ? 2.54 : 1));
     return dots >= 1 && dots <= INT16_MAX ? int(dots) : 0;
 }
 
@@ -90,7 +90,7 @@ int EXIFSetDPI(_tvk_metadatentry* list, int x, int y)
     block.setNumber(*horizontal, x);
     block.setNumber(*vertical, y);
     if (const ExifField* const unit = block.find(tvkExifIfd0, ExifResolutionUnit))
-        block.setNumber(*unit, 2);
+        block.setNumber(*unit, inches);
     return 1;
 }
 

@@ -25,7 +25,7 @@ int exifTypeSize(int type)
 
 int ExifField::pointedGroup() const
 {
-    if (count != 1 || (type != ExifLong && type != ExifDirectoryOffset))
+    if (count != 1 || !isExifOffsetType(type))
         return 0;
     switch (tag) {
         case ExifPhotoDirectory:
@@ -80,11 +80,10 @@ void ExifBlock::addDirectory(uint32_t link, int group)
     m_directories.push_back(added);
 }
 
-// A corrupt offset can point anywhere, and a corrupt count can be too large.
+// A corrupt offset can point anywhere, and a corrupt count can be too large. Phones without a position write
+// an empty GPS directory.
 bool ExifBlock::looksLikeDirectory(const ExifDirectory& directory) const
 {
-    if (!directory.count)
-        return directory.group == tvkExifIfd0;
     uint32_t known = 0;
     for (uint32_t entry = directory.place + 2; entry < directory.end(); entry += 12)
         known += exifTypeSize(int(m_order.get(at(entry + 2), 2))) > 0;
@@ -101,7 +100,9 @@ void ExifBlock::readDirectory(size_t index)
             addDirectory(entry + 8, group);
     }
     // After the other directories, the next-directory offset has no meaning.
-    if ((directory.group == tvkExifIfd0 || directory.group == ExifReduced) && hasNext(directory))
+    const bool mayLeadOn =
+        directory.group == tvkExifIfd0 || (directory.group == ExifReduced && directory.count);
+    if (mayLeadOn && hasNext(directory))
         addDirectory(directory.end(), ExifReduced);
 }
 
@@ -153,8 +154,8 @@ const ExifDirectory* ExifBlock::thumbnail() const
     for (const ExifDirectory& directory : m_directories) {
         const ExifField* const offset = find(directory, ExifThumbnailOffset);
         const ExifField* const length = find(directory, ExifThumbnailLength);
-        if (directory.group == tvkExifIfd0 || !offset || !length || offset->type != ExifLong ||
-            length->type != ExifLong || offset->count != 1 || length->count != 1)
+        if (directory.group == tvkExifIfd0 || !offset || !length || !isExifOffsetType(offset->type) ||
+            !isExifOffsetType(length->type) || offset->count != 1 || length->count != 1)
             continue;
         const uint32_t place = m_order.get(at(offset->data), 4);
         const uint32_t size = m_order.get(at(length->data), 4);
@@ -226,9 +227,11 @@ bool ExifBlock::setNumber(const ExifField& field, uint32_t value) const
             m_order.put(to, 4, value);
             return true;
         case ExifLong:
+        case ExifSignedLong:
             m_order.put(to, 4, value);
             return true;
         case ExifRational:
+        case ExifSignedRational:
             m_order.put(to, 4, value);
             m_order.put(to + 4, 4, 1);
             return true;

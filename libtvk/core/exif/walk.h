@@ -73,6 +73,12 @@ enum ExifType {
 
 int exifTypeSize(int type);  // bytes of one value, 0 for an unknown type
 
+// Some programs write every number as signed, also offsets.
+inline bool isExifOffsetType(int type)
+{
+    return type == ExifLong || type == ExifSignedLong || type == ExifDirectoryOffset;
+}
+
 struct ExifOrder {
     bool bigEndian;
 
@@ -129,7 +135,7 @@ public:
     // The first field with this tag whose value is complete; null if absent.
     const ExifField* find(int groups, int tag) const;
     const ExifField* find(const ExifDirectory& directory, int tag) const;
-    // The directory that holds a JPEG thumbnail by ExifThumbnailOffset and ExifThumbnailLength, both LONG.
+    // The directory that holds a JPEG thumbnail by ExifThumbnailOffset and ExifThumbnailLength.
     const ExifDirectory* thumbnail() const;
 
     double number(const ExifField& field, uint32_t index = 0) const;  // NaN if it is not a number
