@@ -46,6 +46,8 @@ enum TiffTag {
     TiffYCbCrCoefficients = 529,
     TiffYCbCrSubSampling = 530,
     TiffXmp = 700,
+    TiffRating = 18246,
+    TiffRatingPercent = 18249,
     TiffPrivateAnnotations = 32932,
     TiffCopyright = 33432,
     TiffIptc = 33723,
@@ -55,6 +57,9 @@ enum TiffTag {
     TiffIccProfile = 34675,
     TiffGpsDirectory = 34853,
     TiffPhotoshopLayers = 37724,
+    TiffWindowsTitle = 40091,
+    TiffWindowsComment = 40092,
+    TiffWindowsSubject = 40095,
     TiffPrintMatching = 50341,
     TiffDngVersion = 50706,
 };

@@ -224,7 +224,8 @@ TEST(TiffWriter, DoubtsMetadata)
     const Loaded loaded(file.read());
     ASSERT_EQ(loaded.result, tvkOk);
     EXPECT_EQ(difference(picture, loaded.picture, 0), "");
-    EXPECT_STREQ(loaded.picture.Comment, "Said of it");
+    EXPECT_STREQ(loaded.picture.Comment, "Said before");
+    EXPECT_NE(file.read().find(Bytes("S\0a\0i\0d\0 \0o\0f\0 \0i\0t\0\0\0", 22)), Bytes::npos);
     EXPECT_EQ(loaded.block(tvkMetaIptc), imageResources(Bytes(2, '\0'), 26));
     char* make = nullptr;
     EXPECT_TRUE(EXIFGetMaker(loaded.info.Metadata, &make));

@@ -1,5 +1,9 @@
+#include <iconv.h>
+
 #include <algorithm>
 #include <cstdlib>
+#include <cstring>
+#include <string>
 
 #include "libtvk/core/oneof.h"
 #include "libtvk/formats/tiff/write/writer.h"
@@ -22,9 +26,50 @@ bool describesPicture(const _tvk_exifentry& entry)
         return entry.Type == ExifAscii && tvkIsOneOf(entry.Tag, texts);
     if (tvkIsOneOf(entry.Tag, blocks))
         return false;
+    // Of the other numbers, these describe the picture and not its samples.
+    if (tvkIsOneOf(entry.Tag, {TiffRating, TiffRatingPercent}) ||
+        (entry.Tag >= TiffWindowsTitle && entry.Tag <= TiffWindowsSubject))
+        return true;
     if (entry.Type == ExifRational || entry.Type == ExifSignedRational)
         return entry.Count == 1;
     return entry.Type == ExifAscii || entry.Data;
+}
+
+std::string toUtf16(std::string text, const char* coding)
+{
+    std::string converted(2 * text.size() + 2, '\0');  // with a closing zero
+    char *from = &text[0], *to = &converted[0];
+    size_t left = text.size(), room = converted.size() - 2;
+    const iconv_t converter = iconv_open("UTF-16LE", coding);
+    const bool isDone = converter != iconv_t(-1) && iconv(converter, &from, &left, &to, &room) != size_t(-1);
+    if (converter != iconv_t(-1))
+        iconv_close(converter);
+    converted.resize(isDone ? converted.size() - room : 0);
+    return converted;
+}
+
+// A JPEG file can have a comment besides the caption in its EXIF block, but a page has only one place for
+// both. The caption gets it, and the comment goes where Windows keeps comments.
+void addCaption(const _tvk_exifentry& entry, const char* comment, TiffDirectoryWriter* directory)
+{
+    const auto isBlank = [](std::string_view text) { return text.find_first_not_of(' ') == text.npos; };
+    const char* const text = reinterpret_cast<const char*>(entry.Data ? entry.Data : entry.Value);
+    const std::string caption(text, strnlen(text, size_t(entry.Count)));
+    if (isBlank(caption))
+        return;
+    if (!isBlank(comment) && caption != comment) {
+        std::string other = toUtf16(comment, "UTF-8");
+        if (other.empty())
+            other = toUtf16(comment, "ISO-8859-1");
+        directory->add({TiffWindowsComment,
+                        ExifByte,
+                        tvkExifIfd0,
+                        int(other.size()),
+                        {},
+                        int(other.size()),
+                        reinterpret_cast<unsigned char*>(&other[0])});
+    }
+    directory->set(TiffImageDescription, ExifAscii, caption.c_str(), caption.size() + 1);
 }
 
 void referTo(const TiffMakerNote& note, _tvk_exiftable* table, TiffDirectoryWriter* directory)
@@ -47,11 +92,17 @@ void addExif(const _sv_fileio& context, const TiffMakerNote& note, TiffDirectory
         return;
     if (!note.bytes.empty() && note == tvkTiffMakerNote(context))
         referTo(note, table.get(), directory);
+    const _tvk_exifentry* caption = nullptr;
     for (int i = 0; i < table->Count; ++i) {
         const _tvk_exifentry& entry = table->Entries[i];
-        if (entry.Group == tvkExifIfd0 && describesPicture(entry))
-            directory->add(entry);
+        if (entry.Group != tvkExifIfd0 || !describesPicture(entry))
+            continue;
+        directory->add(entry);
+        if (entry.Tag == TiffImageDescription)
+            caption = &entry;
     }
+    if (caption && context.Comment)
+        addCaption(*caption, context.Comment, directory);
     directory->addGroup(TiffExifDirectory, table, tvkExifPhoto);
     directory->addGroup(TiffGpsDirectory, table, tvkExifGps);
 }
