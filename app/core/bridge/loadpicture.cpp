@@ -2,6 +2,9 @@
 
 #include <QFile>
 #include <cstring>
+#include <utility>
+
+#include "app/meta/xmp/xmpmeta.h"
 
 namespace {
 
@@ -9,6 +12,22 @@ char* copyOf(const char* text)
 {
     char* const copy = text ? static_cast<char*>(tvkMemoryAlloc(strlen(text) + 1)) : nullptr;
     return copy ? strcpy(copy, text) : nullptr;
+}
+
+// The sidecar's packet comes first, and holds. With both in an output, other programs might believe the
+// picture's own one.
+void keepOnePacket(_tvk_metadatentry*& list)
+{
+    _tvk_metadatentry* sidecar = list;
+    if (!tvkMetadataGetConst(sidecar->Next, tvkMetaXmp))
+        return;
+    if (XmpMeta(sidecar).isReadable()) {
+        tvkRemoveMetadata(&sidecar->Next, tvkMetaXmp);
+        tvkRemoveMetadata(&sidecar->Next, tvkMetaExtendedXmp);
+    } else {
+        list = std::exchange(sidecar->Next, nullptr);
+        tvkFreeMetadata(&sidecar);
+    }
 }
 
 }  // namespace
@@ -54,8 +73,8 @@ short load(const QString& path, TVK_BITMAP& bitmap, const TvkLoadParams& params,
 {
     if (const short failure = tvkLoad(QFile::encodeName(path), &bitmap, &params, info))
         return failure;
-    if (params.readSidecar)
-        addXmpSidecar(path, params.sidecars, &bitmap.Metadata);
+    if (params.readSidecar && addXmpSidecar(path, params.sidecars, &bitmap.Metadata))
+        keepOnePacket(bitmap.Metadata);
     return tvkOk;
 }
 

@@ -1,6 +1,7 @@
 #include "app/core/files/xmpsidecar.h"
 
 #include <QFileInfo>
+#include <QRegularExpression>
 
 #include "app/core/files/rawfiles.h"
 #include "app/core/files/sidecarnames.h"
@@ -28,9 +29,26 @@ bool isWanted(const QString& path, const XmpSidecars& kinds)
     return formats.isFormat(path, movies) ? kinds.movies : kinds.others;
 }
 
-// Pictures of different formats can share a base name, and the packet may tell which of them it is for.
-bool isFor(const QString& packet, const PathParts& picture)
+// The extension of the file that a sidecar was made for, empty when it does not tell. The raw file may have
+// been renamed since.
+QString extensionIn(const QString& packet)
 {
+    static const QRegularExpression extension(
+        R"(photoshop:SidecarForExtension(?:\s*=\s*["']|>)\s*([^"'<\s]+))");
+    static const QRegularExpression rawFile(R"(crs:RawFileName(?:\s*=\s*["']|>)[^"'<]*\.([^"'<.\s]+))");
+    const QRegularExpressionMatch found = extension.match(packet);
+    return found.hasMatch() ? found.captured(1) : rawFile.match(packet).captured(1);
+}
+
+// Pictures of different formats can share a base name, and "a.xmp" may tell which of them it is for.
+bool isFor(const QString& packet, const QString& sidecar, const PathParts& picture)
+{
+    const bool hasWholeName =
+        !PathParts(sidecar).base.compare(picture.base + '.' + picture.extension, Qt::CaseInsensitive);
+    const QString extension = hasWholeName ? QString() : extensionIn(packet);
+    if (!extension.isEmpty() && extension.compare(picture.extension, Qt::CaseInsensitive))
+        return false;
+
     const QString key = "xmpMM:PreservedFileName=\"";
     const int start = packet.indexOf(key);
     if (start < 0)
@@ -63,7 +81,7 @@ bool addXmpSidecar(const QString& path, const XmpSidecars& kinds, _tvk_metadaten
     if (file.fileName().isEmpty() || file.size() > largestSidecar || !file.open(QIODevice::ReadOnly))
         return false;
     const QString packet = QString::fromUtf8(file.readAll());
-    if (packet.isEmpty() || !isFor(packet, picture))
+    if (packet.isEmpty() || !isFor(packet, file.fileName(), picture))
         return false;
 
     const QByteArray data = packet.toUtf8();
@@ -91,7 +109,7 @@ bool writeXmpSidecar(const QString& path, bool replacesExtension,
         sidecar = picture.folder + picture.base + (replacesExtension ? "" : '.' + picture.extension) + ".xmp";
     else if (QFileInfo(sidecar).size() > largestSidecar ||
              tvkReadWholeFile(QFile::encodeName(sidecar), &old) ||
-             !isFor(QString::fromStdString(old), picture))
+             !isFor(QString::fromStdString(old), sidecar, picture))
         return false;
 
     const _tvk_metadatentry stored = {tvkMetaXmp, int(old.size()),
@@ -101,7 +119,8 @@ bool writeXmpSidecar(const QString& path, bool replacesExtension,
     _tvk_metadatentry* changed = nullptr;
     const auto text = [&] { return withoutWrapper({reinterpret_cast<char*>(changed->Data), changed->Size}); };
     // A former name of the picture counts only as an attribute, and would then hide the sidecar from it.
-    const bool isDone = packet.toData(changed) && (isFor(text(), picture) || packet.toData(changed, false)) &&
+    const bool isDone = packet.toData(changed) &&
+                        (isFor(text(), sidecar, picture) || packet.toData(changed, false)) &&
                         !tvkWriteWholeFile(QFile::encodeName(sidecar), text().toStdString());
     tvkFreeMetadata(&changed);
     return isDone;

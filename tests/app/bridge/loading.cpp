@@ -43,6 +43,10 @@ TEST_F(Loading, FindsTheSidecar)
         {"a & b.jpg",
          {{"a & b.xmp", "xmpMM:PreservedFileName=\"A &amp; B.JPG\""}},
          "xmpMM:PreservedFileName=\"A &amp; B.JPG\""},
+        {"photo.jpg", {{"photo.xmp", "photoshop:SidecarForExtension=\"NEF\""}}, ""},
+        {"photo.jpg", {{"photo.xmp", "<crs:RawFileName>photo.NEF</crs:RawFileName>"}}, ""},
+        {"photo.jpg", {{"photo.jpg.xmp", "crs:RawFileName='photo.NEF'"}}, "crs:RawFileName='photo.NEF'"},
+        {"photo.nef", {{"photo.xmp", "crs:RawFileName='DSC.1.NEF'"}}, "crs:RawFileName='DSC.1.NEF'"},
         {"photo.xmp", {{"photo.xmp.xmp", "a"}}, ""},
         {"photo.jpg", {{"photo.xmp", ""}}, ""},
     };
@@ -53,6 +57,22 @@ TEST_F(Loading, FindsTheSidecar)
         EXPECT_EQ(packetOf(example.picture), example.found) << example.picture.toStdString() << names();
         m_folder.remove();
         QDir().mkpath(m_folder.path());
+    }
+}
+
+// Other programs might believe the picture's own packet.
+TEST_F(Loading, KeepsOnlyTheSidecarsPacketUnlessItIsDamaged)
+{
+    const std::string name("http://ns.adobe.com/xap/1.0/", 29);
+    const std::string own = "<x:xmpmeta xmlns:x='adobe:ns:meta/'/>", sidecar = own + ' ';
+    for (const auto& [stored, found] :
+         {std::pair(sidecar, sidecar), {"<x:xmpmeta><open></x:xmpmeta>", own}}) {
+        write("photo.jpg", makeJpeg({8, 8, 128, 3, {{0xE1, name + own}}}));
+        write("photo.xmp", stored);
+        EXPECT_EQ(packetOf("photo.jpg"), found);
+        Picture picture;
+        EXPECT_EQ(TVK::load(path("photo.jpg"), picture, nullptr), tvkOk);
+        EXPECT_EQ(tvkMetadataGetConst(picture.Metadata->Next, tvkMetaXmp), nullptr);
     }
 }
 
