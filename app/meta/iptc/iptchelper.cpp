@@ -157,7 +157,8 @@ void IptcHelper::setValue(IPTC_DATA& record, int dataset, const QString& text, b
     setValues(record, dataset, parts);
 }
 
-bool IptcHelper::update(_tvk_metadatentry** list, const IPTC_DATA& record, int mode, bool replaceLists)
+bool IptcHelper::update(_tvk_metadatentry** list, const IPTC_DATA& record, int mode, bool replaceLists,
+                        bool replaceAll)
 {
     IPTC_DATA iptc = {}, xmp = {};
     get(*list, &iptc, 1);
@@ -166,9 +167,14 @@ bool IptcHelper::update(_tvk_metadatentry** list, const IPTC_DATA& record, int m
     const bool onlyKeywords = mode == IptcOnly;
 
     IPTC_DATA* const other = fromXmp ? &iptc : &xmp;
-    for (int dataset = 0; dataset < 256; ++dataset)
-        if (!onlyKeywords || dataset == iptcKeywords)
+    for (int dataset = 0; dataset < 256; ++dataset) {
+        if (onlyKeywords && dataset != iptcKeywords)
+            continue;
+        if (replaceAll)
+            setValues(*other, dataset, getValues(record, dataset));
+        else
             applyChange(other, fromXmp ? xmp : iptc, record, dataset, replaceLists);
+    }
 
     const bool isIptcDone = mode == XmpOnly || !IPTCCreate(list, fromXmp ? &iptc : &record);
     const bool isWritten = (mode != IptcOnly || hasXmp) &&

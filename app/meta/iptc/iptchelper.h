@@ -37,8 +37,9 @@ enum Mode {
 
 // Writes back an edited record that was read from IPTC (the first two modes) or from XMP. The other format
 // receives the record's values and removals, but keeps the fields that only it had. List entries that only it
-// had are kept too, unless replaceLists is set and entries were removed from that list. Returns false if a
-// format named by the mode could not be written.
-bool update(_tvk_metadatentry** list, const IPTC_DATA& record, int mode, bool replaceLists);
+// had are kept too, unless replaceLists is set and entries were removed from that list. With replaceAll it
+// keeps nothing of its own. Returns false if a format named by the mode could not be written.
+bool update(_tvk_metadatentry** list, const IPTC_DATA& record, int mode, bool replaceLists,
+            bool replaceAll = false);
 
 }  // namespace IptcHelper

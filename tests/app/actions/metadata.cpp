@@ -238,6 +238,28 @@ TEST(IptcAction, BuildsOnTheOldValues)
         }
 }
 
+TEST(IptcAction, ReplacesAllValuesOfBothBlocks)
+{
+    for (const int mode : {IptcHelper::IptcAndXmp, IptcHelper::XmpAndIptc}) {
+        Picture picture(tvkTypeGrey, {{0}});
+        IPTC_DATA iptc = {}, xmp = {};
+        for (const auto& [dataset, text] : {std::pair(90, "Oslo"), {25, "old"}, {7, "Status"}})
+            IptcHelper::setValue(iptc, dataset, text, false);
+        IptcHelper::setValue(xmp, 105, "Headline", false);
+        IPTCCreate(&picture.Metadata, &iptc);
+        XmpMeta::fromIPTC(picture.Metadata, xmp, true);
+        EXPECT_TRUE(
+            runAction("IPTC-IIM/XMP", QString("id_120=New replace=true mode=%1").arg(mode), &picture));
+        IptcHelper::get(picture.Metadata, &iptc, 1);
+        XmpMeta::toIPTC(picture.Metadata, &xmp, false);
+        for (const IPTC_DATA* const record : {&iptc, &xmp})
+            for (int dataset = 1; dataset < 256; ++dataset)
+                EXPECT_EQ(IptcHelper::getValue(*record, dataset), dataset == 120 ? "New" : "") << dataset;
+        IPTCFree(&iptc);
+        IPTCFree(&xmp);
+    }
+}
+
 void choose(const QWidget* editor, const QString& entry)
 {
     QMenu* const menu = editor->findChild<QToolButton*>()->menu();

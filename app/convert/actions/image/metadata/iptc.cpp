@@ -83,7 +83,8 @@ public:
             XmpMeta::toIPTC(bitmap->Metadata, &old, false);
         else
             IptcHelper::get(bitmap->Metadata, &old, 1);
-        if (!params["replace"].toBool())
+        const bool replacesAll = params["replace"].toBool();
+        if (!replacesAll)
             IPTCCopy(&record, &old);
 
         TemplateCache cache;
@@ -97,7 +98,7 @@ public:
             TemplateGetString(field.value(), text, {}, source, data);
             IptcHelper::setValue(record, field.key(), text, params["keepKeywords"].toBool());
         }
-        if (!IptcHelper::update(&bitmap->Metadata, record, mode, true))
+        if (!IptcHelper::update(&bitmap->Metadata, record, mode, true, replacesAll))
             return context.fail(QCoreApplication::translate("Convert", "The XMP data could not be read"));
         if (const QString loss = lossInSave(context.output, mode, templates.keys()); !loss.isEmpty())
             context.outcome.notices += loss;
