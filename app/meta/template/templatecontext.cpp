@@ -78,6 +78,11 @@ const TemplateFile& TemplateContext::file()
 
 const TVK_FILEINFO* TemplateContext::info()
 {
+    return data.bitmap ? data.source : storedInfo();
+}
+
+const TVK_FILEINFO* TemplateContext::storedInfo()
+{
     const bool isFilled = data.source && data.source->FileSize > 0;
     return isFilled || !data.cache ? data.source : data.cache->get(m_path);
 }

@@ -20,7 +20,10 @@ public:
     QString folder, name, base, extension;
 
     const TemplateFile& file();
-    const TVK_FILEINFO* info();  // of the source, may be null
+    // Of the source, as it is stored; may be null.
+    const TVK_FILEINFO* storedInfo();
+    // The same, but null when a bitmap tells more recent facts.
+    const TVK_FILEINFO* info();
     const _tvk_metadatentry* metadata();
     const XmpMeta& xmp();
     QString iptcText(int dataset);

@@ -140,7 +140,8 @@ QString resolution(Context& c, int, Format)
 
 QString format(Context& c, int, Format)
 {
-    return c.info() ? QString::fromUtf8(c.info()->Description) : QString();
+    const TVK_FILEINFO* const info = c.storedInfo();
+    return info ? QString::fromUtf8(info->Description) : QString();
 }
 
 QString comment(Context& c, int, Format)

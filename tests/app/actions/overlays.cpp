@@ -4,6 +4,7 @@
 #include <QProcess>
 #include <QRect>
 
+#include "app/convert/actions/image/overlay/picturetext.h"
 #include "app/meta/locationcode.h"
 #include "tests/app/actions/cases.h"
 
@@ -52,6 +53,14 @@ Picture after(const char* action, const QString& params, Picture picture = flat(
 {
     EXPECT_TRUE(runAction(action, params, &picture)) << params.toStdString();
     return picture;
+}
+
+TEST(Text, KnowsTheSourcesFormat)
+{
+    const QString source = pictureFile(flat(4, 3));
+    const Picture resized = flat(8, 6);
+    EXPECT_EQ(pictureText("{Format}, {Width}", source, &resized, {1, "x.jpg"}).toStdString(),
+              "Portable Network Graphics, 8");
 }
 
 TEST(Text, LiesWhereItIsAskedFor)

@@ -8,6 +8,8 @@ QString pictureText(const QString& tmpl, const QString& source, const TVK_BITMAP
     TemplateData data(source, bitmap);
     data.counter = context.index;
     data.outputName = context.outputName;
+    TemplateCache cache;
+    data.cache = &cache;
     QString text;
     TemplateGetString(tmpl, text, {}, source, data);
     return text;
