@@ -6,6 +6,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QRegularExpression>
+#include <algorithm>
 
 #include "app/core/files/safewrite.h"
 #include "app/meta/path.h"
@@ -37,9 +38,44 @@ QString commonFolder(const QStringList& paths)
     return common;
 }
 
-QString join(const QString& folder, const QString& name, const QString& extension)
+// The bytes that the file system leaves for a name in front of this end.
+int roomBefore(const QString& end)
 {
-    return folder + name + (extension.isEmpty() ? "" : '.' + extension);
+    return longestFileName - QFile::encodeName(end).size();
+}
+
+QString join(const QString& folder, const QString& name, const QString& extension, int number = 0)
+{
+    const QString end =
+        (number ? '_' + QString::number(number) : QString()) + (extension.isEmpty() ? "" : '.' + extension);
+    return folder + shortened(name, roomBefore(end)) + end;
+}
+
+bool hasRoomFor(const QString& nameWithFolders, int bytes)
+{
+    const QStringList parts = nameWithFolders.split('/');
+    return std::all_of(parts.begin(), parts.end(),
+                       [&](const QString& part) { return QFile::encodeName(part).size() <= bytes; });
+}
+
+// Evaluates a template for an output name. When that is too long, its longest inserted values are shortened:
+// the counters and the template's own text stay.
+QString evaluate(const QString& tmpl, const QString& source, TemplateData data, const QString& extension)
+{
+    QString name;
+    TemplateGetString(tmpl, name, {}, source, data);
+    if (hasRoomFor(name, roomBefore('.' + extension)))
+        return name;
+    const int room = roomBefore("_123." + extension);  // it may get a number later
+    int fitting = 1;
+    for (int tooLong = longestFileName; tooLong - fitting > 1;) {
+        data.longestValue = (fitting + tooLong) / 2;
+        TemplateGetString(tmpl, name, {}, source, data);
+        (hasRoomFor(name, room) ? fitting : tooLong) = data.longestValue;
+    }
+    data.longestValue = fitting;
+    TemplateGetString(tmpl, name, {}, source, data);
+    return name;
 }
 
 // Formats with fixed screen sizes may have an extension for each size, which their programs rely on.
@@ -51,11 +87,6 @@ QString extensionFor(int format, const TVK_FILEINFO& picture)
                 entry.Height == picture.Height)
                 return entry.Suffix;
     return tvkFormatGetDefaultSuffix(format);
-}
-
-QString numbered(const QString& name, int number)
-{
-    return name + '_' + QString::number(number);
 }
 
 // Capitalises every word.
@@ -189,8 +220,7 @@ void OutputNames::evaluateTemplate(OutputName& output, int input, const TVK_FILE
     data.counter = output.number + m_job.startIndex - 1;
     data.source = &source;
     data.destination = &result;
-    QString name;
-    TemplateGetString(numberedTemplate(output.folder), name, QString(), path, data);
+    QString name = evaluate(numberedTemplate(output.folder), path, data, output.extension);
     name.replace(':', '-').replace('\\', '-');
 
     QString folders;
@@ -219,7 +249,7 @@ void OutputNames::numberPage(OutputName& output, int input)
 {
     int& number = m_lastPageNumber[output.path];
     while (isTaken(output.path, input) || m_pageNames.contains(canonicalName(output.path)))
-        output.path = join(output.folder, numbered(output.base, ++number), output.extension);
+        output.path = join(output.folder, output.base, output.extension, ++number);
     m_pageNames.insert(canonicalName(output.path));
 }
 
@@ -275,7 +305,7 @@ QString OutputNames::makeRenamedPath(const QString& folder, const QString& name,
     const int mostNumbers = 9998, noInput = -1;
     int& number = m_lastSuffix[join(folder, name, extension)];
     while (number < mostNumbers) {
-        const QString path = join(folder, numbered(name, ++number), extension);
+        const QString path = join(folder, name, extension, ++number);
         FileId present;
         if (!isTaken(path, noInput) && !getFileId(path, present))
             return path;

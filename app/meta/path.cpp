@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <QCoreApplication>
+#include <QCryptographicHash>
 #include <QDir>
 #include <QFile>
 #include <QRegularExpression>
@@ -42,11 +43,26 @@ PathParts::PathParts(const QString& path)
     splitPathname(QDir::fromNativeSeparators(path), &folder, &base, &extension);
 }
 
+QString shortened(const QString& text, int mostBytes)
+{
+    const int digits = 8;
+    const auto size = [](const QString& part) { return QFile::encodeName(part).size(); };
+    if (size(text) <= mostBytes)
+        return text;
+    const QByteArray sum = QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Md5).toHex();
+    const QString end = ('~' + sum.left(digits)).left(mostBytes);
+    QString start = text.left(mostBytes);
+    while (!start.isEmpty() &&
+           (start.at(start.size() - 1).isHighSurrogate() || size(start) + end.size() > mostBytes))
+        start.chop(1);
+    return start + end;
+}
+
 bool isFileName(const QString& name)
 {
-    const int longestName = 255;  // bytes
     return !name.isEmpty() && name != "." && name != ".." &&
-           !name.contains(QRegularExpression("[/*?\\x00]")) && QFile::encodeName(name).size() <= longestName;
+           !name.contains(QRegularExpression("[/*?\\x00]")) &&
+           QFile::encodeName(name).size() <= longestFileName;
 }
 
 int removeFile(const QString& path)

@@ -17,6 +17,12 @@ struct PathParts {
     QString folder, base, extension;
 };
 
+const int longestFileName = 255;  // bytes
+
+// Shortens a text to so many bytes of a file name, without cutting a character. It then ends with a checksum,
+// so that texts which differ only in their lost part still give two names.
+QString shortened(const QString& text, int mostBytes);
+
 // Whether the name is valid as a file's new name.
 bool isFileName(const QString& name);
 

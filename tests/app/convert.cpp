@@ -216,6 +216,32 @@ std::string namesIn(const PictureFolder& folder)
     return folder.contents().keys().join(' ').toStdString();
 }
 
+// The two sources differ only in what the names lose.
+TEST(Convert, ShortensLongNamesAndKeepsThemApart)
+{
+    const QString accents = QString::fromUtf8("\u00e9").repeated(100);
+    for (const char* const end : {"", "_##", "/{Filename}{Filename}_##"}) {
+        const PictureFolder folder;
+        for (const char* const last : {"a", "b"})
+            folder.add(accents + last + ".png=3");
+        ConvertJob job = jobFor(folder);
+        job.nameTemplate = QString("{Filename}-{Filename}") + end;
+        job.folder = folder.path("out");
+        for (const int overwritten : {0, 2}) {
+            const ConvertThread::Counts counts = run(job, false);
+            EXPECT_EQ(counts.saves, 2) << end;
+            EXPECT_EQ(counts.overwritten, overwritten) << end;
+        }
+        const QStringList names = QStringList(folder.contents().keys()).filter("out/");
+        ASSERT_EQ(names.size(), 2);
+        for (int i = 0; i < 2; ++i) {
+            EXPECT_EQ(names.filter(QString("_0%1.jpg").arg(i + 1)).size(), *end ? 1 : 0);
+            EXPECT_GT(names[i].toUtf8().size(), 230);
+            EXPECT_FALSE(names[i].contains(QChar::ReplacementCharacter));
+        }
+    }
+}
+
 void addPicture(const PictureFolder& folder, int type, int width, int height, int colours = 256,
                 const std::string& xmp = {})
 {

@@ -2,8 +2,9 @@
 
 #include <QFile>
 
+#include "app/meta/path.h"
+
 QValidator::State FilenameValidator::validate(QString& input, int&) const
 {
-    const int longestName = 255;  // bytes
-    return input.contains('/') || QFile::encodeName(input).size() > longestName ? Invalid : Acceptable;
+    return input.contains('/') || QFile::encodeName(input).size() > longestFileName ? Invalid : Acceptable;
 }

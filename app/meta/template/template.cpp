@@ -7,6 +7,7 @@
 #include "app/meta/codepages.h"
 #include "app/meta/iptc/iptcfields.h"
 #include "app/meta/options.h"
+#include "app/meta/path.h"
 #include "app/meta/template/templatecontext.h"
 #include "app/meta/template/templateparser.h"
 #include "app/meta/template/templatetokens.h"
@@ -47,6 +48,8 @@ QString insertedValue(const TemplatePiece& piece, TemplateContext& context)
         token.kind == TokenKind::Folder || (token.kind == TokenKind::Date && !piece.text.isEmpty());
     if (context.data.dateStyle == templateOutputName && !mayMakeFolders)
         value = asPartOfName(value);
+    if (context.data.longestValue > 0 && !mayMakeFolders)
+        value = shortened(value, context.data.longestValue);
     if (context.data.flags & templateEscapeTags)
         value.replace('<', "&lt;").replace('>', "&gt;");
     return value;

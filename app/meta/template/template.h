@@ -79,6 +79,7 @@ struct TemplateData {
     QString outputName;
     float zoom = 0;  // percent
     int dateStyle = templateDisplay;
+    int longestValue = 0;  // in bytes of a file name: longer ones are shortened; 0 for no limit
     TemplateCache* cache = nullptr;
 };
 
