@@ -67,21 +67,27 @@ void ReadTiffSubIfd(_tvk_iostream_* stream, int group, uint32_t place, bool bigE
         left -= field.size();
         addExifField(directory, field, group, context);
     }
+    if (const uint32_t inner = group == tvkExifPhoto ? directory.number(ExifInteropDirectory, 0) : 0)
+        ReadTiffSubIfd(stream, ExifInterop, inner, bigEndian, context);
 }
 
-void AddTiffExifAscii(const TiffDirectory& directory, int tag, _ld_fileio* context)
+// What describes the picture, and not how its samples are stored.
+void addFirstDirectory(const TiffDirectory& directory, _ld_fileio* context)
 {
-    const TiffField* const field = directory.find(tag);
-    if (field && field->type == ExifAscii)
-        addExifField(directory, *field, tvkExifIfd0, context);
+    for (const int tag :
+         {TiffDocumentName, TiffMake, TiffModel, TiffPageName, TiffSoftware, TiffDateTime, TiffArtist,
+          TiffHostComputer, TiffRating, TiffRatingPercent, TiffCopyright, TiffWindowsTitle,
+          TiffWindowsComment, TiffWindowsAuthor, TiffWindowsKeywords, TiffWindowsSubject}) {
+        const TiffField* const field = directory.find(tag);
+        if (field && (field->type == ExifAscii || tvkIsWindowsTag(tag)))
+            addExifField(directory, *field, tvkExifIfd0, context);
+    }
 }
 
 void addExif(_tvk_iostream_* stream, const TiffDirectory& directory, _ld_fileio* context)
 {
     AddMetadataExif(context, directory.bigEndian());
-    for (const int tag :
-         {TiffDocumentName, TiffMake, TiffModel, TiffSoftware, TiffDateTime, TiffArtist, TiffCopyright})
-        AddTiffExifAscii(directory, tag, context);
+    addFirstDirectory(directory, context);
     if (const uint32_t place = directory.number(TiffExifDirectory, 0))
         ReadTiffSubIfd(stream, tvkExifPhoto, place, directory.bigEndian(), context);
     if (const uint32_t place = directory.number(TiffGpsDirectory, 0))

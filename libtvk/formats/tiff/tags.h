@@ -58,8 +58,10 @@ enum TiffTag {
     TiffGpsDirectory = 34853,
     TiffPhotoshopLayers = 37724,
     TiffWindowsTitle = 40091,
-    TiffWindowsComment = 40092,
-    TiffWindowsSubject = 40095,
+    TiffWindowsComment,
+    TiffWindowsAuthor,
+    TiffWindowsKeywords,
+    TiffWindowsSubject,
     TiffPrintMatching = 50341,
     TiffDngVersion = 50706,
 };
@@ -105,3 +107,10 @@ enum TiffOtherValues {
     TiffPerInch = 2,             // ResolutionUnit
     TiffPerCentimetre = 3,       // ResolutionUnit
 };
+
+// The rating and texts that Windows adds to a picture.
+inline bool tvkIsWindowsTag(int tag)
+{
+    return tag == TiffRating || tag == TiffRatingPercent ||
+           (tag >= TiffWindowsTitle && tag <= TiffWindowsSubject);
+}

@@ -174,6 +174,25 @@ TEST(TiffWriter, KeepsMetadata)
     EXPECT_FALSE(EXIFGetISO(bare.info.Metadata, &iso));
 }
 
+TEST(TiffWriter, KeepsRatingAndTitleInBothDirections)
+{
+    const Bytes title("A\0\0\0", 4);
+    Picture picture;
+    paint(&picture, tvkTypeRgb, 9, 5);
+    addBlock(
+        &picture, tvkMetaExif,
+        Bytes("Exif\0\0", 6) + TiffFile().with({{TiffRating, Short, {4}}, {TiffWindowsTitle, title, Byte}}));
+    const TVK_SAVE_PARAMS params = usualParams();
+    const MemoryFile file;
+    ASSERT_EQ(tvkSave(file.path().c_str(), &picture, &params), tvkOk);
+    const Loaded loaded(file.read());
+    for (const auto& [tag, text] : {std::pair(TiffRating, "4"), {TiffWindowsTitle, "65 0 0 0"}}) {
+        char* const found = EXIFSearch(loaded.info.Metadata, tvkExifIfd0, tag);
+        EXPECT_STREQ(found, text);
+        free(found);
+    }
+}
+
 // The offsets inside it count from the start of the EXIF block.
 TEST(TiffWriter, LeavesTheMakerNoteInItsPlace)
 {

@@ -26,9 +26,7 @@ bool describesPicture(const _tvk_exifentry& entry)
         return entry.Type == ExifAscii && tvkIsOneOf(entry.Tag, texts);
     if (tvkIsOneOf(entry.Tag, blocks))
         return false;
-    // Of the other numbers, these describe the picture and not its samples.
-    if (tvkIsOneOf(entry.Tag, {TiffRating, TiffRatingPercent}) ||
-        (entry.Tag >= TiffWindowsTitle && entry.Tag <= TiffWindowsSubject))
+    if (tvkIsWindowsTag(entry.Tag))
         return true;
     if (entry.Type == ExifRational || entry.Type == ExifSignedRational)
         return entry.Count == 1;
