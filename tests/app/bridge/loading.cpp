@@ -69,10 +69,14 @@ TEST_F(Loading, KeepsOnlyTheSidecarsPacketUnlessItIsDamaged)
          {std::pair(sidecar, sidecar), {"<x:xmpmeta><open></x:xmpmeta>", own}}) {
         write("photo.jpg", makeJpeg({8, 8, 128, 3, {{0xE1, name + own}}}));
         write("photo.xmp", stored);
-        EXPECT_EQ(packetOf("photo.jpg"), found);
+        TvkLoadParams params(path("photo.jpg"), MySingleton<TVKSettings>::instance().load, false);
+        params.Flags |= tvkLoadMetadata;
         Picture picture;
-        EXPECT_EQ(TVK::load(path("photo.jpg"), picture, nullptr), tvkOk);
-        EXPECT_EQ(tvkMetadataGetConst(picture.Metadata->Next, tvkMetaXmp), nullptr);
+        ASSERT_EQ(TVK::load(path("photo.jpg"), picture, params, nullptr), tvkOk);
+        const _tvk_metadatentry* const xmp = tvkMetadataGetConst(picture.Metadata, tvkMetaXmp);
+        ASSERT_NE(xmp, nullptr);
+        EXPECT_EQ(std::string(xmp->Data, xmp->Data + xmp->Size), found);
+        EXPECT_EQ(tvkMetadataGetConst(xmp->Next, tvkMetaXmp), nullptr);
     }
 }
 
