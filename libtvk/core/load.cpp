@@ -10,6 +10,7 @@
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/core/formattable.h"
 #include "libtvk/core/metadata/infotexts.h"
+#include "libtvk/core/plainlocale.h"
 
 namespace {
 
@@ -208,6 +209,7 @@ short search(const Request& request)
 short run(const char* path, int wantedFormat, const TVK_LOAD_PARAMS& params, TVK_BITMAP* bitmap,
           TVK_FILEINFO* info)
 {
+    const PlainLocale plain;
     if (bitmap)
         *bitmap = {};
     emptyInformation(info);
