@@ -106,7 +106,14 @@ short settle(_ld_fileio* context, short result)
         return tvkStopped;
     if (result == tvkInfoOnly)
         return context->Bitmap ? short(tvkCorrupt) : short(tvkOk);
-    if (result == tvkReadError && !context->Started)
+    // A bad sector, or a disk that is gone. Readers may take what they miss for the end of the file, and no
+    // other one can do better.
+    const bool unreadable = ferror(context->Stream->File);
+    if (unreadable) {
+        tvkSetText(context->ErrorText, "The file cannot be read from its disk");
+        result = tvkReadError;
+    }
+    if (result == tvkReadError && !context->Started && !unreadable)
         return tvkNotRecognised;
     const bool damaged = keepsDamaged(*context, result);
     if (damaged)
