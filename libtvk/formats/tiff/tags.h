@@ -57,6 +57,11 @@ enum TiffTag {
     TiffPhotoshopLayers = 37724,
     TiffPrintMatching = 50341,
     TiffDngVersion = 50706,
+    TiffBlackLevelPattern = 50713,
+    TiffBlackLevel,
+    TiffBlackLevelOfColumn,
+    TiffBlackLevelOfRow,
+    TiffWhiteLevel,
 };
 
 enum TiffCompression {
