@@ -75,13 +75,11 @@ std::vector<Field> sensorFields(const Dng& dng, const std::vector<Bytes>& blocks
 {
     const Sensor& sensor = dng.sensor;
     const uint32_t mosaic = 32803, linear = 34892, side = sideOf(sensor.pattern);
-    const uint32_t lossyJpeg = 34892, compression = dng.isLossy             ? lossyJpeg
-                                                    : dng.jpegTiles.empty() ? TiffUncompressed
-                                                                            : TiffJpeg;
-    std::vector<Field> fields =
-        fieldsOf({uint32_t(sensor.width), uint32_t(sensor.height), dng.isLossy ? 8u : 16u,
-                  uint32_t(sensor.samples), side ? mosaic : linear, compression},
-                 dng.fields);
+    const int lossyJpeg = 34892, lossless = dng.jpegTiles.empty() ? TiffUncompressed : TiffJpeg;
+    std::vector<Field> fields = fieldsOf(
+        {uint32_t(sensor.width), uint32_t(sensor.height), dng.isLossy ? 8u : 16u, uint32_t(sensor.samples),
+         side ? mosaic : linear, uint32_t(dng.isLossy ? lossyJpeg : lossless)},
+        dng.fields);
     fields.push_back({TiffNewSubfileType, Long, {0}});
     if (!dng.isLossy)
         fields.push_back({TiffWhiteLevel, Long, std::vector<uint32_t>(sensor.samples, 4095)});
