@@ -52,4 +52,6 @@ short tvkConvert(TVK_BITMAP* from, TVK_BITMAP* to, short code, short option);
 // Prepares a picture for operations that add colour. One-bit, grey and palette pictures become RGB, or RGBA
 // if they have transparency. Other RGB layouts are left as they are.
 short tvkMakeTrueColour(TVK_BITMAP* bitmap);
+// The same, but only if the picture cannot show this colour (RGBA) exactly. For backgrounds that are added.
+short tvkMakeRoomForColour(TVK_BITMAP* bitmap, const unsigned char colour[4]);
 short tvkToColorsAdaptive(TVK_BITMAP* from, TVK_BITMAP* to, short colours, short dither);

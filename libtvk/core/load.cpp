@@ -10,6 +10,7 @@
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/core/formattable.h"
 #include "libtvk/core/metadata/infotexts.h"
+#include "libtvk/core/plainlocale.h"
 
 namespace {
 
@@ -105,7 +106,14 @@ short settle(_ld_fileio* context, short result)
         return tvkStopped;
     if (result == tvkInfoOnly)
         return context->Bitmap ? short(tvkCorrupt) : short(tvkOk);
-    if (result == tvkReadError && !context->Started)
+    // A bad sector, or a disk that is gone. Readers may take what they miss for the end of the file, and no
+    // other one can do better.
+    const bool unreadable = ferror(context->Stream->File);
+    if (unreadable) {
+        tvkSetText(context->ErrorText, "The file cannot be read from its disk");
+        result = tvkReadError;
+    }
+    if (result == tvkReadError && !context->Started && !unreadable)
         return tvkNotRecognised;
     const bool damaged = keepsDamaged(*context, result);
     if (damaged)
@@ -208,6 +216,7 @@ short search(const Request& request)
 short run(const char* path, int wantedFormat, const TVK_LOAD_PARAMS& params, TVK_BITMAP* bitmap,
           TVK_FILEINFO* info)
 {
+    const PlainLocale plain;
     if (bitmap)
         *bitmap = {};
     emptyInformation(info);

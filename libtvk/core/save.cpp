@@ -4,6 +4,7 @@
 
 #include "libtvk/core/exceptions.h"
 #include "libtvk/core/formattable.h"
+#include "libtvk/core/plainlocale.h"
 
 struct tvkPageFile {
     const tvkPageWriter* writer;
@@ -69,6 +70,9 @@ struct SaveContext : _sv_fileio {
     ~SaveContext() { ExitWriteBlock(this); }
     SaveContext(const SaveContext&) = delete;
     SaveContext& operator=(const SaveContext&) = delete;
+
+private:
+    const PlainLocale m_plain;
 };
 
 std::string withExtension(const std::string& path, const _tvk_format& format, const char* suffix)

@@ -72,7 +72,15 @@ struct RAW {
     uint32_t samples_per_pixel = 0, bits_per_sample = 0, compression = 0, kodak_bpp_code = 0;
     uint32_t tile_width = notTiled, tile_length = notTiled;
     uint32_t raw_count = 0, shot_index = 0;
-    uint32_t dng_version = 0;        // 1.1.0.0 is 0x01010000
+    uint32_t dng_version = 0;  // 1.1.0.0 is 0x01010000
+    struct StoredNumbers {
+        int64_t place = 0;
+        int type = 0, count = 0;
+    };
+    // For lossy DNG files. Other decoders use `black` and `maximum`.
+    struct DngLevels {
+        StoredNumbers black_pattern, black, black_of_row, black_of_column, white;
+    } dng_levels;
     uint32_t decoder_flags = 0;      // the meaning depends on the decoder
     bool ff_stuffed = false;         // a 0 follows every byte 0xFF of the bit stream, as in JPEG
     uint16_t stripe_layout[3] = {};  // number of full stripes, their width, width of the last one

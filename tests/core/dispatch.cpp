@@ -1,6 +1,9 @@
 // Which reader gets a file, and what callers may ask about formats.
 #include <gtest/gtest.h>
 
+#include <strings.h>
+
+#include <clocale>
 #include <filesystem>
 #include <fstream>
 
@@ -64,6 +67,42 @@ TEST_F(Library, FindsTheReaderOfAFile)
         EXPECT_EQ(info.FileSize, row.answer == tvkOk ? int64_t(row.content.size()) : 0);
         tvkFileInformationFree(&info);
     }
+}
+
+// In Turkish the capital of "i" is another letter than "I", and numbers have a comma.
+TEST_F(Library, FollowsNoLanguagesRules)
+{
+    ASSERT_EQ(system(("localedef -i tr_TR -f UTF-8 " + folder + "tr_TR.UTF-8").c_str()), 0);
+    setenv("LOCPATH", folder.c_str(), 1);
+    ASSERT_TRUE(setlocale(LC_ALL, "tr_TR.UTF-8"));
+    const auto isPlain = [] { return !strcasecmp("NIKON", "Nikon") && strtod("0.5", nullptr) == 0.5; };
+    static int plain, questions;
+    plain = questions = 0;
+    const auto ask = [](int, int, void* rule) {
+        ++questions;
+        plain += (*static_cast<decltype(isPlain)*>(rule))();
+        return 0;
+    };
+    ASSERT_FALSE(isPlain());
+
+    TVK_LOAD_PARAMS loading;
+    tvkDefaultLoadParams(&loading);
+    TVK_SAVE_PARAMS saving;
+    tvkDefaultSaveParams(&saving);
+    loading.Progress = saving.Progress = ask;
+    loading.ProgressData = saving.ProgressData = const_cast<void*>(static_cast<const void*>(&isPlain));
+    saving.Format = int16_t(tvkFormatGetIndex("png"));
+    Picture picture;
+    EXPECT_EQ(tvkLoad(file("a.jpg", makeJpeg({})).c_str(), &picture, &loading, nullptr), tvkOk);
+    const int whileLoading = questions;
+    EXPECT_EQ(tvkSave((folder + "a.png").c_str(), &picture, &saving), tvkOk);
+    EXPECT_GT(whileLoading, 0);
+    EXPECT_GT(questions, whileLoading);
+    EXPECT_EQ(plain, questions);
+
+    EXPECT_FALSE(isPlain());
+    setlocale(LC_ALL, "C");
+    unsetenv("LOCPATH");
 }
 
 // Folders and file dialogs show only the files whose extensions the record lists.

@@ -95,6 +95,17 @@ TEST(Deskew, MakesLinesLevel)
     EXPECT_GE(fullLines(page), 6 * 3);
 }
 
+TEST(Deskew, FillsTheCornersWithTheColourInEveryTypeOfPicture)
+{
+    const Key red = {255, 0, 0, 255};
+    for (const short conversion : {tvkToBits, tvkToGrey, tvkToPalette8, tvkToRgb})
+        for (const bool smooth : {false, true}) {
+            Picture page = ruledPage(-30, conversion);
+            ASSERT_EQ(tvkDeskew2(&page, nullptr, nullptr, red.data(), 0.4, smooth), tvkOk);
+            EXPECT_EQ(colourAt(page, 0, 0), (Colour{255, 0, 0, 255})) << conversion << smooth;
+        }
+}
+
 TEST(Deskew, LeavesAPageWithoutLines)
 {
     Picture speck(tvkTypeGrey, Numbers(60, std::vector<int>(90, 255))), result;

@@ -118,6 +118,8 @@ const OperationRows rows(
       palette({{99, 99, 99}, {200, 0, 0}})},
      {"red loses its colour, orange half of it", with(tvkAdjustHLS2, none, none, redOff),
       rgb({255, 0, 0, 0, 255, 0, 200, 100, 0}), rgb({127, 127, 127, 0, 254, 0, 149, 100, 51})},
+     {"so do a palette's", with(tvkAdjustHLS2, none, none, redOff), palette({{255, 0, 40}, {200, 100, 0}}),
+      palette({{127, 127, 127}, {149, 100, 51}})},
      {"a palette's red turns", with(tvkAdjustHLS2, redTurned, none, none),
       palette({{255, 0, 0}, {3, 77, 201}}), palette({{0, 255, 0}, {3, 77, 201}})}});
 

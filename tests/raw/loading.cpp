@@ -56,6 +56,13 @@ TEST(RawLoading, TellsTheFullUprightSize)
     EXPECT_EQ(sizeOf(half.picture), std::pair(60, 90));
     EXPECT_EQ(whole.info.PictureFlags, developed);
     EXPECT_EQ(half.info.Width, 120);
+    for (const bool withLibRaw : {false, true}) {
+        const RawLoad reduced(file, [&](TVK_LOAD_PARAMS& params) {
+            params.CRAWHighResolution = 0;
+            params.CameraRawUseLibRaw = withLibRaw;
+        });
+        EXPECT_EQ(reduced.info.PictureFlags, developed | tvkPictureHoldsMore) << "its source must stay";
+    }
 
     tvkInitLibraryEx(false);
     for (const auto& [flags, width] : {std::pair<uint32_t, int>(0, 120), {tvkLoadRawPreviewFacts, 32}}) {

@@ -16,7 +16,6 @@ enum DngTag {
     PatternSize = 33421,
     PatternColours = 33422,
     PlaneColours = 50710,
-    WhiteLevel = 50717,
     ColourMatrix = 50721,
     AsShotNeutral = 50728,
 };
@@ -76,12 +75,14 @@ std::vector<Field> sensorFields(const Dng& dng, const std::vector<Bytes>& blocks
 {
     const Sensor& sensor = dng.sensor;
     const uint32_t mosaic = 32803, linear = 34892, side = sideOf(sensor.pattern);
-    std::vector<Field> fields =
-        fieldsOf({uint32_t(sensor.width), uint32_t(sensor.height), 16, uint32_t(sensor.samples),
-                  side ? mosaic : linear, dng.jpegTiles.empty() ? 1u : 7u},
-                 dng.fields);
-    fields.insert(fields.end(), {{TiffNewSubfileType, Long, {0}},
-                                 {WhiteLevel, Long, std::vector<uint32_t>(sensor.samples, 4095)}});
+    const int lossyJpeg = 34892, lossless = dng.jpegTiles.empty() ? TiffUncompressed : TiffJpeg;
+    std::vector<Field> fields = fieldsOf(
+        {uint32_t(sensor.width), uint32_t(sensor.height), dng.isLossy ? 8u : 16u, uint32_t(sensor.samples),
+         side ? mosaic : linear, uint32_t(dng.isLossy ? lossyJpeg : lossless)},
+        dng.fields);
+    fields.push_back({TiffNewSubfileType, Long, {0}});
+    if (!dng.isLossy)
+        fields.push_back({TiffWhiteLevel, Long, std::vector<uint32_t>(sensor.samples, 4095)});
     if (side)
         fields.insert(fields.end(),
                       {{PatternSize, Short, {side, side}}, {PatternColours, Byte, sensor.pattern}});

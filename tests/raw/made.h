@@ -30,6 +30,7 @@ struct Dng {
     std::vector<Bytes> jpegTiles = {};  // in place of the sensor's values
     int tileSide = 0;
     bool bigEndian = false;
+    bool isLossy = false;  // the tiles are JPEG files of 8 bits
 
     // The sensor data come last in the file.
     Bytes file() const;

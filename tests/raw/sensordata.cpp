@@ -99,6 +99,7 @@ TEST_P(SensorData, AreThoseOfLibRaw)
     ASSERT_TRUE(bench.raw->raw_decoder && bench.raw->raw_decoder == decoderNamed(sample.decoder));
     if (bench.raw->small_raw_mul[0] == 0)
         std::fill_n(bench.raw->small_raw_mul, 4, 1100);
+    bench.raw->dng_levels = {};  // LibRaw takes the black level of lossy files off too late
 
     const char* const damage = bench.decode();
     if (sample.content == Sound) {

@@ -33,10 +33,14 @@ std::string makeJpeg(const JpegFile& file)
     for (const JpegMarker& marker : file.markers)
         jpeg_write_marker(&jpeg, marker.code, reinterpret_cast<const JOCTET*>(marker.content.data()),
                           unsigned(marker.content.size()));
-    std::vector<JSAMPLE> samples(size_t(file.width) * file.channels, JSAMPLE(file.level));
-    JSAMPROW row = samples.data();
-    while (jpeg.next_scanline < jpeg.image_height)
+    const size_t rowBytes = size_t(file.width) * file.channels;
+    std::string samples = file.samples;
+    if (samples.empty())
+        samples.assign(rowBytes * size_t(file.height), char(file.level));
+    while (jpeg.next_scanline < jpeg.image_height) {
+        JSAMPROW row = reinterpret_cast<JSAMPROW>(&samples[jpeg.next_scanline * rowBytes]);
         jpeg_write_scanlines(&jpeg, &row, 1);
+    }
     jpeg_finish_compress(&jpeg);
     jpeg_destroy_compress(&jpeg);
     const std::string made(reinterpret_cast<char*>(data), size);

@@ -1,4 +1,4 @@
-// JPEG files of one colour, made by libjpeg without the library under test.
+// JPEG files, of one colour or of given samples, made by libjpeg without the library under test.
 #pragma once
 
 #include <string>
@@ -18,6 +18,7 @@ struct JpegFile {
     bool progressive = false;
     int quality = 75;
     int densityUnit = 0, density = 1;
+    std::string samples = {};  // of all rows, in place of `level`
 };
 
 std::string makeJpeg(const JpegFile& file);

@@ -19,39 +19,39 @@ typedef RuntimeOwned<heif_image, const heif_image> Image;
 
 const char extensions[] = "heic,heif,hif,hei,avif";
 
-FILE* fileOf(void* stream)
-{
-    return static_cast<_tvk_iostream_*>(stream)->File;
-}
+// libheif aborts the program when a read fails, so it gets zeros for what cannot be read.
+struct Source {
+    FILE* file;
+    int64_t size;
+    bool isCut = false;
+};
 
-heif_reader_grow_status waitForSize(int64_t size, void* stream)
+Source& sourceOf(void* source)
 {
-    return size <= static_cast<_tvk_iostream_*>(stream)->Size ? heif_reader_grow_status_size_reached
-                                                              : heif_reader_grow_status_size_beyond_eof;
+    return *static_cast<Source*>(source);
 }
 
 const heif_reader fileReader = {
     1,
-    [](void* stream) { return int64_t(ftello(fileOf(stream))); },
-    [](void* data, size_t size, void* stream) {
-        return fread(data, 1, size, fileOf(stream)) == size ? 0 : 1;
+    [](void* source) { return int64_t(ftello(sourceOf(source).file)); },
+    [](void* data, size_t size, void* source) {
+        const size_t there = fread(data, 1, size, sourceOf(source).file);
+        if (there < size) {
+            sourceOf(source).isCut = true;
+            memset(static_cast<char*>(data) + there, 0, size - there);
+        }
+        return 0;
     },
-    [](int64_t position, void* stream) { return fseeko(fileOf(stream), position, SEEK_SET); },
-    waitForSize,
+    [](int64_t position, void* source) { return fseeko(sourceOf(source).file, position, SEEK_SET); },
+    [](int64_t size, void* source) {
+        return size <= sourceOf(source).size ? heif_reader_grow_status_size_reached
+                                             : heif_reader_grow_status_size_beyond_eof;
+    },
 };
 
-// The format's name for the file's brand; null for other brands, which go through loadFromSystem.
 const char* formatName(const ByteReader& head)
 {
-    if (memcmp(head.data() + 4, "ftyp", 4))
-        return nullptr;
-    const char* const brand = reinterpret_cast<const char*>(head.data()) + 8;
-    if (!memcmp(brand, "avif", 4))
-        return "AVIF";
-    for (const char* const known : {"mif1", "heic", "heix"})
-        if (!memcmp(brand, known, 4))
-            return "HEIF";
-    return nullptr;
+    return memcmp(head.data() + 8, "avi", 3) ? "HEIF" : "AVIF";
 }
 
 bool isSequence(const ByteReader& head)
@@ -242,13 +242,12 @@ short deliver(const HeifFunctions& heif, const heif_image_handle* handle, _ld_in
     return rows.result();
 }
 
-short LoadHeifWithLib(const HeifFunctions& heif, _tvk_iostream_* stream, const char* name,
-                      _ld_fileio* context)
+short LoadHeifWithLib(const HeifFunctions& heif, Source* source, const char* name, _ld_fileio* context)
 {
     const Context file = createContext(heif);
     if (!file)
         return tvkNoMemory;
-    if (failed(heif.heif_context_read_from_reader(file.get(), &fileReader, stream, nullptr)))
+    if (failed(heif.heif_context_read_from_reader(file.get(), &fileReader, source, nullptr)))
         return tvkNotRecognised;
     Handle handle = findPrimary(heif, file);
     if (!handle)
@@ -266,26 +265,9 @@ short LoadHeifWithLib(const HeifFunctions& heif, _tvk_iostream_* stream, const c
     return deliver(heif, handle.get(), &info, context);
 }
 
-short loadFromSystem(const char* path, const char* name, _ld_fileio* context)
-{
-    _ld_info info;
-    LoadInfoInit(&info);
-    tvkSetText(info.Description, name);
-    unsigned char* pixels = nullptr;
-    if (HEIC_load(path, &info.Width, &info.Height, &pixels))
-        return tvkNotRecognised;
-    const RuntimeOwned<void> owner(pixels, free);
-    info.BitsPerPlane = 32;
-    if (const short stop = InitializeReadBlock(context, &info))
-        return stop;
-    RowFeeder rows(context, info);
-    rows.put(pixels, size_t(info.Width) * 4 * info.Height);
-    return rows.result();
-}
-
 int InitHeif()
 {
-    return HEIC_IsSupported();
+    return tvkHasPlugin("heif");
 }
 
 void ExitHeif()
@@ -295,35 +277,6 @@ void ExitHeif()
 
 }  // namespace
 
-int HEIC_IsSupported()
-{
-    return tvkHasPlugin("heif");
-}
-
-short HEIC_load(const char* path, int* width, int* height, unsigned char** pixels)
-{
-    const HeifFunctions* const heif = heifLibrary.get();
-    const Context file = heif ? createContext(*heif) : Context(nullptr, nullptr);
-    if (!file || failed(heif->heif_context_read_from_file(file.get(), path, nullptr)))
-        return tvkNotRecognised;
-    const Handle handle = findPrimary(*heif, file);
-    const Image image = handle ? decode(*heif, handle.get(), true) : Image(nullptr, nullptr);
-    int step;
-    const uint8_t* const rows =
-        image ? heif->heif_image_get_plane_readonly(image.get(), heif_channel_interleaved, &step) : nullptr;
-    if (!rows)
-        return tvkNotRecognised;
-    *width = heif->heif_image_handle_get_width(handle.get());
-    *height = heif->heif_image_handle_get_height(handle.get());
-    const size_t rowBytes = size_t(*width) * 4;
-    *pixels = static_cast<unsigned char*>(malloc(rowBytes * size_t(*height)));
-    if (!*pixels)
-        return tvkNotRecognised;
-    for (int y = 0; y < *height; ++y)
-        memcpy(*pixels + y * rowBytes, rows + ptrdiff_t(y) * step, rowBytes);
-    return tvkOk;
-}
-
 short LoadHeif(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const ByteReader head(stream, 12);
@@ -332,13 +285,12 @@ short LoadHeif(_tvk_iostream_* stream, _ld_fileio* context)
     const HeifFunctions* const heif = heifLibrary.get();
     if (!heif)
         return tvkNotRecognised;
-    if (const char* const name = formatName(head)) {
-        rewind(stream->File);
-        return LoadHeifWithLib(*heif, stream, name, context);
-    }
     if (isSequence(head))
         context->PictureFlags |= tvkPictureHoldsMore;  // only its still cover picture is read
-    return loadFromSystem(stream->Path, memcmp(head.data() + 8, "avis", 4) ? "HEIF" : "AVIF", context);
+    rewind(stream->File);
+    Source source = {stream->File, stream->Size};
+    const short result = LoadHeifWithLib(*heif, &source, formatName(head), context);
+    return source.isCut && result <= tvkOk ? short(tvkReadError) : result;
 }
 
 extern const FormatRows heifFormats = {

@@ -15,7 +15,6 @@ struct HeifFunctions : RuntimeFunctions {
     TVK_FUNCTION(heif_context_set_maximum_image_size_limit)
     TVK_FUNCTION(heif_context_set_max_decoding_threads)
     TVK_FUNCTION(heif_context_read_from_reader)
-    TVK_FUNCTION(heif_context_read_from_file)
     TVK_FUNCTION(heif_context_get_primary_image_handle)
     TVK_FUNCTION(heif_context_get_number_of_top_level_images)
     TVK_FUNCTION(heif_image_handle_get_width)
@@ -64,11 +63,6 @@ inline bool failed(const heif_error& error)
 {
     return error.code != heif_error_Ok;
 }
-
-int HEIC_IsSupported();
-// Decodes a file's primary picture to RGBA pixels, which the caller releases with free(). Returns 0 or
-// tvkNotRecognised.
-short HEIC_load(const char* path, int* width, int* height, unsigned char** pixels);
 
 short LoadHeif(_tvk_iostream_* stream, _ld_fileio* context);
 short SaveHeif(const char* path, _sv_fileio* context);

@@ -64,6 +64,11 @@ enum TiffTag {
     TiffWindowsSubject,
     TiffPrintMatching = 50341,
     TiffDngVersion = 50706,
+    TiffBlackLevelPattern = 50713,
+    TiffBlackLevel,
+    TiffBlackLevelOfColumn,
+    TiffBlackLevelOfRow,
+    TiffWhiteLevel,
 };
 
 enum TiffCompression {

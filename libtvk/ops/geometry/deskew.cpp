@@ -5,8 +5,10 @@
 #include <vector>
 
 #include "libtvk/api/geometry.h"
+#include "libtvk/api/pixeltype.h"
 #include "libtvk/core/fast.h"
 #include "libtvk/ops/frame/rows.h"
+#include "libtvk/ops/frame/steps.h"
 
 namespace {
 
@@ -124,9 +126,11 @@ short tvkDeskew2(TVK_BITMAP* from, TVK_BITMAP* to, const int*, const unsigned ch
         return tvkUnsuitable;
     return tvkInBytes(from, to, [&](TVK_BITMAP* source, TVK_BITMAP* target) {
         const double angle = measureSkew(*source, threshold);
-        if (smooth || source->Type & (tvkTypeGrey | tvkAlphaTypes))
-            return tvkRotate2(source, target, background, angle);
-        return tvkRotateOnColour(source, target, background, angle);
+        const bool isSmooth = smooth || source->Type & (tvkTypeGrey | tvkAlphaTypes);
+        Steps page(source);
+        if (angle != 0)
+            page.change([&](TVK_BITMAP* picture) { return tvkMakeRoomForColour(picture, background); });
+        return page.then(isSmooth ? tvkRotate2 : tvkRotateOnColour, background, angle).handOver(target);
     });
 }
 

@@ -1,6 +1,7 @@
 // From one pixel type to another.
 #include "libtvk/ops/pixeltype/convert.h"
 
+#include "libtvk/api/compose.h"
 #include "libtvk/api/pixeltype.h"
 #include "libtvk/api/profile.h"
 #include "libtvk/ops/frame/rows.h"
@@ -60,4 +61,19 @@ short tvkMakeTrueColour(TVK_BITMAP* bitmap)
     if (bitmap->Type & tvkRgbTypes)
         return bitmap->BitsPerComponent > 8 ? tvkCutToBytes(bitmap, nullptr) : short(tvkOk);
     return tvkConvert(bitmap, nullptr, tvkIsTransparent(*bitmap) ? tvkToRgba : tvkToRgb, tvkDitherNone);
+}
+
+short tvkMakeRoomForColour(TVK_BITMAP* bitmap, const unsigned char colour[4])
+{
+    if (bitmap->Type & tvkTrueColourTypes)
+        return tvkOk;
+    unsigned char pixel[4];
+    tvkColorToPixel(bitmap, colour, pixel);
+    Colour colours[256];
+    tvkGetColours(*bitmap, colours);
+    const Colour& nearest = colours[bitmap->Type == tvkTypeBit ? pixel[0] & 1 : pixel[0]];
+    const bool isThere = nearest.red == colour[0] && nearest.green == colour[1] &&
+                         nearest.blue == colour[2] &&
+                         (!tvkIsTransparent(*bitmap) || nearest.alpha == colour[3]);
+    return isThere ? short(tvkOk) : tvkMakeTrueColour(bitmap);
 }

@@ -184,15 +184,19 @@ short tvkAdjustHLS2(TVK_BITMAP* from, TVK_BITMAP* to, const int rect[4], const i
 {
     if (from->Type == tvkTypeBit)
         return tvkUnsuitable;
-    if (from->Type == tvkTypePalette)
+    const auto isUnset = [](const int* changes) {
+        return std::count(changes, changes + hueRanges, 0) == hueRanges;
+    };
+    if (from->Type == tvkTypePalette && !(isUnset(hue) && isUnset(lightness)))
         return changePalette(from, to, rect, [&](double degrees) {
-            const int range = std::min(int(degrees / 60), hueRanges - 1);
+            const int range = int(degrees / 60 + 0.5) % hueRanges;
             return HlsChange{double(hue[range]), lightness[range], saturation[range]};
         });
-    if (from->Type == tvkTypeGrey || std::count(saturation, saturation + hueRanges, 0) == hueRanges)
+    if (from->Type == tvkTypeGrey || isUnset(saturation))
         return tvkLeaveAsItIs(from, to, rect);
     std::array<int, hueRanges> gains;
     std::transform(saturation, saturation + hueRanges, gains.begin(),
                    [](int percent) { return 255 + limitedPercent(percent) * 255 / 100; });
-    return tvkRecolour(from, to, rect, Pixels::Rgb, [=](Rgb old) { return withGain(old, gains); });
+    return tvkRecolour(from, to, rect, tvkPaletteOr(Pixels::Rgb, *from),
+                       [=](Rgb old) { return withGain(old, gains); });
 }

@@ -40,7 +40,7 @@ const Line decoders[] = {
     DECODER(leaf_hdr_load_raw, FillsMosaic | FillsPixels),
     DECODER(lossless_dng_load_raw, FillsMosaic | FillsPixels),
     DECODER(lossless_jpeg_load_raw, FillsMosaic),
-    DECODER(lossy_dng_load_raw, FillsPixels),
+    DECODER(lossy_dng_load_raw, FillsMosaic | FillsPixels),
     DECODER(minolta_rd175_load_raw, FillsMosaic),
     DECODER(nikon_load_raw, FillsMosaic),
     DECODER(nikon_yuv_load_raw, FillsPixels),

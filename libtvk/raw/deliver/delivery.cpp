@@ -29,6 +29,12 @@ _ld_info describe(const RAW& raw, RAW::Size fullSize, RAW::Size rowsSize, int ch
     return info;
 }
 
+// True for a picture of half the sides. Rounding may take some pixels off others.
+bool isReduced(RAW::Size size, RAW::Size fullSize)
+{
+    return 2 * int64_t(size.width) * size.height < int64_t(fullSize.width) * fullSize.height;
+}
+
 // Writes `count` pixels; the first has the index `first` in the stored picture, and the next ones lie `step`
 // apart.
 typedef std::function<void(ptrdiff_t first, ptrdiff_t step, int count, unsigned char* to)> PixelSource;
@@ -40,6 +46,8 @@ short deliver(const RAW& raw, RAW::Size fullSize, RAW::Size stored, int channels
     _ld_info info = describe(raw, fullSize, upright(stored, orientation), channels);
     if (const short stop = InitializeReadBlock(context, &info))
         return stop;
+    if (isReduced(stored, fullSize) && !(context->PictureFlags & tvkPicturePreview))
+        context->PictureFlags |= tvkPictureHoldsMore;
 
     const bool rowsBack = orientation & MirrorsRow, columnsBack = orientation & MirrorsColumn;
     const ptrdiff_t corner =

@@ -3,10 +3,33 @@
 #include "libtvk/core/exif/walk.h"
 #include "libtvk/formats/tiff/tags.h"
 #include "libtvk/raw/libraw/librawsource.h"
-#include "libtvk/raw/raw.h"
+
+namespace {
+
+const std::pair<int, RAW::StoredNumbers RAW::DngLevels::*> levelFields[] = {
+    {TiffBlackLevelPattern, &RAW::DngLevels::black_pattern},
+    {TiffBlackLevel, &RAW::DngLevels::black},
+    {TiffBlackLevelOfRow, &RAW::DngLevels::black_of_row},
+    {TiffBlackLevelOfColumn, &RAW::DngLevels::black_of_column},
+    {TiffWhiteLevel, &RAW::DngLevels::white},
+};
+
+// As LibRaw has found them.
+bool hasLevels(const RAW& raw)
+{
+    const auto isSet = [](uint32_t level) { return level != 0; };
+    const uint32_t* const pattern = raw.channel_black + 6;
+    return raw.black != 0 || std::any_of(raw.channel_black, raw.channel_black + 4, isSet) ||
+           std::any_of(pattern, std::end(raw.channel_black), isSet);
+}
+
+}  // namespace
 
 void DngBlocks::note(int directory, int tag, int type, int count, bool bigEndian, LibRawSource& source)
 {
+    for (const auto& [known, field] : levelFields)
+        if (tag == known)
+            m_directories[directory].levels.*field = {source.tell(), type, count};
     const int mostBlocks = 0xFFFF;  // a strip for each row
     if ((type != ExifShort && type != ExifLong) || count < 1)
         return;
@@ -50,9 +73,9 @@ bool DngBlocks::Directory::isRowsInSequence(const RAW& raw) const
 
 bool DngBlocks::describe(RAW& raw) const
 {
-    const bool isPacked = raw.raw_decoder == &RAW::packed_dng_load_raw;
-    if (!isPacked && raw.raw_decoder != &RAW::lossless_dng_load_raw &&
-        raw.raw_decoder != &RAW::lossy_dng_load_raw)
+    const bool isPacked = raw.raw_decoder == &RAW::packed_dng_load_raw,
+               isLossy = raw.raw_decoder == &RAW::lossy_dng_load_raw;
+    if (!isPacked && !isLossy && raw.raw_decoder != &RAW::lossless_dng_load_raw)
         return true;
     const bool isTiled = raw.tile_length < RAW::notTiled;
     const auto holdsSensorData = [&](const auto& entry) {
@@ -65,9 +88,10 @@ bool DngBlocks::describe(RAW& raw) const
         return true;
 
     const Directory& blocks = found->second;
+    raw.dng_levels = blocks.levels;
     const bool isOtherKind = blocks.hasFloats || (blocks.hasPlanes && raw.samples_per_pixel > 1);
     if (!isOtherKind && (isTiled || blocks.isRowsInSequence(raw)))
-        return !(isTiled && isPacked);
+        return !(isTiled && isPacked) && !(isLossy && hasLevels(raw));
 
     const uint32_t rows = std::min(blocks.blockRows, uint32_t(raw.raw_height));
     if (isOtherKind || !blocks.hasLongOffsets ||

@@ -1,13 +1,16 @@
-// The strips or tiles in which a DNG file keeps its sensor data. LibRaw reports the layout only if there are
-// several tiles; otherwise it assumes contiguous whole rows, and scrambles the picture if they are not.
+// The strips or tiles in which a DNG file keeps its sensor data, and their levels. LibRaw reports the layout
+// only if there are several tiles; otherwise it assumes contiguous whole rows, and scrambles the picture if
+// they are not. Of lossy files it subtracts the black level after the tone curves, to which it does not
+// belong.
 #pragma once
 
 #include <cstdint>
 #include <map>
 #include <vector>
 
+#include "libtvk/raw/raw.h"
+
 class LibRawSource;
-struct RAW;
 
 class DngBlocks {
 public:
@@ -28,6 +31,7 @@ private:
         bool hasLongOffsets = false, hasPlanes = false, hasFloats = false;
         uint32_t tileWidth = 0;  // 0 for strips
         uint32_t blockRows = UINT32_MAX;
+        RAW::DngLevels levels;
 
         bool isRowsInSequence(const RAW& raw) const;
     };

@@ -8,6 +8,7 @@
 
 #include "libtvk/api/library.h"
 #include "libtvk/core/exif/walk.h"
+#include "libtvk/core/plainlocale.h"
 #include "libtvk/raw/decoders/table.h"
 #include "libtvk/raw/libraw/abandon.h"
 #include "libtvk/raw/libraw/librawsource.h"
@@ -269,6 +270,7 @@ struct LibRawFile::Parts {
     // From the unpacked sensor data to `picture`.
     void process()
     {
+        const PlainLocale plain;  // this may be a thread of its own
         omp_set_num_threads(tvkGetOmpMaxThread());
         library.set_progress_handler(
             [](void* self, LibRaw_progress, int, int) { return int(static_cast<Parts*>(self)->cancelled); },

@@ -51,7 +51,7 @@ const Case cases[] = {
     {"Rotate", "angle=180 crop=true", 400, 300, 400, 300, "-rotate 180"},
     {"Rotate", "angle=-90 crop=true", 401, 300, 300, 401, "-rotate -90"},
     {"Rotate", "angle=-30 crop=true smooth=true", 400, 300, 260, 195, "-rotate_flag smooth -rotate -30"},
-    {"Rotate", "angle=89.9 crop=true", 400, 300, 296, 222, "-rotate 89.9"},  // by whole degrees
+    {"Rotate", "angle=89.9 crop=true", 400, 300, 299, 224, "-rotate 89.9"},
     {"Rotate", "angle=90 orient=2", 300, 400, 300, 400, "-rotate 90"},
     {"Mirror", "method=1", 40, 30, 40, 30, "-xflip"},
 };
@@ -119,20 +119,38 @@ TEST_P(Actions, GiveTheSize)
 
 INSTANTIATE_TEST_SUITE_P(, Actions, testing::ValuesIn(cases));
 
-TEST(Rotate, FillsTheCornersWithTheColourInEveryTypeOfPicture)
+TEST(Backgrounds, HaveTheChosenColourInEveryTypeOfPicture)
 {
-    const std::pair<Picture, Colour> table[] = {
-        {Picture(tvkTypeBgr, Numbers(6, std::vector<int>(18))), {255, 0, 0, 255}},
-        {Picture(tvkTypeGrey, Numbers(6, std::vector<int>(6))), {76, 76, 76, 255}},
-        {Picture(tvkTypePalette, Numbers(6, std::vector<int>(6)))
-             .colours({{0, 0, 0}, {250, 9, 9}, {0, 0, 255}}),
-         {250, 9, 9, 255}},
+    const Numbers page(6, std::vector<int>(6));
+    const Numbers blackAndBlue = {{0, 0, 0}, {0, 0, 255}}, withRed = {{0, 0, 0}, {250, 9, 9}, {255, 0, 0}};
+    const struct {
+        Picture picture;
+        int type;  // of the result
+    } pictures[] = {
+        {Picture(tvkTypeBgr, Numbers(6, std::vector<int>(18))), tvkTypeBgr},
+        {Picture(tvkTypeBit, page), tvkTypeRgb},
+        {Picture(tvkTypeGrey, page), tvkTypeRgb},
+        {Picture(tvkTypePalette, page).colours(blackAndBlue), tvkTypeRgb},
+        {Picture(tvkTypePalette, page).colours(withRed), tvkTypePalette},
     };
-    for (auto [picture, corner] : table) {
-        ASSERT_TRUE(actionNamed("Rotate").process("x.jpg", &picture, parseParams("angle=45 color=#ff0000"),
-                                                  {1, "x.jpg"}));
-        EXPECT_EQ(colourAt(picture, 0, 0), corner);
+    for (const auto& [action, params] :
+         {std::pair("Rotate", "angle=45 color=#ff0000"),
+          std::pair("Canvas resize", "width=9 height=9 position=8 color=#ff0000 alpha=255")}) {
+        for (const auto& [source, type] : pictures) {
+            Picture picture = source;
+            ASSERT_TRUE(actionNamed(action).process("x.jpg", &picture, parseParams(params), {1, "x.jpg"}));
+            EXPECT_EQ(colourAt(picture, 0, 0), (Colour{255, 0, 0, 255})) << action << source.Type;
+            EXPECT_EQ(picture.Type, type) << action << source.Type;
+        }
     }
+}
+
+TEST(Rotate, TurnsByPartsOfADegree)
+{
+    Picture picture(tvkTypeGrey, Numbers(40, std::vector<int>(400, 255)));
+    ASSERT_TRUE(actionNamed("Rotate").process("x.jpg", &picture, parseParams("angle=0.8 color=#000000"),
+                                              {1, "x.jpg"}));
+    EXPECT_EQ(picture.Height, 46);
 }
 
 }  // namespace

@@ -1,3 +1,4 @@
+#include "libtvk/formats-outside/heif/heif.h"
 #include "libtvk/api/profile.h"
 #include "tests/formats/cases.h"
 #include "tests/formats/exchange.h"
@@ -99,6 +100,61 @@ TEST(Heif, KeepsTheLookOfColourSpacesThatAreOnlyNamed)
         ASSERT_EQ(tvkConvertToSrgb(&picture, nullptr), tvkOk);
         for (size_t channel = 0; channel < 4; ++channel)
             EXPECT_NEAR(colourAt(picture, 0, 0)[channel], row.inSrgb[channel], 2) << row.what;
+    }
+}
+
+// A file on a disk that fails after so many bytes.
+struct FailingFile {
+    FailingFile(const std::string& content, size_t readable) : content(content), readable(readable)
+    {
+        const cookie_io_functions_t functions = {read, nullptr, seek, nullptr};
+        tvkStreamName name;
+        tvkStreamNameSet(&name, nullptr, fopencookie(this, "r", functions));
+        stream.reset(tvkStreamOpen(&name, tvkStreamRead));
+        stream->Owned = true;
+    }
+
+    static ssize_t read(void* self, char* to, size_t size)
+    {
+        FailingFile& file = *static_cast<FailingFile*>(self);
+        const size_t left = file.readable - std::min(file.readable, file.at);
+        if (left == 0) {
+            errno = EIO;
+            return -1;
+        }
+        const size_t count = file.content.copy(to, std::min(size, left), file.at);
+        file.at += count;
+        return ssize_t(count);
+    }
+    static int seek(void* self, off64_t* offset, int whence)
+    {
+        FailingFile& file = *static_cast<FailingFile*>(self);
+        const size_t base = whence == SEEK_SET ? 0 : whence == SEEK_CUR ? file.at : file.content.size();
+        file.at = base + size_t(*offset);
+        *offset = off64_t(file.at);
+        return 0;
+    }
+
+    const std::string content;
+    const size_t readable;
+    size_t at = 0;
+    OwnedStream stream;
+};
+
+TEST(Heif, SurvivesAFailingDisk)
+{
+    for (size_t readable = 0; readable < premultiplied.size(); readable += 7) {
+        const FailingFile file(premultiplied, readable);
+        Picture picture;
+        TVK_FILEINFO info = {};
+        _ld_fileio context = {};
+        context.Stream = file.stream.get();
+        context.Bitmap = &picture;
+        context.Info = &info;
+        tvkDefaultLoadParams(&context.Params);
+        EXPECT_NE(LoadHeif(context.Stream, &context), tvkOk) << readable;
+        ExitReadBlock(&context, 0, 0, nullptr);
+        tvkFileInformationFree(&info);
     }
 }
 

@@ -5,19 +5,10 @@
 #include "app/convert/actions/processbase.h"
 #include "libtvk/api/geometry.h"
 #include "libtvk/api/pixeltype.h"
-#include "libtvk/ops/frame/rows.h"
 
 QWidget* createAspectPadPanel();
 
 namespace {
-
-bool hasColour(const TVK_BITMAP& bitmap, const std::array<uint8_t, 4>& colour)
-{
-    const bool isGrey = colour[0] == colour[1] && colour[1] == colour[2];
-    if (bitmap.Type == tvkTypeBit)
-        return isGrey && (colour[0] == 0 || colour[0] == 255);
-    return bitmap.Type & tvkTrueColourTypes || (isGrey && tvkIsPlainGrey(bitmap));
-}
 
 class ProcessConvertAspectPad : public ProcessBase {
 public:
@@ -41,7 +32,7 @@ public:
             return true;
         const auto colour = params.color("color");
         const int centre = 4;
-        return (hasColour(*bitmap, colour) || !tvkMakeTrueColour(bitmap)) &&
+        return !tvkMakeRoomForColour(bitmap, colour.data()) &&
                !tvkCanvasResize(bitmap, nullptr, int(width), int(height), colour.data(), centre);
     }
 };

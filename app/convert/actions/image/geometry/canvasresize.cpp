@@ -7,6 +7,7 @@
 #include "app/convert/actions/processbase.h"
 #include "app/convert/actions/shellword.h"
 #include "libtvk/api/geometry.h"
+#include "libtvk/api/pixeltype.h"
 
 QWidget* createCanvasPanel();
 
@@ -79,7 +80,10 @@ public:
                  const ProcessContext&) const override
     {
         const Size size = computeSize({bitmap->Width, bitmap->Height}, bitmap->Xdpi, params);
-        return !tvkCanvasResize(bitmap, nullptr, size.width, size.height, background(*bitmap, params).data(),
+        const auto colour = background(*bitmap, params);
+        const bool isEnlarged = size.width > bitmap->Width || size.height > bitmap->Height;
+        return !(isEnlarged && tvkMakeRoomForColour(bitmap, colour.data())) &&
+               !tvkCanvasResize(bitmap, nullptr, size.width, size.height, colour.data(),
                                 params["position"].toInt());
     }
 

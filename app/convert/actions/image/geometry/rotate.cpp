@@ -4,6 +4,7 @@
 #include "app/convert/actions/processbase.h"
 #include "app/core/bridge/loadpicture.h"
 #include "libtvk/api/geometry.h"
+#include "libtvk/api/pixeltype.h"
 
 QWidget* createRotatePanel();
 
@@ -61,17 +62,17 @@ public:
 private:
     static bool turnByAngle(TVK_BITMAP* bitmap, const ParamList& params)
     {
-        double angle = fmod(params["angle"].toDouble(), 360);
+        const double angle = fmod(params["angle"].toDouble(), 360);
         if (std::isnan(angle))
             return false;
-        const bool isSmooth = params["smooth"].toBool();
-        if (!isSmooth)
-            angle = trunc(angle);
         const auto background = params.color("color");
+        const bool isCropped = params["crop"].toBool(), showsBackground = !isCropped && fmod(angle, 90) != 0;
+        if (showsBackground && tvkMakeRoomForColour(bitmap, background.data()))
+            return false;
         const Size part = cropSize(bitmap->Width, bitmap->Height, angle);
-        const short result =
-            (isSmooth ? tvkRotate2 : tvkRotateOnColour)(bitmap, nullptr, background.data(), angle);
-        if (result || !params["crop"].toBool())
+        const auto rotate = params["smooth"].toBool() ? tvkRotate2 : tvkRotateOnColour;
+        const short result = rotate(bitmap, nullptr, background.data(), angle);
+        if (result || !isCropped)
             return !result;
         const int rect[4] = {(bitmap->Width - part.width) / 2, (bitmap->Height - part.height) / 2, part.width,
                              part.height};
