@@ -397,7 +397,8 @@ void ConvertThread::commitOutput(ConvertSource& source, OutputName name, SafeWri
     if (name.isSource && !prepareReplacement(source, output, toTrash))
         moveToFreeName(name, output);
     const bool isInTrash = toTrash && name.isSource;
-    source.isReplaced = source.isReplaced || isInTrash;
+    if (isInTrash)
+        source.fate.worsen(SourceFate::Replaced);
     const bool toDisk = isInTrash || (m_job.deleteSource && !m_job.defersDeletion);
     QString path;
     QStringList sideFiles;
