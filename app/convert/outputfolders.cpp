@@ -46,7 +46,7 @@ bool OutputFolders::make(const QString& folder)
         known = above(known);
     if (m_disks.contains(known) && diskOf(known) != m_disks[known])
         return false;
-    if (known != path && !QDir().mkpath(path))
+    if (known != path && !QDir().mkpath(folder))
         return false;
     remember(path);
     return true;

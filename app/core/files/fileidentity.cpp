@@ -10,9 +10,6 @@
 
 namespace {
 
-const char probeName[] =
-    "/.ravinex-XXXXXX";  // as private folders of outputs, which are removed after a crash
-
 bool exists(const QString& path)
 {
     const QFileInfo file(path);
