@@ -4,6 +4,8 @@
 //     -t THREADS                  number of threads; without it files are converted one by one
 //     -f FORMAT[:NAME=VALUE,...]  the output format with its options, named as in scripts
 //     -a ACTION[:NAME=VALUE,...]  an action with its parameters, named as in scripts; repeatable
+//     -o MODE                     what becomes of existing files, numbered as in scripts
+//     -d                          the originals go to the trash
 //
 // Parameters that are not given take the defaults of the action's panel. To halve the size of pictures:
 //     bench-convert -t 8 -f jpeg:quality=90 -a Resize:unit=1,width=50,height=50 IN OUT
@@ -47,7 +49,8 @@ RunSettings makeSettings(const QCommandLineParser& line, const ActionRegistry& a
     settings.usesFolder = true;
     settings.folder = QDir(line.positionalArguments()[1]).absolutePath();
     settings.nameTemplate = "{Filename}";
-    settings.overwriteMode = overwriteReplace;
+    settings.overwriteMode = line.value("o").toInt();
+    settings.deleteSource = line.isSet("d");
     settings.keepColorProfile = true;
     settings.usesCores = line.isSet("t");
     settings.coreCount = line.value("t").toInt();
@@ -92,7 +95,11 @@ int main(int count, char** arguments)
     qputenv("QT_QPA_PLATFORM", "offscreen");  // panels and fonts need a platform, but no screen
     QApplication application(count, arguments);
     QCommandLineParser line;
-    line.addOptions({{"t", "Threads", "threads"}, {"f", "Format", "format"}, {"a", "Action", "action"}});
+    line.addOptions({{"t", "Threads", "threads"},
+                     {"f", "Format", "format"},
+                     {"a", "Action", "action"},
+                     {"o", "Overwrite mode", "mode"},
+                     {"d", "Delete originals"}});
     line.process(application);
     if (line.positionalArguments().size() != 2)
         fail("two folders are needed");

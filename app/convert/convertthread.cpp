@@ -24,11 +24,6 @@ QString translate(const char* context, const char* text)
     return QCoreApplication::translate(context, text);
 }
 
-SafeWrite::IfExists ifExists(const OutputName& name)
-{
-    return name.mayReplace ? SafeWrite::Replace : SafeWrite::Keep;
-}
-
 // The final paths of an output's side files. Must be called before the commit.
 QStringList filesBeside(const QString& leadingFile, const SafeWrite& output)
 {
@@ -396,17 +391,24 @@ void ConvertThread::commitOutput(ConvertSource& source, OutputName name, SafeWri
         source.file.attributes().copyTo(leadingFile(output.path()), MyFileAttribute::AllTimes);
     if (!hasOwnName)  // the existing file of that name stays, and other files must not be replaced
         name.isSource = name.mayReplace = false;
-    if (name.isSource && !prepareReplacement(source, output))
+    // "Delete original" means the trash also for an original whose name the output takes.
+    const bool toTrash =
+        name.isSource && m_job.useRecycleBin && (source.fate == SourceFate::Finer || m_job.deleteSource);
+    if (name.isSource && !prepareReplacement(source, output, toTrash))
         moveToFreeName(name, output);
-    const bool toDisk = m_job.deleteSource && !m_job.defersDeletion;
+    const bool isInTrash = toTrash && name.isSource;
+    if (isInTrash)
+        source.fate.worsen(SourceFate::Replaced);
+    const bool toDisk = isInTrash || (m_job.deleteSource && !m_job.defersDeletion);
     QString path;
     QStringList sideFiles;
     short result;
     do {
         path = leadingFile(name.path);
         sideFiles = filesBeside(path, output);
-        result = output.commit(ifExists(name), toDisk);
-    } while (result == outputExists && m_job.overwriteMode != overwriteSkip && moveToFreeName(name, output));
+        result = output.commit(name.mayReplace && !isInTrash ? SafeWrite::Replace : SafeWrite::Keep, toDisk);
+    } while (result == outputExists && (isInTrash || m_job.overwriteMode != overwriteSkip) &&
+             moveToFreeName(name, output));
     name.path = path;
     if (result) {
         source.fate.worsen(SourceFate::Unfinished);
@@ -440,11 +442,10 @@ void ConvertThread::commitOutput(ConvertSource& source, OutputName name, SafeWri
 }
 
 // Returns false if the source must not be replaced.
-bool ConvertThread::prepareReplacement(ConvertSource& source, SafeWrite& output)
+bool ConvertThread::prepareReplacement(ConvertSource& source, SafeWrite& output, bool toTrash)
 {
     if (source.fate.mustKeepSource())
         return false;
-    const bool toTrash = source.fate == SourceFate::Finer && m_job.useRecycleBin;
     // Only the named file would go to the trash; its side files (grid data) would be overwritten.
     if (toTrash && output.names().size() > 1)
         return false;
@@ -452,7 +453,7 @@ bool ConvertThread::prepareReplacement(ConvertSource& source, SafeWrite& output)
     if (!obstacle.isEmpty()) {
         source.fate.worsen(SourceFate::Unfinished);
         logInfo(source, obstacle);
-    } else if (toTrash) {
+    } else if (toTrash && !m_job.deleteSource) {
         logInfo(source,
                 translate("Convert", "The original is finer than its output, and was moved to the trash"));
     }

@@ -82,7 +82,7 @@ private:
     TvkSaveParams saveParams(const ConvertSource& source, const Page& page) const;
     short reportRefusal(const ConvertSource& source, const OutputName& name);
     void commitOutput(ConvertSource& source, OutputName name, SafeWrite& output);
-    bool prepareReplacement(ConvertSource& source, SafeWrite& output);
+    bool prepareReplacement(ConvertSource& source, SafeWrite& output, bool toTrash);
     bool moveToFreeName(OutputName& name, SafeWrite& output);
     void finishSource(ConvertSource& source);
     void disposeOfSource(const ConvertSource& source);

@@ -140,16 +140,23 @@ OutputNames::OutputNames(const ConvertJob& job, Ask ask)
       m_basePath(computeBasePathname(job)),
       m_overwriteMode(job.overwriteMode)
 {
+    for (const QString& folder : {job.folder, m_basePath})
+        if (folder.startsWith('/'))
+            m_folders.remember(folder);
+    QString folder;
     for (int i = 0; i < job.inputs.size(); ++i) {
-        m_inputs.insert(canonicalName(job.inputs[i]), i);
-        FileId id;
-        if (getFileId(job.inputs[i], id))
-            m_inputFiles[id] = i;
+        const QString& path = job.inputs[i];
+        if (folderOf(path) != folder)
+            m_folders.remember(folder = folderOf(path));
+        const Place place = look(path);
+        m_inputs[place.identity] = i;
+        if (place.present)
+            m_inputFiles[*place.present] = i;
         // The data file of an Analyze volume is useless without its header file.
-        if (job.inputs[i].endsWith(".img", Qt::CaseInsensitive))
+        if (path.endsWith(".img", Qt::CaseInsensitive))
             for (const char* const extension : {"hdr", "HDR"})
-                if (getFileId(job.inputs[i].chopped(3) + extension, id))
-                    m_reservedFiles.insert(id);
+                if (const Place header = look(path.chopped(3) + extension); header.present)
+                    reserve(header);
     }
 }
 
@@ -174,12 +181,13 @@ OutputName OutputNames::getOutputFilename(int input, const TVK_FILEINFO& source,
         evaluateTemplate(output, input, source, result);
     }
     applyCase(m_job.caseMode, output.base, output.extension);
-    QDir().mkpath(output.folder);
+    const bool hasFolder = m_folders.make(output.folder);
     output.path = join(output.folder, output.base, output.extension);
     if (isOneOfPages)
         numberPage(output, input);
 
-    switch (policyFor(output, input)) {
+    const Place place = look(output.path);
+    switch (policyFor(output, place, input)) {
         case answerCancel:
             output.isCancelled = true;
             break;
@@ -190,8 +198,11 @@ OutputName OutputNames::getOutputFilename(int input, const TVK_FILEINFO& source,
             rename(output);
             break;
         default:
-            reserveName(output);
+            reserveName(output, place);
     }
+    // The user may have taken long to answer.
+    if (!output.refusal && !(hasFolder && m_folders.make(output.folder)))
+        output.refusal = tvkCannotCreate;
     return output;
 }
 
@@ -248,17 +259,19 @@ QString OutputNames::numberedTemplate(const QString& folder)
 void OutputNames::numberPage(OutputName& output, int input)
 {
     int& number = m_lastPageNumber[output.path];
-    while (isTaken(output.path, input) || m_pageNames.contains(canonicalName(output.path)))
+    Place place = look(output.path);
+    while (isTaken(place, input) || m_pageNames.contains(place.identity)) {
         output.path = join(output.folder, output.base, output.extension, ++number);
-    m_pageNames.insert(canonicalName(output.path));
+        place = look(output.path);
+    }
+    m_pageNames.insert(place.identity);
 }
 
-int OutputNames::policyFor(const OutputName& output, int input)
+int OutputNames::policyFor(const OutputName& output, const Place& place, int input)
 {
-    if (isTaken(output.path, input))
+    if (isTaken(place, input))
         return m_overwriteMode == overwriteSkip ? answerNo : answerRename;
-    FileId present;
-    if (!getFileId(output.path, present) || (m_job.deleteSource && m_inputFiles.count(present)))
+    if (!place.present || (m_job.deleteSource && place.input))
         return answerYes;
     switch (m_overwriteMode) {
         case overwriteAsk:
@@ -276,28 +289,30 @@ int OutputNames::policyFor(const OutputName& output, int input)
     return answer;
 }
 
-void OutputNames::reserveName(OutputName& output)
+void OutputNames::reserveName(OutputName& output, const Place& place)
 {
-    FileId present;
-    output.mayReplace = getFileId(output.path, present);
-    output.isSource = output.mayReplace && m_inputFiles.count(present);
+    output.mayReplace = place.present.has_value();
+    output.isSource = place.present && place.input;
     if (output.isSource && !QFileInfo(output.path).isWritable())
         output.refusal = outputReadOnly;
-    m_reservedNames.insert(canonicalName(output.path));
-    if (output.mayReplace)
-        m_reservedFiles.insert(present);
+    reserve(place);
+}
+
+void OutputNames::reserve(const Place& place)
+{
+    m_reservedNames.insert(place.identity);
+    if (place.present)
+        m_reservedFiles.insert(*place.present);
 }
 
 void OutputNames::rename(OutputName& output)
 {
     output.mayReplace = output.isSource = false;
     const QString path = makeRenamedPath(output.folder, output.base, output.extension);
-    if (path.isEmpty()) {
+    if (path.isEmpty())
         output.refusal = outputExists;
-        return;
-    }
-    output.path = path;
-    m_reservedNames.insert(canonicalName(path));
+    else
+        output.path = path;
 }
 
 QString OutputNames::makeRenamedPath(const QString& folder, const QString& name, const QString& extension)
@@ -306,56 +321,44 @@ QString OutputNames::makeRenamedPath(const QString& folder, const QString& name,
     int& number = m_lastSuffix[join(folder, name, extension)];
     while (number < mostNumbers) {
         const QString path = join(folder, name, extension, ++number);
-        FileId present;
-        if (!isTaken(path, noInput) && !getFileId(path, present))
-            return path;
+        const Place place = look(path);
+        if (place.present || isTaken(place, noInput))
+            continue;
+        reserve(place);
+        return path;
     }
     return {};
 }
 
 void OutputNames::addWritten(const QString& path)
 {
-    FileId id;
-    if (getFileId(path, id))
-        m_reservedFiles.insert(id);
+    reserve(look(path));
 }
 
-bool OutputNames::isListedAgain(int input) const
+bool OutputNames::isListedAgain(int input)
 {
-    FileId id;
-    if (!getFileId(m_job.inputs[input], id))
-        return false;
-    const auto last = m_inputFiles.find(id);
-    return last != m_inputFiles.end() && last->second > input;
+    const Place place = look(m_job.inputs[input]);
+    return place.present && place.input > input;
 }
 
-bool OutputNames::getFileId(const QString& path, FileId& id)
+OutputNames::Place OutputNames::look(const QString& path)
 {
+    Place place;
+    place.identity = m_identity.of(path);
+    place.isReserved = m_reservedNames.contains(place.identity);
+    if (const auto input = m_inputs.constFind(place.identity); input != m_inputs.constEnd())
+        place.input = *input;
     struct stat facts;
     if (stat(QFile::encodeName(path), &facts))
-        return false;
-    id = {facts.st_dev, facts.st_ino};
-    return true;
+        return place;
+    place.present = FileId(facts.st_dev, facts.st_ino);
+    place.isReserved = place.isReserved || m_reservedFiles.count(*place.present);
+    if (const auto input = m_inputFiles.find(*place.present); input != m_inputFiles.end())
+        place.input = std::max(place.input.value_or(input->second), input->second);
+    return place;
 }
 
-bool OutputNames::isTaken(const QString& path, int input) const
+bool OutputNames::isTaken(const Place& place, int input)
 {
-    const QString name = canonicalName(path);
-    if (m_reservedNames.contains(name) || m_inputs.value(name, input) != input)
-        return true;
-    FileId present;
-    if (!getFileId(path, present))
-        return false;
-    const auto owner = m_inputFiles.find(present);
-    return m_reservedFiles.count(present) || (owner != m_inputFiles.end() && owner->second != input);
-}
-
-QString OutputNames::canonicalName(const QString& path) const
-{
-    QString folder, name;
-    splitPath(path, &folder, &name);
-    QString& real = m_canonicalFolders[folder];
-    if (real.isEmpty())
-        real = QDir(folder).canonicalPath();
-    return real + '/' + name;
+    return place.isReserved || place.input.value_or(input) != input;
 }

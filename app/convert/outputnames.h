@@ -11,9 +11,12 @@
 #include <QSet>
 #include <functional>
 #include <map>
+#include <optional>
 #include <set>
 
 #include "app/convert/convertjob.h"
+#include "app/convert/outputfolders.h"
+#include "app/core/files/fileidentity.h"
 
 // Result code: the source is to be replaced but is write-protected. See also outputExists.
 const short outputReadOnly = -512;
@@ -48,39 +51,50 @@ public:
     // Must be called for each committed output.
     void addWritten(const QString& path);
     // Whether the same file appears again later in the list of inputs.
-    bool isListedAgain(int input) const;
+    bool isListedAgain(int input);
 
 private:
     typedef std::pair<dev_t, ino_t> FileId;
+
+    // What one look at the disk finds at a path. All decisions about an output are made from the same one,
+    // because a file can arrive at any time.
+    struct Place {
+        QString identity;
+        std::optional<FileId> present;  // the file there
+        std::optional<int> input;       // the last input that is this file, or had its name
+        bool isReserved = false;        // by this run
+    };
 
     QString outputFolder(const QString& sourceFolder) const;
     void evaluateTemplate(OutputName& output, int input, const TVK_FILEINFO& source,
                           const TVK_FILEINFO& result);
     QString numberedTemplate(const QString& folder);
     void numberPage(OutputName& output, int input);
-    int policyFor(const OutputName& output, int input);  // an OverwriteAnswer
-    void reserveName(OutputName& output);
+    int policyFor(const OutputName& output, const Place& place, int input);  // an OverwriteAnswer
+    void reserveName(OutputName& output, const Place& place);
+    void reserve(const Place& place);
     QString makeRenamedPath(const QString& folder, const QString& name, const QString& extension);
 
-    static bool getFileId(const QString& path, FileId& id);  // false when there is no such file
-    bool isTaken(const QString& path, int input) const;
-    QString canonicalName(const QString& path) const;
+    Place look(const QString& path);
+    static bool isTaken(const Place& place, int input);
 
     const ConvertJob& m_job;
     const Ask m_ask;
     const QString m_basePath;
     int m_overwriteMode;
     int m_count = 0;
-    QHash<QString, int> m_folderCounts;                  // counters for "$" in name templates
-    QHash<QString, int> m_lastSuffix;                    // the last "_N" appended to each wanted path
-    mutable QHash<QString, QString> m_canonicalFolders;  // cache of the folders with links resolved
-    QHash<QString, int> m_inputs;                        // canonical name to its last index in the job
+    QHash<QString, int> m_folderCounts;  // counters for "$" in name templates
+    QHash<QString, int> m_lastSuffix;    // the last "_N" appended to each wanted path
+    OutputFolders m_folders;
+    FileIdentity m_identity;
+    // The last index in the job of each file. A file can have several names through links, and on some disks
+    // its number changes.
+    QHash<QString, int> m_inputs;
     std::map<FileId, int> m_inputFiles;
     QSet<QString> m_reservedNames;
+    std::set<FileId> m_reservedFiles;
     QHash<QString, int> m_lastPageNumber;  // for each wanted path
     QSet<QString> m_pageNames;             // also of pages that were skipped or renamed
-    // The files behind the reserved names: on case-insensitive disks two names can be one file.
-    std::set<FileId> m_reservedFiles;
 };
 
 // The common root of the inputs, whose subfolders are recreated in the output folder; empty for none.

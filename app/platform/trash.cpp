@@ -19,6 +19,8 @@
 #include <fstream>
 #include <vector>
 
+#include "libtvk/core/io/safefile.h"
+
 namespace {
 
 namespace fs = std::filesystem;
@@ -157,7 +159,8 @@ bool moveInto(const Trash& trash, const fs::path& file)
     // In this order, no power cut leaves a file without its record.
     const fs::path origin = trash.top.empty() ? file : file.lexically_relative(trash.top);
     if (writeRecord(trash.record(name), origin) && !rename(file.c_str(), trash.file(name).c_str())) {
-        flushToDisk(trash.folder / "files");  // memory cards could lose the name otherwise
+        flushToDisk(trash.folder / "files");
+        settleMoves(trash.folder / "files");
         return true;
     }
     unlink(trash.record(name).c_str());

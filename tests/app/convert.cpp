@@ -9,6 +9,7 @@
 #include "app/convert/convertthread.h"
 #include "app/convert/dlgconvertthread.h"
 #include "app/core/bridge/savepicture.h"
+#include "tests/app/support/card.h"
 #include "tests/app/support/contents.h"
 #include "tests/app/support/picturefolder.h"
 #include "tests/app/support/program.h"
@@ -183,33 +184,87 @@ ConvertJob prepare(const Case& row, const PictureFolder& folder)
     return job;
 }
 
-int sourcesThatCanGo(const Case& row, bool isConcurrent)
+int sourcesThatCanGo(const Case& row, bool isConcurrent, const PictureFolder& folder)
 {
-    const PictureFolder folder;
     ConvertJob job = prepare(row, folder);
     job.deleteSource = job.defersDeletion = true;
     return run(job, isConcurrent).sourcesToDelete.size();
 }
 
-TEST_P(Runs, LoseNothingAndAgree)
+void expectNoLossAndAgreement(const Case& row, const PictureFolder (&folders)[4])
 {
-    PictureFolder folders[2];
     for (const bool isConcurrent : {false, true}) {
         const PictureFolder& folder = folders[isConcurrent];
-        const ConvertThread::Counts counts = run(prepare(GetParam(), folder), isConcurrent);
-        EXPECT_EQ(folder.pictures(), GetParam().after);
+        const ConvertThread::Counts counts = run(prepare(row, folder), isConcurrent);
+        EXPECT_EQ(folder.pictures(), row.after);
         EXPECT_EQ(QString("%1 %2 %3 %4")
                       .arg(counts.saves)
                       .arg(counts.overwritten)
                       .arg(counts.skipped)
-                      .arg(sourcesThatCanGo(GetParam(), isConcurrent))
+                      .arg(sourcesThatCanGo(row, isConcurrent, folders[2 + isConcurrent]))
                       .toStdString(),
-                  GetParam().counts);
+                  row.counts);
     }
     EXPECT_EQ(folders[0].contents(), folders[1].contents());
 }
 
+TEST_P(Runs, LoseNothingAndAgree)
+{
+    const PictureFolder folders[4];
+    expectNoLossAndAgreement(GetParam(), folders);
+}
+
 INSTANTIATE_TEST_SUITE_P(, Runs, testing::ValuesIn(cases));
+
+TEST(Convert, LosesNothingWhereNamesHaveNoCase)
+{
+    const Card card;
+    if (!card.isThere())
+        GTEST_SKIP() << "nothing can be mounted here";
+    const Case onCard[] = {
+        {"the source's name", "x.JPG=3", [](auto&) {}, "x.jpg=3", "1 1 0 0"},
+        {"the source's name, sources go", "x.JPG=3", [](auto& job) { job.deleteSource = true; }, "x.jpg=3",
+         "1 0 0 0"},
+        {"renamed", "x.JPG=3", [](auto& job) { job.overwriteMode = overwriteRename; }, "x.JPG=3 x_1.jpg=3",
+         "1 0 0 0"},
+        {"skipped", "x.JPG=3", [](auto& job) { job.overwriteMode = overwriteSkip; }, "x.JPG=3", "0 0 1 0"},
+        {"an action fails", "x.JPG=3",
+         [](auto& job) {
+             job.deleteSource = true;
+             addAction(job, "Crop", {{"value_1", 9}, {"value_3", 1}, {"value_4", 1}});
+         },
+         "x.JPG=3 x_1.jpg=3", "1 0 0 0"},
+        {"another input's name", "X.JPG=3 x.png=5", [](auto& job) { job.deleteSource = true; },
+         "X.jpg=3 x_1.jpg=5", "2 0 0 1"},
+        {"one name for two", "a/X.png=3 b/x.png=5",
+         [](auto& job) { job.folder = QFileInfo(job.inputs[0]).path() + "/../out"; },
+         "a/X.png=3 b/x.png=5 out/X.jpg=3 out/x_1.jpg=5", "2 0 0 2"},
+    };
+    for (const Case& row : onCard) {
+        SCOPED_TRACE(row.name);
+        const QString place = card.path() + '/' + QString::number(&row - onCard);
+        const PictureFolder folders[] = {PictureFolder(place + 'a'), PictureFolder(place + 'b'),
+                                         PictureFolder(place + 'c'), PictureFolder(place + 'd')};
+        expectNoLossAndAgreement(row, folders);
+    }
+}
+
+TEST(Convert, MakesNoLostFolderAnew)
+{
+    PictureFolder folder;
+    for (const char* const picture : {"a.png=3", "b.png=5", "c.png=7"})
+        folder.add(picture);
+    ConvertJob job = jobFor(folder);
+    job.folder = folder.path("share/out");
+    job.deleteSource = true;
+    QDir().mkpath(folder.path("share"));
+    ConvertThread thread(job);
+    QObject::connect(&thread, &ConvertThread::saved,
+                     [&] { QDir(folder.path()).rename("share/out", "gone"); });
+    thread.start();
+    thread.wait();
+    EXPECT_EQ(folder.pictures(), "b.png=5 c.png=7 gone/a.jpg=3");
+}
 
 std::string namesIn(const PictureFolder& folder)
 {
@@ -431,9 +486,9 @@ TEST(Convert, DestroysNoSourceThatHoldsMoreOrIsFiner)
         {"CMYK", "x.jpg", makeJpeg({8, 8, 128, 4}), false, true},
         {"16 bits", "x.tif", file({1, 1, 16}, "xx"), false, true},
     };
-    enum Mode { Delete, Replace, ReplaceWithoutTrash };
+    enum Mode { Delete, DeleteInPlace, Replace, ReplaceWithoutTrash };
     for (const auto& source : sources) {
-        for (const Mode mode : {Delete, Replace, ReplaceWithoutTrash}) {
+        for (const Mode mode : {Delete, DeleteInPlace, Replace, ReplaceWithoutTrash}) {
             SCOPED_TRACE(std::string(source.what) + ", mode " + std::to_string(mode));
             PictureFolder folder, data;
             const QByteArray dataHome = qgetenv("XDG_DATA_HOME");
@@ -444,7 +499,7 @@ TEST(Convert, DestroysNoSourceThatHoldsMoreOrIsFiner)
             chmod(QFile::encodeName(folder.path(source.name)), 0640);
             ConvertJob job = jobFor(folder);
             job.format = tvkFormatGetIndex(mode == Delete ? "png" : source.name[2] == 'j' ? "jpeg" : "tiff");
-            job.deleteSource = mode == Delete;
+            job.deleteSource = mode == Delete || mode == DeleteInPlace;
             job.useRecycleBin = true;
             EXPECT_EQ(run(job, mode == Replace).saves, 1);
             qputenv("XDG_DATA_HOME", dataHome);
@@ -454,7 +509,7 @@ TEST(Convert, DestroysNoSourceThatHoldsMoreOrIsFiner)
             EXPECT_EQ(folder.contents().value(source.name) == original, stays);
             EXPECT_EQ(folder.contents().size(), stays ? 2 : 1);
             EXPECT_EQ(data.contents().values().contains(original),
-                      !stays && (mode == Delete || source.isFiner));
+                      !stays && (job.deleteSource || source.isFiner));
             if (mode != Delete) {
                 EXPECT_FALSE(QFile::permissions(folder.path(source.name)) & QFile::ReadOther);
             }

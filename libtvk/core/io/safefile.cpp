@@ -1,8 +1,10 @@
 #include "libtvk/core/io/safefile.h"
 
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -101,6 +103,21 @@ short moveToFreeName(const char* from, const char* to)
     return errno == EEXIST ? outputExists : short(tvkCannotCreate);
 }
 
+// Whether the disk never writes a new name before what was synced under the old one.
+bool hasJournal(const std::string& folder)
+{
+    const long zfs = 0x2fc12fc1;
+    struct statfs disk;
+    if (statfs(folder.c_str(), &disk))
+        return false;
+    for (const long type :
+         {long(EXT4_SUPER_MAGIC), long(XFS_SUPER_MAGIC), long(BTRFS_SUPER_MAGIC), long(F2FS_SUPER_MAGIC), zfs,
+          long(OVERLAYFS_SUPER_MAGIC), long(NFS_SUPER_MAGIC), long(TMPFS_MAGIC)})
+        if (disk.f_type == type)
+            return true;
+    return false;
+}
+
 short moveIntoPlace(const char* from, const char* to, SafeFile::IfExists ifExists, bool toDisk)
 {
     const bool replaces = ifExists == SafeFile::Replace && !access(to, F_OK);
@@ -108,7 +125,7 @@ short moveIntoPlace(const char* from, const char* to, SafeFile::IfExists ifExist
         return tvkCannotCreate;
     if (replaces)
         copyPermissions(to, from);
-    if ((replaces || toDisk) && !flushToDisk(from))
+    if (toDisk && !flushToDisk(from))
         return tvkWriteError;
     if (ifExists == SafeFile::Keep)
         return moveToFreeName(from, to);
@@ -220,8 +237,9 @@ short SafeFile::commit(IfExists ifExists, bool toDisk)
     const std::vector<fs::path> names = filesIn(from, m_name);
     const std::vector<fs::path> stale = missingSideFiles(names, m_sideExtensions);
     const auto exists = [&](const fs::path& name) { return !access((to / name).c_str(), F_OK); };
-    const bool isTaken = ifExists == Keep && (std::any_of(names.begin(), names.end(), exists) ||
-                                              std::any_of(stale.begin(), stale.end(), exists));
+    const bool isThere = std::any_of(names.begin(), names.end(), exists);
+    const bool isTaken = ifExists == Keep && (isThere || std::any_of(stale.begin(), stale.end(), exists));
+    const bool isSynced = toDisk || isThere;
     // Checked first: finding a write-protected file midway would leave the set partly replaced.
     const bool isProtected =
         ifExists == Replace && names.size() > 1 &&
@@ -231,7 +249,7 @@ short SafeFile::commit(IfExists ifExists, bool toDisk)
                                                 : short(tvkOk);
     for (size_t i = 0; i < names.size() && !result; ++i)
         result =
-            moveIntoPlace((from / names[i]).c_str(), withoutLinks(to / names[i]).c_str(), ifExists, toDisk);
+            moveIntoPlace((from / names[i]).c_str(), withoutLinks(to / names[i]).c_str(), ifExists, isSynced);
     for (size_t i = 0; i < stale.size() && !result && ifExists == Replace; ++i)
         unlink((to / stale[i]).c_str());
 
@@ -239,6 +257,8 @@ short SafeFile::commit(IfExists ifExists, bool toDisk)
         return result;
     if (result)
         discard();
+    else if (isSynced && !settleMoves(to))
+        result = tvkWriteError;
     else if (toDisk)
         flushToDisk(to.c_str());  // the new name too
     m_isPending = false;
@@ -282,4 +302,17 @@ void SafeFile::discard()
     m_lock = -1;
     m_folder.clear();
     m_isPending = false;
+}
+
+bool settleMoves(const std::string& folder)
+{
+    if (hasJournal(folder))
+        return true;
+    const int file = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (file < 0)
+        return false;
+    // The first reaches everything that the kernel holds, the second also what a driver in user space does.
+    const bool good = !syncfs(file) && (!fsync(file) || errno != EIO);
+    close(file);
+    return good;
 }

@@ -43,8 +43,8 @@ public:
     // Moves the output into place, together with its side files. A replaced file's permissions are kept, and
     // links to it lead to the new one. Pass toDisk if the source is going to be deleted: the output is then
     // synced and survives a power cut. An output that replaces a file is always synced.
-    // Any result other than tvkOk means that the target is unchanged. After outputExists the output can still
-    // be renamed and committed again.
+    // Any result other than tvkOk means that the target is unchanged, unless the disk fails in the last
+    // moment (tvkWriteError). After outputExists the output can still be renamed and committed again.
     short commit(IfExists ifExists = Replace, bool toDisk = false);
 
     // For a caller that moves the target away before the commit: copies the target's permissions to the
@@ -64,3 +64,8 @@ private:
     std::vector<std::string> m_sideExtensions;
     bool m_isPending = false;
 };
+
+// Waits until files that were moved into or out of this folder are on the disk under their new names. Memory
+// cards and the like learn a moved file's size and place much later, and would lose it when they are pulled
+// out. Costs nothing on disks with a journal, which have the file under one of its names at any time.
+bool settleMoves(const std::string& folder);

@@ -12,6 +12,7 @@
 
 #include "app/core/bridge/savepicture.h"
 #include "libtvk/api/formats.h"
+#include "tests/app/support/card.h"
 #include "tests/app/support/files.h"
 #include "tests/support/picture.h"
 
@@ -70,6 +71,23 @@ TEST_F(SafeWriting, LeavesNamesThatOthersHaveTaken)
     write(QFileInfo(output.path()).path() + "/b.side", "with it");
     EXPECT_EQ(output.commit(SafeWrite::Keep, true), tvkOk);
     EXPECT_EQ(read("b") + read("b.side"), "newwith it");
+}
+
+TEST_F(SafeWriting, LeavesNamesThatOthersHaveTakenOnACard)
+{
+    const Card card;
+    if (!card.isThere())
+        GTEST_SKIP() << "nothing can be mounted here";
+    const QString name = card.path() + "/a.jpg";
+    SafeWrite output;
+    ASSERT_TRUE(output.begin(name));
+    write(output.path(), "new");
+    write(card.path() + "/A.JPG", "theirs");
+    EXPECT_EQ(output.commit(SafeWrite::Keep), outputExists);
+    EXPECT_EQ(read(name), "theirs");
+    ASSERT_TRUE(output.rename(card.path() + "/b.jpg"));
+    EXPECT_EQ(output.commit(SafeWrite::Keep, true), tvkOk);
+    EXPECT_EQ(read(card.path() + "/b.jpg"), "new");
 }
 
 TEST_F(SafeWriting, ClearsUpAfterKilledPrograms)

@@ -49,7 +49,11 @@ inline void addRawFile(const QString& path, uint32_t width)
 
 class PictureFolder {
 public:
-    QString path(const QString& name = {}) const { return m_folder.filePath(name); }
+    PictureFolder() = default;
+    // A folder on another disk, which is not removed.
+    explicit PictureFolder(const QString& path) : m_path(path) { QDir().mkpath(path); }
+
+    QString path(const QString& name = {}) const { return name.isEmpty() ? m_path : m_path + '/' + name; }
 
     // "a.png=3" adds a picture 3 pixels wide, in the format of its extension. The suffix "(3)" makes a file
     // of three frames, "(!)" one whose last frame is damaged, "(raw)" a camera raw file with a preview.
@@ -100,4 +104,5 @@ public:
 
 private:
     QTemporaryDir m_folder;
+    QString m_path = m_folder.path();
 };

@@ -1,0 +1,28 @@
+// A memory card with a FAT file system, in an image file. It ignores case, has no hard links and cannot
+// rename with conditions. The driver runs outside the kernel, so each spelling of a name has an inode number
+// of its own.
+#pragma once
+
+#include <QTemporaryDir>
+
+#include "tests/app/support/runs.h"
+
+class Card {
+public:
+    Card()
+    {
+        QFile image(m_folder.filePath("image"));
+        const qint64 size = 40 << 20;
+        m_isThere = image.open(QIODevice::WriteOnly) && image.resize(size) &&
+                    QDir(m_folder.path()).mkdir("card") && runs("mkfs.vfat", {image.fileName()}) &&
+                    runs("fusefat", {"-o", "rw+", image.fileName(), path()});
+    }
+    ~Card() { runs("fusermount", {"-u", "-z", path()}); }
+
+    bool isThere() const { return m_isThere; }  // false where no user may mount anything
+    QString path() const { return m_folder.filePath("card"); }
+
+private:
+    QTemporaryDir m_folder;
+    bool m_isThere;
+};
