@@ -11,6 +11,9 @@ enum tvkJpegMarker {
     MarkerIptc = JPEG_APP0 + 13,
 };
 
+// The most bytes that fit into one marker.
+const int jpegLargestMarker = 65533;
+
 // Rows that are decoded at once.
 const int tvkJpegRowsPerBlock = 16;
 

@@ -333,6 +333,8 @@ extern const FormatRows jpegFormats = {
     formatRow("jpeg", "JPEG / JFIF", "jpg,jpeg,jif,jfif,J,jpe")
         .reads(LoadJpeg)
         .writes(SaveJpeg, JpegGetFormat)
+        .holds(tvkPartsMetadata)
+        .holdsBlocksUpTo(jpegLargestMarker)
         .byContent(),
     formatRow("insp", "Insta 360", "insp").reads(LoadJpeg),
     formatRow("pqd", "Pexolt Frame", "pqd").reads(LoadJpeg).byContent(),
