@@ -177,6 +177,7 @@ TEST_F(MetadataRun, IccConvertSetsNumbersThatStay)
 {
     const QString profile = m_folder.filePath("linear.icc");
     writeFile(profile, linearProfile());
+    m_job.keepMetadata = false;  // the log would tell that bitmaps hold none
     const auto level = [&](const QString& params) {
         return qGreen(QImage(convert("bmp", "ICC convert", params)).pixel(8, 8));
     };

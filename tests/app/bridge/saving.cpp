@@ -123,6 +123,22 @@ TEST_F(Saving, KeepsTheTransparencyThatTheFormatHolds)
         }
 }
 
+TEST_F(Saving, CopiesNoPixelsThatFit)
+{
+    for (const auto& [format, type] :
+         {std::pair("jpeg", tvkTypeRgb), {"jpeg", tvkTypeGrey}, {"png", tvkTypeRgba}}) {
+        const Picture picture = plain(type, std::vector<int>(type == tvkTypeRgba  ? 4
+                                                             : type == tvkTypeRgb ? 3
+                                                                                  : 1,
+                                                             9));
+        Picture fitted;
+        uint32_t lost = 0;
+        EXPECT_EQ(tvkFitToFormat(&picture, &fitted, tvkFormatGetIndex(format), false, &lost), tvkOk);
+        EXPECT_EQ(fitted.Data, nullptr) << format << type;
+        EXPECT_EQ(lost, 0u);
+    }
+}
+
 TEST_F(Saving, RebuildsTheThumbnail)
 {
     for (const QSize& size : {QSize(640, 480), QSize(300, 600)}) {
