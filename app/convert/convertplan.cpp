@@ -7,16 +7,25 @@
 #include "app/core/bridge/loadpicture.h"
 #include "app/meta/template/template.h"
 #include "libtvk/api/formats.h"
+#include "libtvk/core/formattable.h"
 
 namespace {
 
+bool hasExtensionForEachSize(int format)
+{
+    const _tvk_format* const row = tvkFormatAt(format);
+    const std::vector<_tvk_savetype> types = row ? tvkAcceptedTypes(*row) : std::vector<_tvk_savetype>();
+    return std::any_of(types.begin(), types.end(),
+                       [](const _tvk_savetype& entry) { return entry.Suffix && entry.Width; });
+}
+
 // Whether the file information must be read before an output is named. Counters need it too, so that a file
-// that is not a picture uses up no number. The extension of a Degas file depends on its size.
+// that is not a picture uses up no number.
 bool needsInfo(const ConvertJob& job)
 {
     const QString& name = job.nameTemplate;
     return job.format < 0 || job.allPages || job.keepExtension || name.contains('#') || name.contains('$') ||
-           TemplateNeedReadInfo(name) || job.format == tvkFormatGetIndex("degas");
+           TemplateNeedReadInfo(name) || hasExtensionForEachSize(job.format);
 }
 
 short loadErrorOf(const QString& path)

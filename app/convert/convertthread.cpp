@@ -14,6 +14,7 @@
 #include "app/meta/path.h"
 #include "libtvk/api/formats.h"
 #include "libtvk/api/library.h"
+#include "libtvk/core/formattable.h"
 
 namespace {
 
@@ -35,6 +36,17 @@ QStringList filesBeside(const QString& leadingFile, const SafeWrite& output)
         paths += PathParts(leadingFile).folder + QFile::decodeName(name.c_str());
     paths.removeAll(leadingFile);
     return paths;
+}
+
+// Comments are not mentioned: most name the program that wrote the file.
+QString metadataNames(uint32_t parts)
+{
+    QStringList names;
+    for (const auto& [part, name] :
+         {std::pair(tvkPartExif, "EXIF"), {tvkPartIptc, "IPTC-IIM"}, {tvkPartXmp, "XMP"}})
+        if (parts & part)
+            names += name;
+    return names.join(", ");
 }
 
 // The signals carry file sizes as int.
@@ -253,22 +265,22 @@ short ConvertThread::writePages(const ConvertItem& item, SafeWrite& output, int&
             return item.pageCount > 1 && !m_stop ? short(tvkReadError) : alreadyReported;
         ++pagesLoaded;
         const TvkSaveParams params = saveParams(source, page);
-        const bool losesMetadata = TVK::hasTooMuchMetadata(page.bitmap, params);
-        if (losesMetadata)
-            logInfo(source,
-                    translate("Convert", "Some metadata are too large for this format, and are left out"));
-        if (losesMetadata || TVK::hasTooManyColours(page.bitmap, source.format))
-            noteFate(*item.source, SourceFate::HoldsMore);
-        if (item.pageCount == 1)
-            return TVK::save(output, page.bitmap, params);
+        uint32_t lost = 0;
+        if (item.pageCount == 1) {
+            const short result = TVK::save(output, page.bitmap, params, &lost);
+            if (!result)
+                noteLoss(*item.source, page, lost);
+            return result;
+        }
         if (!file)
             file = TVK::create(output, item.pageCount, params);
         if (!file)
             return tvkCannotCreate;
-        if (const short failure = file->add(page.bitmap, params))
+        if (const short failure = file->add(page.bitmap, params, &lost))
             return failure;
+        noteLoss(*item.source, page, lost);
     }
-    if (source.format == tvkFormatGetIndex("psd"))
+    if (tvkFormatAt(source.format)->Pages->AreLayers)
         logInfo(source,
                 translate("Convert",
                           "The last page becomes the merged picture, which editors do not show as a layer"));
@@ -314,6 +326,22 @@ void ConvertThread::noteFate(ConvertSource& source, SourceFate fate)
         logInfo(source, translate("Convert", "The file is damaged, and is kept"));
     else if (fate == SourceFate::HoldsMore)
         logInfo(source, translate("Convert", "The file holds more than was converted, and is kept"));
+}
+
+// What an output lacks goes into the log and decides on the source.
+void ConvertThread::noteLoss(ConvertSource& source, const Page& page, uint32_t lost)
+{
+    const uint32_t held = tvkFormatAt(source.format)->Metadata;
+    const SourceFate fate = fateAfterSaving(page.bitmap, held, lost);
+    if (lost & held)
+        logInfo(source,
+                translate("Convert", "Some metadata are too large for this format, and are left out"));
+    if (const QString kinds = metadataNames(lost & ~held); !kinds.isEmpty()) {
+        const QString text =
+            translate("Convert", "The output format cannot hold all metadata. Left out: %1").arg(kinds);
+        fate < SourceFate::Unfinished ? logOnce(source, text) : logInfo(source, text);
+    }
+    noteFate(source, fate);
 }
 
 // False when the run is to stop.
@@ -362,6 +390,7 @@ TvkSaveParams ConvertThread::saveParams(const ConvertSource& source, const Page&
         params.KeepExif = params.KeepIptc = params.KeepXmp = false;
     if (page.outcome.hasRemovedThumbnail)
         params.rebuildThumbnail = false;
+    params.mayAddXmp = !page.outcome.hasRemovedXmp;
     params.keepsNumbers = page.outcome.hasConvertedProfile;
     params.isUnchanged = m_job.actions.isEmpty() && !page.isTurned;
     cancelOnStop(m_stop, params);

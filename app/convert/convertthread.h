@@ -77,6 +77,7 @@ private:
     short writePages(const ConvertItem& item, SafeWrite& output, int& pagesLoaded);
     bool loadPage(const ConvertItem& item, int number, Page& page);
     void noteFate(ConvertSource& source, SourceFate fate);
+    void noteLoss(ConvertSource& source, const Page& page, uint32_t lost);
     bool applyActions(const ConvertItem& item, Page& page);
     void logOnce(const ConvertSource& source, const QString& text);
     TvkSaveParams saveParams(const ConvertSource& source, const Page& page) const;

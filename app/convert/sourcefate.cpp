@@ -5,6 +5,7 @@
 
 #include "app/core/files/rawfiles.h"
 #include "app/core/files/safewrite.h"
+#include "app/meta/describedpicture.h"
 #include "app/platform/trash.h"
 #include "libtvk/api/formats.h"
 #include "libtvk/core/module.h"
@@ -44,6 +45,16 @@ SourceFate fateAfterLoading(const QString& path, const TVK_FILEINFO& page, int p
         return SourceFate::HoldsMore;
     const bool isFiner = page.PictureFlags & tvkPictureFiner || hasFinerSamples(page) || isSplit;
     return isFiner ? SourceFate::Finer : SourceFate::MayGo;
+}
+
+// Who chooses a format without transparency or metadata accepts that they are lost. But nobody expects that
+// of a format that has a place for them, nor that words people have written disappear.
+SourceFate fateAfterSaving(const TVK_BITMAP& picture, uint32_t held, uint32_t lost)
+{
+    const uint32_t texts = tvkPartIptc | tvkPartXmp;
+    if (lost & (held | tvkPartColours) || (lost & texts && describesPicture(picture.Metadata)))
+        return SourceFate::HoldsMore;
+    return lost & ~tvkPartComment ? SourceFate::Finer : SourceFate::MayGo;
 }
 
 QString SourceFile::remove(bool toTrash) const

@@ -7,6 +7,7 @@
 #include "app/platform/fileattribute.h"
 
 class SafeWrite;
+struct TVK_BITMAP;
 struct TVK_FILEINFO;
 
 // What the outputs so far allow, from best to worst.
@@ -44,6 +45,10 @@ private:
 // `page` is the information of a loaded page. The run converts pagesConverted pages of the file, into one
 // output if isJoined.
 SourceFate fateAfterLoading(const QString& path, const TVK_FILEINFO& page, int pagesConverted, bool isJoined);
+
+// `lost` are the tvkPart bits that the output of the picture lacks, `held` the kinds of metadata that its
+// format can hold.
+SourceFate fateAfterSaving(const TVK_BITMAP& picture, uint32_t held, uint32_t lost);
 
 // A source file with its state from before it was read. Copyable, so that the deletion can wait until the
 // outputs have been delivered. The functions return a log message if the file is kept, and otherwise an empty

@@ -53,12 +53,33 @@ struct TVK_SAVE_PARAMS {
     void* ProgressData;
 };
 
+// What a file may lack of a picture.
+enum tvkPart : uint32_t {
+    tvkPartExif = 1 << tvkMetaExif,
+    tvkPartIptc = 1 << tvkMetaIptc,
+    tvkPartXmp = 1 << tvkMetaXmp,
+    tvkPartIcc = 1 << tvkMetaIcc,
+    tvkPartComment = 0x100,
+    tvkPartTransparency = 0x200,
+    tvkPartColours = 0x400,  // the format has only greys, or fewer than 256 colours
+
+    tvkPartsMetadata = tvkPartExif | tvkPartIptc | tvkPartXmp | tvkPartIcc | tvkPartComment,
+};
+
 void tvkDefaultSaveParams(TVK_SAVE_PARAMS* params);
 
-short tvkSave(const char* path, const TVK_BITMAP* bitmap, const TVK_SAVE_PARAMS* params);
+// Converts a picture to what the format's files can hold. What it cannot keep is laid over white. The result
+// stays empty if the picture fits as it is. isPage: it is for a file of several pages. The parts that are
+// lost are added to *lost.
+short tvkFitToFormat(const TVK_BITMAP* from, TVK_BITMAP* to, int format, bool isPage, uint32_t* lost);
+
+// The metadata that were to be kept but had to be left out are added to *lost, which may be null.
+short tvkSave(const char* path, const TVK_BITMAP* bitmap, const TVK_SAVE_PARAMS* params,
+              uint32_t* lost = nullptr);
 
 // Multi-page files. Pages beyond the declared count are rejected.
 struct tvkPageFile;
 short tvkFileCreate(tvkPageFile** file, const char* path, int pages, const TVK_SAVE_PARAMS* params);
-short tvkFileAddPicture(tvkPageFile* file, const TVK_BITMAP* bitmap, const TVK_SAVE_PARAMS* params);
+short tvkFileAddPicture(tvkPageFile* file, const TVK_BITMAP* bitmap, const TVK_SAVE_PARAMS* params,
+                        uint32_t* lost = nullptr);
 short tvkFileClose(tvkPageFile* file);

@@ -47,6 +47,18 @@ std::vector<_tvk_savetype> tvkAcceptedTypes(const _tvk_format& format)
     return std::vector<_tvk_savetype>(static_cast<const _tvk_savetype*>(list), end);
 }
 
+const _tvk_savetype* tvkFindSaveType(const std::vector<_tvk_savetype>& types, const TVK_BITMAP& picture)
+{
+    for (const _tvk_savetype& entry : types) {
+        const int mostColours = tvkMaxColoursOf(entry);
+        if (tvkPixelTypesOf(entry) & picture.Type && (!mostColours || picture.ColorUsed <= mostColours) &&
+            (!entry.Width || entry.Width == picture.Width) &&
+            (!entry.Height || entry.Height == picture.Height))
+            return &entry;
+    }
+    return nullptr;
+}
+
 int tvkFormatGetInfo(int index, TVK_FORMATINFO* info, int)
 {
     const _tvk_format* const format = tvkFormatAt(index);

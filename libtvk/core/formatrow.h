@@ -10,6 +10,7 @@
 struct _ld_fileio;
 struct _sv_fileio;
 struct _tvk_iostream_;
+struct _tvk_metadatentry;
 struct TVK_SAVE_PARAMS;
 
 // One entry in the list of pixel types that a writer accepts; Type -1 ends the list.
@@ -39,6 +40,15 @@ enum tvkFormatFlags : uint32_t {
     AlwaysPresent = 0x200,  // a specialist row that is available without the option "all formats"
 };
 
+// How the pictures in a writer's files can be transparent.
+enum tvkTransparency : uint32_t {
+    HoldsIndex = 0x1,         // one palette index or grey level
+    HoldsPaletteAlpha = 0x2,  // every colour of the palette has its own alpha
+    // An alpha channel that all programs heed. Without this flag a writer may still take pictures that have
+    // one, but others are laid over white.
+    HoldsAlpha = 0x4,
+};
+
 // How a row's files are recognised, the most reliable first. See libtvk/core/evidence.h for the consequences.
 enum class Evidence {
     Signature,  // four fixed bytes or more
@@ -63,6 +73,8 @@ struct tvkPageWriter {
     short (*Create)(const char* path, int pages, const TVK_SAVE_PARAMS* params, void** handle);
     short (*AddPicture)(void* handle, _sv_fileio* context);
     short (*Close)(void* handle);  // releases the handle whatever it returns
+    // The pages lie over each other. They all have alpha, and the profile of the first one.
+    bool AreLayers = false;
 };
 // Writes a file of one page with such a writer; for use as the row's Save.
 short tvkSaveOnePage(const tvkPageWriter& writer, const char* path, _sv_fileio* context);
@@ -85,6 +97,10 @@ struct _tvk_format {
     std::string_view Signature = {};
     size_t SignatureOffset = 0;
     uint32_t PictureFlags = 0;
+    uint32_t Metadata = 0, Transparency = 0;
+    int LargestBlock = 0;
+    bool (*TakesProfile)(const _tvk_metadatentry& profile) = nullptr;
+    const char* SideFile = nullptr;
 
     _tvk_format& reads(tvkLoadFunction load);
     _tvk_format& writes(tvkSaveFunction save, tvkGetFormatFunction types = nullptr)
@@ -105,6 +121,17 @@ struct _tvk_format {
     _tvk_format& weak() { return set(KnownBy, Evidence::Weak); }
     // tvkPictureFlags set for every picture of the format; a document, for example, gives only a preview.
     _tvk_format& marks(uint32_t pictureFlags) { return set(PictureFlags, pictureFlags); }
+    // What the writer's files can hold: tvkPart bits of metadata, and tvkTransparency.
+    _tvk_format& holds(uint32_t metadata, uint32_t transparency = 0)
+    {
+        return set(Metadata, metadata).set(Transparency, transparency);
+    }
+    // A longer block of metadata is left out.
+    _tvk_format& holdsBlocksUpTo(int bytes) { return set(LargestBlock, bytes); }
+    // For a format that holds only some colour profiles.
+    _tvk_format& holdsProfilesIf(bool (*takes)(const _tvk_metadatentry&)) { return set(TakesProfile, takes); }
+    // A file of the same name with this extension would be read as a part of the picture.
+    _tvk_format& hasSideFile(const char* extension) { return set(SideFile, extension); }
     _tvk_format& alwaysPresent() { return set(Flags, Flags | AlwaysPresent); }
     _tvk_format& onlyIf(tvkInitFunction init) { return set(Init, init); }
     _tvk_format& onExit(void (*exit)()) { return set(Exit, exit); }

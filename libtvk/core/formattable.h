@@ -13,3 +13,5 @@ bool tvkHasExtension(const _tvk_format& format, const char* extension);
 const char* tvkExtensionOf(const char* path);  // after the last dot of the file name, or empty
 // The pixel types that a writer accepts; empty if it accepts all.
 std::vector<_tvk_savetype> tvkAcceptedTypes(const _tvk_format& format);
+// The entry for such a picture, or null.
+const _tvk_savetype* tvkFindSaveType(const std::vector<_tvk_savetype>& types, const TVK_BITMAP& picture);

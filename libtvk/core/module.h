@@ -162,6 +162,7 @@ struct _sv_fileio {
     TVK_SAVE_PARAMS Params;
     const char* Path;
     const TVK_BITMAP* Bitmap;
+    uint32_t Lost;    // tvkPart bits of the metadata that the writer had to leave out
     RowSource* Rows;  // from InitializeWriteBlock to ExitWriteBlock
 };
 

@@ -4,6 +4,7 @@
 
 #include "libtvk/core/exceptions.h"
 #include "libtvk/core/formattable.h"
+#include "libtvk/core/metadata/containerblocks.h"
 #include "libtvk/core/plainlocale.h"
 
 struct tvkPageFile {
@@ -16,19 +17,6 @@ struct tvkPageFile {
 };
 
 namespace {
-
-const _tvk_savetype* findType(const std::vector<_tvk_savetype>& types, const TVK_BITMAP* bitmap)
-{
-    const int colours = bitmap->ColorUsed;
-    for (const _tvk_savetype& entry : types) {
-        const int mostColours = tvkMaxColoursOf(entry);
-        if (tvkPixelTypesOf(entry) & bitmap->Type && (!mostColours || colours <= mostColours) &&
-            (!entry.Width || entry.Width == bitmap->Width) &&
-            (!entry.Height || entry.Height == bitmap->Height))
-            return &entry;
-    }
-    return nullptr;
-}
 
 int deliveredBits(const TVK_BITMAP* bitmap)
 {
@@ -75,6 +63,27 @@ private:
     const PlainLocale m_plain;
 };
 
+// The metadata that the format has no place for. What the writer itself leaves out is in context.Lost.
+uint32_t homelessMetadata(const _tvk_format& format, const _sv_fileio& context)
+{
+    uint32_t lost = context.Comment ? tvkPartComment & ~format.Metadata : 0;
+    for (const _tvk_metadatentry* entry = context.Metadata; entry; entry = entry->Next) {
+        // Parts of a packet mean something only where a packet may have to be split.
+        const bool isXmpPart = entry->Type == tvkMetaExtendedXmp;
+        const int type = isXmpPart ? int(tvkMetaXmp) : entry->Type;
+        if (tvkIsKept(context.Params, type) &&
+            (!(format.Metadata >> type & 1) || (isXmpPart && !format.LargestBlock)))
+            lost |= 1u << type;
+    }
+    return lost;
+}
+
+void noteLost(const _tvk_format& format, const _sv_fileio& context, uint32_t* lost)
+{
+    if (lost)
+        *lost |= context.Lost | homelessMetadata(format, context);
+}
+
 std::string withExtension(const std::string& path, const _tvk_format& format, const char* suffix)
 {
     const char* const present = tvkExtensionOf(path.c_str());
@@ -91,7 +100,7 @@ std::string withExtension(const std::string& path, const _tvk_format& format, co
 short accept(const _tvk_format& format, const TVK_BITMAP* bitmap, const char** suffix)
 {
     const std::vector<_tvk_savetype> types = tvkAcceptedTypes(format);
-    const _tvk_savetype* const entry = findType(types, bitmap);
+    const _tvk_savetype* const entry = tvkFindSaveType(types, *bitmap);
     if (!types.empty() && !entry)
         return tvkWrongType;
     *suffix = entry ? entry->Suffix : nullptr;
@@ -100,7 +109,7 @@ short accept(const _tvk_format& format, const TVK_BITMAP* bitmap, const char** s
 
 }  // namespace
 
-short tvkSave(const char* path, const TVK_BITMAP* bitmap, const TVK_SAVE_PARAMS* params)
+short tvkSave(const char* path, const TVK_BITMAP* bitmap, const TVK_SAVE_PARAMS* params, uint32_t* lost)
 {
     const _tvk_format* const format = tvkFormatAt(params->Format);
     if (!format || !format->Save)
@@ -112,7 +121,9 @@ short tvkSave(const char* path, const TVK_BITMAP* bitmap, const TVK_SAVE_PARAMS*
         const std::string name =
             params->Flags & tvkSaveFixExtension ? withExtension(path, *format, suffix) : path;
         SaveContext context(name.c_str(), bitmap, *params);
-        return format->Save(name.c_str(), &context);
+        const short result = format->Save(name.c_str(), &context);
+        noteLost(*format, context, lost);
+        return result;
     });
 }
 
@@ -142,7 +153,8 @@ short tvkFileCreate(tvkPageFile** file, const char* path, int pages, const TVK_S
     });
 }
 
-short tvkFileAddPicture(tvkPageFile* file, const TVK_BITMAP* bitmap, const TVK_SAVE_PARAMS* params)
+short tvkFileAddPicture(tvkPageFile* file, const TVK_BITMAP* bitmap, const TVK_SAVE_PARAMS* params,
+                        uint32_t* lost)
 {
     if (file->pagesLeft < 1)
         return tvkWriteError;
@@ -152,6 +164,7 @@ short tvkFileAddPicture(tvkPageFile* file, const TVK_BITMAP* bitmap, const TVK_S
             return refusal;
         SaveContext context(file->path.c_str(), bitmap, params ? *params : file->params);
         const short result = file->writer->AddPicture(file->handle, &context);
+        noteLost(*file->format, context, lost);
         if (result == tvkOk)
             --file->pagesLeft;
         return result;

@@ -130,6 +130,7 @@ extern const FormatRows avifFormats = {
     formatRow("avif", "AVIF", "avif")
         .reads(LoadAvif)
         .writes(SaveAvif, AvifGetFormat)
+        .holds(tvkPartExif | tvkPartXmp | tvkPartIcc, HoldsAlpha)
         .onlyIf(InitAvif)
         .onExit(ExitAvif),
 };

@@ -159,6 +159,7 @@ extern const FormatRows flifFormats = {
     formatRow("flif", "FLIF", "flif")
         .reads(LoadFlif)
         .writes(SaveFlif, FlifGetFormat)
+        .holds(0, HoldsAlpha)
         .onlyIf(InitFlif)
         .onExit(ExitFlif),
 };

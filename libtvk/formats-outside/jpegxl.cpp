@@ -165,6 +165,7 @@ extern const FormatRows jpegXlFormats = {
     formatRow("jpegxl", "JPEG XL", "jxl")
         .reads(LoadJpegXL)
         .writes(SaveJpegXL, JpegXLGetFormat)
+        .holds(tvkPartExif | tvkPartXmp | tvkPartIcc, HoldsAlpha)
         .needsFile()
         .onlyIf(InitJpegXL)
         .onExit([] { codec.close(); }),

@@ -146,5 +146,8 @@ void KroGetFormat(_tvk_savetype* types)
 }
 
 extern const FormatRows kroFormats = {
-    formatRow("kro", "Kolor Raw Format", "kro").reads(refusingBombs(LoadKro)).writes(SaveKro, KroGetFormat),
+    formatRow("kro", "Kolor Raw Format", "kro")
+        .reads(refusingBombs(LoadKro))
+        .writes(SaveKro, KroGetFormat)
+        .holds(0, HoldsAlpha),
 };

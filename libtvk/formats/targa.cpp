@@ -12,7 +12,7 @@
 namespace {
 
 enum ImageType { Mapped = 1, TrueColour = 2, Grey = 3, Coded = 8 };  // Coded is added to the others
-enum Descriptor { FromRight = 0x10, FromTop = 0x20 };
+enum Descriptor { AlphaBits = 8, FromRight = 0x10, FromTop = 0x20 };
 
 struct Header {
     int idLength, mapType, type;
@@ -138,7 +138,7 @@ void writeHeader(_tvk_iostream_* stream, const _sv_fileio& context, const _sv_in
     head.le16(context.Width);
     head.le16(context.Height);
     head.u8(info.BitsPerPlane);
-    head.u8(info.Origin ? 0 : FromTop);
+    head.u8((info.Origin ? 0 : FromTop) | (info.BitsPerPlane == 32 ? AlphaBits : 0));
     if (idLength <= 255)
         head.put(context.Comment, idLength);
     head.put(info.Palette, size_t(entries) * 3);
@@ -235,7 +235,8 @@ void TargaGetFormat(_tvk_savetype* types)
 extern const FormatRows targaFormats = {
     formatRow("tga", "Truevision Targa", "tga,targa,pix,bpx,ivb")
         .reads(refusingBombs(LoadTarga))
-        .writes(SaveTarga, TargaGetFormat),
+        .writes(SaveTarga, TargaGetFormat)
+        .holds(tvkPartComment),
     formatRow("icb", "Image Capture Board", "icb").reads(refusingBombs(LoadTarga)),
     formatRow("vda", "Video Display Adapter", "vda").reads(refusingBombs(LoadTarga)),
 };

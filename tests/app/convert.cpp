@@ -370,12 +370,93 @@ TEST(Convert, KeepsASourceWhoseXmpDoesNotFitIntoAJpeg)
     }
 }
 
+std::string bigEndian(uint32_t value, int bytes)
+{
+    std::string text;
+    while (bytes-- > 0)
+        text += char(value >> 8 * bytes);
+    return text;
+}
+
+JpegMarker iptcMarker(int dataset, const std::string& text)
+{
+    const std::string record =
+        std::string("\x1c\2") + char(dataset) + bigEndian(uint32_t(text.size()), 2) + text;
+    return {0xED, std::string("Photoshop 3.0\08BIM\4\4\0\0", 22) + bigEndian(uint32_t(record.size()), 4) +
+                      record + std::string(record.size() & 1, '\0')};
+}
+
+std::string xmpPacket(const std::string& attributes)
+{
+    return "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
+           "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description rdf:about='' " +
+           attributes + "/></rdf:RDF></x:xmpmeta>";
+}
+
+// Extended XMP: the second packet comes in two parts, the later one first.
+std::vector<JpegMarker> longXmp(const std::string& text)
+{
+    const std::string guid(32, 'A'), name("http://ns.adobe.com/xmp/extension/\0", 35);
+    const std::string extension = xmpPacket(
+        "xmlns:photoshop='http://ns.adobe.com/photoshop/1.0/' "
+        "photoshop:History='" +
+        text + "'");
+    const auto part = [&](size_t begin, size_t size) {
+        return JpegMarker{0xE1, name + guid + bigEndian(uint32_t(extension.size()), 4) +
+                                    bigEndian(uint32_t(begin), 4) + extension.substr(begin, size)};
+    };
+    return {{0xE1, std::string("http://ns.adobe.com/xap/1.0/\0", 29) +
+                       xmpPacket("xmlns:xmpNote='http://ns.adobe.com/xmp/note/' xmpNote:HasExtendedXMP='" +
+                                 guid + "'")},
+            part(50, extension.size()),
+            part(0, 50)};
+}
+
+TEST(Convert, CarriesOverWhatPeopleWroteOrKeepsTheSource)
+{
+    const JpegMarker exif = {0xE1, std::string("Exif\0\0II*\0\10\0\0\0\0\0\0\0\0\0", 20)};
+    std::vector<JpegMarker> cut = longXmp("Words");
+    cut.pop_back();
+    const struct {
+        const char* what;
+        std::vector<JpegMarker> markers;
+        const char *format, *after, *text;
+    } cases[] = {
+        {"a caption", {iptcMarker(120, "Words")}, "png", "x.png", "Words"},
+        {"a contact, which XMP lacks", {iptcMarker(118, "Words")}, "png", "x.jpg x.png", ""},
+        {"a program's name", {iptcMarker(65, "Words")}, "png", "x.png", ""},
+        {"no place for captions", {iptcMarker(120, "Words")}, "bmp", "x.bmp x.jpg", ""},
+        {"no place for what a camera notes", {exif}, "bmp", "x.bmp", ""},
+        {"XMP in several parts", longXmp("Words"), "png", "x.png", "History='Words'"},
+        {"a part is missing", cut, "png", "x.jpg x.png", ""},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.what);
+        PictureFolder folder;
+        writeFile(folder.path("x.jpg"), makeJpeg({8, 8, 128, 3, row.markers}));
+        ConvertJob job = jobFor(folder);
+        job.format = tvkFormatGetIndex(row.format);
+        job.deleteSource = true;
+        run(job, false);
+        EXPECT_EQ(namesIn(folder), row.after);
+        const QByteArray output = folder.contents()[QString("x.") + row.format];
+        EXPECT_TRUE(output.contains(row.text)) << output.toStdString();
+        EXPECT_EQ(output.contains("Words"), *row.text != 0);
+    }
+}
+
 TEST(Convert, GreysLoseNothingInAGreyFormatHoweverTheyAreStored)
 {
     Picture picture(tvkTypeRgb, {{1, 1, 1, 200, 200, 200}});
-    EXPECT_FALSE(TVK::hasTooManyColours(picture, tvkFormatGetIndex("fits")));
+    const auto lost = [&] {
+        Picture fitted;
+        uint32_t parts = 0;
+        EXPECT_EQ(tvkFitToFormat(&picture, &fitted, tvkFormatGetIndex("fits"), false, &parts), tvkOk);
+        return parts;
+    };
+    EXPECT_EQ(lost(), 0);
     picture.Data[5] = 201;
-    EXPECT_TRUE(TVK::hasTooManyColours(picture, tvkFormatGetIndex("fits")));
+    EXPECT_EQ(lost(), tvkPartColours);
 }
 
 TEST(Convert, KeepsTheFilesOfAGridTogether)

@@ -350,6 +350,44 @@ TEST(Png, FindsTextsOnBothSidesOfTheImageData)
     tvkFileInformationFree(&info);
 }
 
+// As ImageMagick, GIMP and exiftool write them.
+TEST(Png, FindsExifAndXmpInHexadecimalTexts)
+{
+    const Bytes exif("Exif\0\0MM\0*\0\0\0\10\0\0\0\0\0\0", 20), own("II*\0\10\0\0\0\0\0\0\0\0\0", 14);
+    const Bytes xmp = "<x:xmpmeta/>", marker = "http://ns.adobe.com/xap/1.0/" + Bytes(1, '\0') + xmp;
+    const auto profile = [](const char* kind, const Bytes& data) {
+        Bytes digits;
+        for (const unsigned char byte : data) {
+            digits += "0123456789abcdef"[byte >> 4];
+            digits += "0123456789abcdef"[byte & 15];
+        }
+        return text(Bytes("Raw profile type ") + kind,
+                    Bytes("\n") + kind + "\n  " + std::to_string(data.size()) + "\n" + digits + "\n");
+    };
+    const struct {
+        const char* what;
+        std::vector<Chunk> chunks;
+        Bytes exif, xmp;
+    } cases[] = {
+        {"EXIF", {profile("exif", exif)}, exif, "none"},
+        {"segments", {profile("APP1", marker), profile("APP1", exif)}, exif, xmp},
+        {"XMP", {profile("xmp", xmp)}, "none", xmp},
+        {"beside a chunk",
+         {profile("exif", exif), {be32Of("eXIf"), own}},
+         Bytes("Exif\0\0", 6) + own,
+         "none"},
+    };
+    for (const auto& row : cases)
+        for (const bool isBehind : {false, true}) {
+            SCOPED_TRACE(row.what);
+            std::vector<Chunk> chunks = {header(1, 8, 0), {be32Of("IDAT"), packed(Bytes(2, '\0'))}, end};
+            chunks.insert(chunks.begin() + 1 + isBehind, row.chunks.begin(), row.chunks.end());
+            const Loaded loaded(file(chunks));
+            EXPECT_EQ(loaded.block(tvkMetaExif), row.exif);
+            EXPECT_EQ(loaded.block(tvkMetaXmp), row.xmp);
+        }
+}
+
 TEST(Png, ComposesAnimations)
 {
     const std::vector<Colour> pages[] = {{red, green, red},    {red, {0, 127, 128, 255}, red},

@@ -19,6 +19,7 @@ struct ProcessContext {
         QString failure;                   // why the last action failed, if it gave a reason
         QStringList notices;               // each is logged once in a run
         bool hasRemovedThumbnail = false;  // saving must not create a new thumbnail
+        bool hasRemovedXmp = false;        // nor new XMP
         bool hasConvertedProfile = false;  // the user chose the colour space; saving must not convert it
     };
     mutable Outcome outcome = {};

@@ -6,93 +6,19 @@
 #include <vector>
 
 #include "app/meta/colourspace.h"
+#include "app/meta/describedpicture.h"
 #include "app/meta/iptc/imageresources.h"
+#include "app/meta/iptc/iptc.h"
 #include "libtvk/api/formats.h"
 #include "libtvk/api/geometry.h"
 #include "libtvk/api/pixeltype.h"
 #include "libtvk/api/profile.h"
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/core/formattable.h"
+#include "libtvk/core/metadata/extendedxmp.h"
 #include "libtvk/formats/jpeg/memory.h"
-#include "libtvk/formats/jpeg/metadatalimit.h"
-#include "libtvk/formats/png/data.h"
-#include "libtvk/ops/frame/rows.h"
 
 namespace {
-
-const unsigned char white[4] = {255, 255, 255, 255};
-const int largestExif = 65533;  // the most that fits into a JPEG marker
-
-// The pixel types that a writer accepts.
-struct Accepted {
-    bool bits = false, grey = false, palette = false, rgb = false, alpha = false;
-    bool transparentPalette = true;
-    int mostColours = 0;  // or grey levels; true colour counts as 256; 0 if the size is not accepted
-};
-
-Accepted acceptedBy(int format, const TVK_BITMAP& bitmap)
-{
-    const _tvk_format* const row = tvkFormatAt(format);
-    if (!row)
-        return {};
-    std::vector<_tvk_savetype> types = tvkAcceptedTypes(*row);
-    if (types.empty())
-        types.push_back({tvkTypeBit | tvkTypeGrey | tvkTypePalette | tvkThreeByteTypes, 0, 0, nullptr});
-    Accepted accepted;
-    for (const _tvk_savetype& entry : types) {
-        if ((entry.Width && entry.Width != bitmap.Width) || (entry.Height && entry.Height != bitmap.Height))
-            continue;
-        const int type = tvkPixelTypesOf(entry), limit = type == tvkTypeBit ? 2 : tvkMaxColoursOf(entry);
-        accepted.bits |= type & tvkTypeBit;
-        accepted.grey |= type & tvkTypeGrey;
-        accepted.palette |= type & tvkTypePalette;
-        accepted.rgb |= type & tvkThreeByteTypes;
-        accepted.alpha |= type & tvkAlphaTypes;
-        accepted.mostColours = std::max(accepted.mostColours, limit ? limit : 256);
-    }
-    for (const char* const opaque : {"tiff", "psd", "arcib", "degas", "pabx", "hru"})
-        accepted.transparentPalette &= format != tvkFormatGetIndex(opaque);
-    return accepted;
-}
-
-// All layers of a Photoshop document must have the same pixel type.
-Accepted acceptedAsPage(int format, const TVK_BITMAP& bitmap)
-{
-    Accepted accepted = acceptedBy(format, bitmap);
-    if (format == tvkFormatGetIndex("psd"))
-        accepted.bits = accepted.grey = accepted.palette = accepted.rgb = false;
-    return accepted;
-}
-
-bool takesAsItIs(const Accepted& accepted, const TVK_BITMAP& bitmap)
-{
-    if (bitmap.Type == tvkTypeBit)
-        return accepted.bits;
-    if (bitmap.Type & tvkTrueColourTypes)
-        return accepted.rgb;
-    return (bitmap.Type == tvkTypeGrey ? accepted.grey : accepted.palette) &&
-           bitmap.ColorUsed <= accepted.mostColours;
-}
-
-bool hasFewColours(const Accepted& accepted)
-{
-    return accepted.mostColours > 0 && accepted.mostColours < 256;
-}
-
-// Checks the pixels, not the type: scans and screenshots are often grey in a colour type.
-bool showsColours(const TVK_BITMAP& bitmap)
-{
-    if (!(bitmap.Type & (tvkTypePalette | tvkRgbTypes)) || bitmap.BitsPerComponent > 8)
-        return bitmap.Type & tvkTrueColourTypes;
-    const auto isColoured = [](const Colour& c) { return c.alpha && (c.red != c.green || c.red != c.blue); };
-    ColourRows rows(bitmap);
-    for (int y = 0; y < bitmap.Height; ++y) {
-        const Colour* const row = rows.row(y);
-        if (std::any_of(row, row + bitmap.Width, isColoured))
-            return true;
-    }
-    return false;
-}
 
 // The picture to be written. It always has its own copy of the metadata; pixels are copied only when changed.
 class Outgoing {
@@ -107,13 +33,15 @@ public:
 
     TVK_BITMAP& bitmap() { return m_bitmap; }
 
-    // Applies an operation that takes a source and a destination.
+    // Applies an operation that takes a source and a destination. An empty result changes nothing.
     template <class Operation>
     short change(const Operation& operation)
     {
         TVK_BITMAP result = {};
         if (const short failure = operation(&m_bitmap, &result))
             return failure;
+        if (!result.Data)
+            return tvkOk;
         release();
         m_bitmap = result;
         m_ownsPixels = true;
@@ -127,112 +55,16 @@ private:
     bool m_ownsPixels = false;
 };
 
-const int indexedTypes = tvkTypeGrey | tvkTypePalette;
-
-bool isTransparent(const TVK_BITMAP& bitmap)
-{
-    if (bitmap.Type & indexedTypes)
-        return bitmap.TransparentIndex >= 0 || (bitmap.ColorMap && bitmap.ColorMap[tvkColorMapHasAlpha]);
-    return bitmap.Type & tvkAlphaTypes;
-}
-
-short toPalette(TVK_BITMAP* from, TVK_BITMAP* to)
-{
-    // tvkConvert would leave a grey picture as it is, because it has no more than 256 levels.
-    return from->Type == tvkTypeGrey ? tvkToColorsAdaptive(from, to, 256, true)
-                                     : tvkConvert(from, to, tvkToPalette, tvkDitherDiffusion);
-}
-
-short convert(Outgoing& picture, short code)
-{
-    return picture.change(
-        [=](TVK_BITMAP* from, TVK_BITMAP* to) { return tvkConvert(from, to, code, tvkDitherNone); });
-}
-
-// Two colours need no dithering, which would speckle a logo's background. The lighter one becomes white.
-short twoColoursToBits(const TVK_BITMAP& from, TVK_BITMAP* to)
-{
-    const auto lightness = [map = from.ColorMap](int i) {
-        return 3 * map[i] + 6 * map[256 + i] + map[512 + i];
-    };
-    const int lighter = lightness(1) > lightness(0) ? 1 : 0;
-    unsigned char blackAndWhite[tvkColorMapSize] = {};
-    for (int channel = 0; channel < 3; ++channel)
-        blackAndWhite[256 * channel + lighter] = 255;
-    TVK_BITMAP recoloured = from;
-    recoloured.ColorMap = blackAndWhite;
-    return tvkConvert(&recoloured, to, tvkToBits, tvkDitherNone);
-}
-
-short reduceColours(Outgoing& picture, const Accepted& accepted)
-{
-    if (accepted.palette && picture.bitmap().Type == tvkTypeBit)
-        if (const short failure = convert(picture, tvkToRgb))
-            return failure;
-    const short most = short(accepted.mostColours);
-    return picture.change([&](TVK_BITMAP* from, TVK_BITMAP* to) {
-        if (accepted.palette)
-            return tvkToColorsAdaptive(from, to, most, true);
-        if (!accepted.grey && from->Type == tvkTypePalette && from->ColorUsed == 2)
-            return twoColoursToBits(*from, to);
-        if (!accepted.grey)
-            return tvkConvert(from, to, tvkToBits, tvkDitherDiffusion);
-        short code = tvkToGrey4;  // each following code has twice as many levels
-        for (int levels = 8; levels <= most; levels *= 2)
-            ++code;
-        return tvkConvert(from, to, code, tvkDitherNone);
-    });
-}
-
-// Converts to a type that the writer accepts. If there is none, the writer itself rejects the picture.
-short fitPixels(Outgoing& picture, const Accepted& accepted)
-{
-    const int type = picture.bitmap().Type;
-    const bool isPalette = type == tvkTypePalette, isColour = type & tvkTrueColourTypes;
-    if (takesAsItIs(accepted, picture.bitmap()))
-        return tvkOk;
-    if (hasFewColours(accepted))
-        return reduceColours(picture, accepted);
-    if (type == tvkTypeBit && accepted.grey)
-        return convert(picture, tvkToGrey);
-    if (!isPalette && accepted.palette && !(isColour && accepted.alpha))
-        return picture.change(toPalette);
-    if (accepted.rgb || accepted.alpha)
-        return convert(picture, accepted.rgb ? tvkToRgb : tvkToRgba);
-    return isPalette || isColour ? convert(picture, tvkToGrey) : short(tvkOk);
-}
-
-short composeOverWhite(Outgoing& picture)
-{
-    const bool isGrey = picture.bitmap().Type == tvkTypeGrey;
-    if (!(picture.bitmap().Type & tvkAlphaTypes))
-        if (const short failure = convert(picture, tvkToRgba))
-            return failure;
-    const short result =
-        picture.change([](TVK_BITMAP* from, TVK_BITMAP* to) { return tvkMergeWithAlpha(from, to, white); });
-    return result || !isGrey ? result : convert(picture, tvkToGrey);
-}
-
-short fit(Outgoing& picture, const Accepted& accepted)
-{
-    const bool isIndexed = picture.bitmap().Type & indexedTypes;
-    if (!isTransparent(picture.bitmap()) || (isIndexed && accepted.palette && accepted.transparentPalette))
-        return fitPixels(picture, accepted);
-    if (accepted.alpha)
-        return isIndexed ? convert(picture, tvkToRgba) : short(tvkOk);
-    const short failure = composeOverWhite(picture);
-    return failure ? failure : fitPixels(picture, accepted);
-}
-
 // Pixels written without their profile will be interpreted as sRGB.
 short fitColours(Outgoing& picture, const TvkSaveParams& params)
 {
     TVK_BITMAP& bitmap = picture.bitmap();
     if (params.Flags & tvkSaveKeepIcc && TVK::holdsProfileOf(params.Format, bitmap))
         return tvkOk;
-    if (params.keepsNumbers)
-        tvkRemoveMetadata(&bitmap.Metadata, tvkMetaIcc);
-    return tvkIsSrgb(&bitmap) ? short(tvkOk) : picture.change(tvkConvertToSrgb);
+    if (!params.keepsNumbers && !tvkIsSrgb(&bitmap))
+        return picture.change(tvkConvertToSrgb);
+    tvkRemoveMetadata(&bitmap.Metadata, tvkMetaIcc);
+    return tvkOk;
 }
 
 // The size of the existing thumbnail, in the same orientation as the picture.
@@ -280,6 +112,20 @@ void removeThumbnails(_tvk_metadatentry* list)
     removeResources(list, {thumbnailResource, oldThumbnailResource});
 }
 
+// A format without IPTC takes its texts as XMP, and one with packets of any size needs no extended ones.
+void fitTexts(_tvk_metadatentry*& list, const TvkSaveParams& params)
+{
+    const _tvk_format& format = *tvkFormatAt(params.Format);
+    const bool holdsIptc = format.Metadata & tvkPartIptc, takesXmp = format.Metadata & tvkPartXmp;
+    if (takesXmp && !format.LargestBlock)
+        tvkJoinExtendedXmp(&list);
+    if (!holdsIptc && !IPTCExist(list))
+        tvkRemoveMetadata(&list, tvkMetaIptc);  // the block has only other resources
+    const bool mayHaveXmp = params.mayAddXmp || tvkMetadataGetConst(list, tvkMetaXmp);
+    if (!holdsIptc && takesXmp && params.KeepIptc && params.KeepXmp && mayHaveXmp)
+        moveIptcToXmp(list);
+}
+
 void fitMetadata(TVK_BITMAP& bitmap, const TvkSaveParams& params, bool hasBecomeSrgb)
 {
     if (hasBecomeSrgb)
@@ -291,24 +137,28 @@ void fitMetadata(TVK_BITMAP& bitmap, const TvkSaveParams& params, bool hasBecome
     // Some cameras store their serial number in this block. It has no option of its own.
     if (!params.KeepExif)
         tvkRemoveMetadata(&bitmap.Metadata, tvkMetaJpegApp6);
+    fitTexts(bitmap.Metadata, params);
     if (!params.KeepExif || params.Format != tvkFormatGetIndex("jpeg"))
         return;
     if (params.rebuildThumbnail)
         rebuildThumbnail(bitmap, box);
     _tvk_metadatentry* const exif = tvkMetadataGet(&bitmap.Metadata, tvkMetaExif, false);
-    if (exif && exif->Size > largestExif)
+    if (exif && exif->Size > tvkFormatAt(params.Format)->LargestBlock)
         EXIFRemoveThumbnail(exif, 0);
 }
 
-// Converts the picture to a form that the format's writer accepts, and calls `write` with it.
+// Converts the picture to a form that the format's writer accepts, and calls `write` with it. isPage: for a
+// file of several pages.
 template <class Write>
-short write(const TVK_BITMAP& bitmap, const TvkSaveParams& params, const Accepted& accepted,
+short write(const TVK_BITMAP& bitmap, const TvkSaveParams& params, bool isPage, uint32_t* lost,
             const Write& write)
 {
     Outgoing picture(bitmap);
     if (const short failure = fitColours(picture, params))
         return failure;
-    if (const short failure = fit(picture, accepted))
+    if (const short failure = picture.change([&](TVK_BITMAP* from, TVK_BITMAP* to) {
+            return tvkFitToFormat(from, to, params.Format, isPage, lost);
+        }))
         return failure;
     const bool hasLostProfile = !tvkHasIccProfile(picture.bitmap().Metadata) && !tvkIsSrgb(&bitmap);
     fitMetadata(picture.bitmap(), params, hasLostProfile && !params.keepsNumbers);
@@ -321,48 +171,30 @@ namespace TVK {
 
 bool holdsMetadata(int format, tvkMetadataType type)
 {
-    const bool isIptc = type == tvkMetaIptc;
-    const auto isOneOf = [&](std::initializer_list<const char*> names) {
-        return std::any_of(names.begin(), names.end(), [&](const char* name) {
-            return format >= 0 && format == tvkFormatGetIndex(name);
-        });
-    };
-    return isOneOf({"jpeg", "tiff", "psd"}) ||
-           (!isIptc && isOneOf({"png", "webp", "heic", "avif", "jpegxl"}));
+    const _tvk_format* const row = tvkFormatAt(format);
+    return row && row->Metadata >> type & 1;
 }
 
 bool holdsProfileOf(int format, const TVK_BITMAP& bitmap)
 {
     const _tvk_metadatentry* const profile = tvkHasIccProfile(bitmap.Metadata);
-    return profile && holdsMetadata(format, tvkMetaIcc) &&
-           (format != tvkFormatGetIndex("png") || pngTakesProfile(*profile));
-}
-
-bool hasTooManyColours(const TVK_BITMAP& bitmap, int format)
-{
-    const Accepted accepted = acceptedBy(format, bitmap);
-    if (hasFewColours(accepted))
-        return bitmap.Type != tvkTypeBit && !takesAsItIs(accepted, bitmap);
-    const bool isGreyOnly = accepted.grey && !accepted.palette && !accepted.rgb && !accepted.alpha;
-    return isGreyOnly && showsColours(bitmap);
-}
-
-bool hasTooMuchMetadata(const TVK_BITMAP& bitmap, const TvkSaveParams& params)
-{
-    if (params.Format != tvkFormatGetIndex("jpeg") || !JpegDropsMetadata(bitmap.Metadata, params))
+    if (!profile || !holdsMetadata(format, tvkMetaIcc))
         return false;
-    Outgoing picture(bitmap);  // without its thumbnails it may fit
-    fitMetadata(picture.bitmap(), params, false);
-    return JpegDropsMetadata(picture.bitmap().Metadata, params);
+    const auto takes = tvkFormatAt(format)->TakesProfile;
+    return !takes || takes(*profile);
 }
 
-short save(SafeWrite& output, const TVK_BITMAP& bitmap, const TvkSaveParams& params)
+short save(SafeWrite& output, const TVK_BITMAP& bitmap, const TvkSaveParams& params, uint32_t* lost)
 {
-    if (params.Format == tvkFormatGetIndex("arcib"))  // an old colour file would apply to the new grid
-        for (const char* const extension : {"clr", "CLR"})
-            output.claimSideFile(extension);
-    const short result = write(bitmap, params, acceptedBy(params.Format, bitmap), [&](Outgoing& picture) {
-        return tvkSave(QFile::encodeName(output.path()), &picture.bitmap(), &params);
+    uint32_t unused = 0;
+    lost = lost ? lost : &unused;
+    const _tvk_format* const format = tvkFormatAt(params.Format);
+    if (format && format->SideFile)  // an old one would apply to the new picture
+        for (const QByteArray& extension :
+             {QByteArray(format->SideFile), QByteArray(format->SideFile).toUpper()})
+            output.claimSideFile(extension.toStdString());
+    const short result = write(bitmap, params, false, lost, [&](Outgoing& picture) {
+        return tvkSave(QFile::encodeName(output.path()), &picture.bitmap(), &params, lost);
     });
     if (result)
         output.discard();
@@ -384,11 +216,12 @@ short save(const QString& path, const TVK_BITMAP& bitmap, int format, const TVKS
     return save(path, bitmap, params);
 }
 
-short PageFile::add(const TVK_BITMAP& bitmap, const TvkSaveParams& params)
+short PageFile::add(const TVK_BITMAP& bitmap, const TvkSaveParams& params, uint32_t* lost)
 {
-    const short result = write(bitmap, params, acceptedAsPage(params.Format, bitmap), [&](Outgoing& picture) {
-        // The layers of a Photoshop document share the profile of the first one.
-        const bool sharesProfile = params.Format == tvkFormatGetIndex("psd") && params.Flags & tvkSaveKeepIcc;
+    const bool areLayers = tvkFormatAt(params.Format)->Pages->AreLayers;
+    const auto addPage = [&](Outgoing& picture) {
+        // Layers share the profile of the first one.
+        const bool sharesProfile = areLayers && params.Flags & tvkSaveKeepIcc;
         if (sharesProfile && m_pages++ == 0)
             m_firstMetadata = tvkDuplicateMetadata(picture.bitmap().Metadata);
         else if (sharesProfile)
@@ -396,8 +229,10 @@ short PageFile::add(const TVK_BITMAP& bitmap, const TvkSaveParams& params)
                     return tvkConvertToProfile(from, to, tvkHasIccProfile(m_firstMetadata));
                 }))
                 return failure;
-        return tvkFileAddPicture(m_file, &picture.bitmap(), &params);
-    });
+        return tvkFileAddPicture(m_file, &picture.bitmap(), &params, lost);
+    };
+    uint32_t unused = 0;
+    const short result = write(bitmap, params, true, lost ? lost : &unused, addPage);
     if (!m_result)
         m_result = result;
     return result;

@@ -14,17 +14,14 @@ namespace TVK {
 // Whether the format's writer can store EXIF, IPTC-IIM, XMP or a colour profile.
 bool holdsMetadata(int format, tvkMetadataType type);
 bool holdsProfileOf(int format, const TVK_BITMAP& bitmap);  // false when it has none
-// The format has only greys, or fewer than 256 colours, and saving will reduce the picture to them.
-bool hasTooManyColours(const TVK_BITMAP& bitmap, int format);
-// A block that is to be kept is too large for the format, and saving will leave it out.
-bool hasTooMuchMetadata(const TVK_BITMAP& bitmap, const TvkSaveParams& params);
-
-// Converts the picture to what the format's writer accepts: colours are reduced, and alpha is composited over
-// white. If its profile is not written, it is converted to sRGB.
+// Converts the picture to what the format can hold: colours are reduced, and alpha is composited over white.
+// If its profile is not written, it is converted to sRGB. What the output lacks is added to *lost, as tvkPart
+// bits.
 short save(const QString& path, const TVK_BITMAP& bitmap, const TvkSaveParams& params);
 short save(const QString& path, const TVK_BITMAP& bitmap, int format, const TVKSaveSettings& settings);
 // Leaves the commit to the caller. A failure discards the output.
-short save(SafeWrite& output, const TVK_BITMAP& bitmap, const TvkSaveParams& params);
+short save(SafeWrite& output, const TVK_BITMAP& bitmap, const TvkSaveParams& params,
+           uint32_t* lost = nullptr);
 
 // A multi-page file. Each page is converted as in save().
 class PageFile {
@@ -33,7 +30,7 @@ public:
     PageFile(const PageFile&) = delete;
     PageFile& operator=(const PageFile&) = delete;
 
-    short add(const TVK_BITMAP& bitmap, const TvkSaveParams& params);
+    short add(const TVK_BITMAP& bitmap, const TvkSaveParams& params, uint32_t* lost = nullptr);
     // Returns the first error of any page or of finishing the file; an error discards the output. The caller
     // commits.
     short close();

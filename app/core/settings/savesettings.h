@@ -77,6 +77,8 @@ struct TvkSaveParams : TVK_SAVE_PARAMS {
     // The pixels are still those of the source file. If not, its thumbnail is dropped, because it could show
     // what has been cropped or blurred.
     bool isUnchanged = false;
+    // Texts that the format cannot hold as IPTC may go into a new XMP packet.
+    bool mayAddXmp = true;
     // The user has chosen the colour space: the pixels are not converted, even if the profile is not written.
     bool keepsNumbers = false;
 };

@@ -6,6 +6,14 @@
 
 #include "app/meta/iptc/iptc.h"
 
+// An empty record in UTF-8 that frees its texts.
+struct IptcRecord : IPTC_DATA {
+    IptcRecord() : IPTC_DATA() { Utf8 = true; }
+    ~IptcRecord() { IPTCFree(this); }
+    IptcRecord(const IptcRecord&) = delete;
+    IptcRecord& operator=(const IptcRecord&) = delete;
+};
+
 namespace IptcHelper {
 
 // Clears the record and fills it from the list. convert: 1 recodes the texts to UTF-8, -1 leaves them as

@@ -7,20 +7,6 @@ namespace {
 const char exifName[] = "Exif\0";
 const size_t exifNameSize = sizeof exifName;
 
-bool isKept(const TVK_SAVE_PARAMS& params, int type)
-{
-    switch (type) {
-        case tvkMetaExif:
-            return params.KeepExif;
-        case tvkMetaXmp:
-            return params.KeepXmp;
-        case tvkMetaIcc:
-            return params.Flags & tvkSaveKeepIcc;
-        default:
-            return false;
-    }
-}
-
 }  // namespace
 
 void tvkAddTiffAsExif(_ld_fileio* context, const void* data, size_t size)
@@ -55,11 +41,27 @@ void tvkAddBareIptc(_ld_fileio* context, const void* data, size_t size)
     tvkAddImageResources(context, resource.data(), resource.size());
 }
 
+bool tvkIsKept(const TVK_SAVE_PARAMS& params, int type)
+{
+    switch (type) {
+        case tvkMetaExif:
+            return params.KeepExif;
+        case tvkMetaIptc:
+            return params.KeepIptc;
+        case tvkMetaXmp:
+            return params.KeepXmp;
+        case tvkMetaIcc:
+            return params.Flags & tvkSaveKeepIcc;
+        default:
+            return false;
+    }
+}
+
 tvkBlock tvkBlockToWrite(const _sv_fileio& context, int type)
 {
     const _tvk_metadatentry* const entry = tvkMetadataGetConst(context.Metadata, type);
     const int skipped = type == tvkMetaExif ? int(exifNameSize) : 0;
-    if (!entry || entry->Size <= skipped || !isKept(context.Params, type))
+    if (!entry || entry->Size <= skipped || !tvkIsKept(context.Params, type))
         return {nullptr, 0};
     return {entry->Data + skipped, size_t(entry->Size - skipped)};
 }

@@ -11,6 +11,9 @@ void tvkAddImageResources(_ld_fileio* context, const void* data, size_t size);
 // IPTC records without the Photoshop resource that wraps them in JPEG files.
 void tvkAddBareIptc(_ld_fileio* context, const void* data, size_t size);
 
+// Whether the save parameters keep this type of metadata: EXIF, IPTC, XMP or a colour profile.
+bool tvkIsKept(const TVK_SAVE_PARAMS& params, int type);
+
 struct tvkBlock {
     const unsigned char* data;
     size_t size;  // 0 when there is nothing to write

@@ -297,6 +297,7 @@ extern const FormatRows heifFormats = {
     formatRow("heic", "HEIF", extensions)
         .reads(LoadHeif)
         .writes(SaveHeif, HeifGetFormat)
+        .holds(tvkPartExif | tvkPartXmp | tvkPartIcc, HoldsAlpha)
         .onlyIf(InitHeif)
         .onExit(ExitHeif),
 };

@@ -293,6 +293,7 @@ extern const FormatRows jp2kFormats = {
     formatRow("jp2", "JPEG-2000 Format", "jp2,j2k,jpc,jpx,jpf,jpt,j2c")
         .reads(LoadJp2k)
         .writes(SaveJp2k, Jp2kGetFormat)
+        .holds(0, HoldsAlpha)
         .byContent()
         .onlyIf(InitJp2k)
         .onExit(ExitJp2k),

@@ -234,6 +234,7 @@ extern const FormatRows webpFormats = {
     formatRow("webp", "WebP", "webp,wep")
         .reads(LoadWebP)
         .writes(SaveWebP, WebPGetFormat)
+        .holds(tvkPartExif | tvkPartXmp | tvkPartIcc, HoldsAlpha)
         .byContent()
         .onlyIf(InitWebP)
         .onExit(ExitWebP),

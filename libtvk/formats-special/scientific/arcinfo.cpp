@@ -171,6 +171,7 @@ extern const FormatRows arcInfoFormats = {
     formatRow("arcib", "ArcInfo Binary", "hdr")
         .reads(LoadArcInfoBin)
         .writes(SaveArcInfoBin)
+        .hasSideFile("clr")
         .needsFile()
         .marks(tvkPictureFiner),
 };

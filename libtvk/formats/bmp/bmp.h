@@ -11,6 +11,7 @@ struct BitmapHeader {
     int width, height, bits;
     int compression, imageBytes;
     int xPerMetre, yPerMetre;
+    int size = 40;  // of the whole header, if it is one of the longer ones
 };
 void tvkPutBitmapHeader(ByteWriter& out, const BitmapHeader& header);
 // Writes an R,G,B palette as B,G,R; `padded` makes each entry four bytes long.

@@ -9,6 +9,7 @@ enum BmpCompression : uint32_t { Plain, Rle8, Rle4, BitFields };
 enum BmpCommand { EndOfRow, EndOfPicture, Jump };
 
 const int fileHeaderSize = 14, os2HeaderSize = 12, windowsHeaderSize = 40;
+const int maskedHeaderSize = 108;  // has room for the place of alpha
 
 short SaveBmp(const char* path, _sv_fileio* context);
 short SaveBmp565(const char* path, _sv_fileio* context);

@@ -55,6 +55,20 @@ BitmapHeader headerOf(const _sv_fileio& context, int bits, uint32_t compression)
             int(context.Ydpi / metresPerInch)};
 }
 
+// In a plain header the fourth byte of a pixel has no meaning, and many programs ignore it.
+void putHeadWithAlpha(const _sv_fileio& context, ByteWriter& out)
+{
+    BitmapHeader header = headerOf(context, 32, BitFields);
+    header.size = maskedHeaderSize;
+    putFileHeader(out, maskedHeaderSize);
+    const size_t begin = out.size();
+    tvkPutBitmapHeader(out, header);
+    for (const uint32_t mask : {0xFF0000u, 0xFF00u, 0xFFu, 0xFF000000u})
+        out.le32(mask);
+    out.put("BGRs", 4);  // sRGB
+    out.fill(0, maskedHeaderSize - (out.size() - begin));
+}
+
 void writeHead(_tvk_iostream_* stream, const _sv_fileio& context, const _sv_info& info)
 {
     const int bits = info.BitsPerPlane, colours = info.Palette ? 1 << bits : 0;
@@ -67,6 +81,8 @@ void writeHead(_tvk_iostream_* stream, const _sv_fileio& context, const _sv_info
         out.le16(1);
         out.le16(bits);
         tvkPutBitmapColours(out, info.Palette, colours, false);
+    } else if (bits == 32) {
+        putHeadWithAlpha(context, out);
     } else {
         putFileHeader(out, windowsHeaderSize + size_t(colours) * 4);
         const uint32_t compression = !isCoded(context, bits) ? Plain : bits == 8 ? Rle8 : Rle4;
@@ -212,7 +228,7 @@ short writeBmp565(_tvk_iostream_* stream, _sv_fileio* context)
 
 void tvkPutBitmapHeader(ByteWriter& out, const BitmapHeader& h)
 {
-    out.le32(windowsHeaderSize);
+    out.le32(uint32_t(h.size));
     out.le32(uint32_t(h.width));
     out.le32(uint32_t(h.height));
     out.le16(1);

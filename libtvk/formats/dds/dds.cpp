@@ -203,5 +203,6 @@ extern const FormatRows ddsFormats = {
     formatRow("dds", "DirectDraw Surface", "dds")
         .reads(refusingBombs(LoadDds))
         .writes(SaveDds, DdsGetFormat)
+        .holds(0, HoldsAlpha)
         .byContent(),
 };

@@ -346,5 +346,6 @@ extern const FormatRows gifFormats = {
     formatRow("gif", "CompuServe GIF", "gif,giff")
         .reads(refusingBombs(LoadGif))
         .writes(SaveGif, GifGetFormat)
+        .holds(tvkPartComment, HoldsIndex)
         .byContent(),
 };

@@ -140,5 +140,6 @@ extern const FormatRows icoFormats = {
     formatRow("ico", "Windows Icon", "ico")
         .reads(refusingBombs(LoadIco))
         .writes(SaveIco, IcoGetFormat)
+        .holds(0, HoldsIndex | HoldsAlpha)
         .writesPages(&icoPages),
 };

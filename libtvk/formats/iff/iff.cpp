@@ -269,6 +269,10 @@ short SaveIff(const char* path, _sv_fileio* context)
 }
 
 extern const FormatRows iffFormats = {
-    formatRow("iff", "Amiga IFF", "iff,blk").reads(refusingBombs(LoadIff)).writes(SaveIff).byContent(),
+    formatRow("iff", "Amiga IFF", "iff,blk")
+        .reads(refusingBombs(LoadIff))
+        .writes(SaveIff)
+        .holds(0, HoldsIndex)
+        .byContent(),
     formatRow("lbm", "Deluxe Paint, Electronic Arts", "lbm,ilbm").reads(refusingBombs(LoadIff)),
 };

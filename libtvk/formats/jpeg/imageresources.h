@@ -8,7 +8,7 @@
 
 #include "libtvk/core/asciitext.h"
 
-const size_t jpegLargestMarker = 65533;  // bytes of content
+const int jpegLargestMarker = 65533;  // bytes of content
 const std::string_view jpegResourcesName("Photoshop 3.0\0", 14);
 
 // Appends a marker's part to the block, which begins with the name. False for other content.
@@ -24,7 +24,7 @@ inline bool jpegJoinResources(std::string* block, std::string_view marker)
 template <class Write>
 void jpegSplitResources(std::string_view block, const Write& write)
 {
-    const size_t room = jpegLargestMarker - jpegResourcesName.size();
+    const size_t room = size_t(jpegLargestMarker) - jpegResourcesName.size();
     if (beginsWith(block, jpegResourcesName))
         block.remove_prefix(jpegResourcesName.size());
     for (size_t at = 0; at < block.size(); at += room)

@@ -3,6 +3,7 @@
 
 #include "libtvk/core/module.h"
 #include "libtvk/formats/jpeg/codec.h"
+#include "libtvk/formats/jpeg/imageresources.h"
 
 enum tvkJpegMarker {
     MarkerExif = JPEG_APP0 + 1,  // also XMP

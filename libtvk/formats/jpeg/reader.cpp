@@ -8,7 +8,6 @@
 #include <jerror.h>
 
 #include "libtvk/core/rows/bombs.h"
-#include "libtvk/formats/jpeg/imageresources.h"
 #include "libtvk/formats/jpeg/jpeg.h"
 #include "libtvk/formats/jpeg/thumbnail.h"
 
@@ -362,6 +361,8 @@ extern const FormatRows jpegFormats = {
     formatRow("jpeg", "JPEG / JFIF", "jpg,jpeg,jif,jfif,J,jpe")
         .reads(LoadJpeg)
         .writes(SaveJpeg, JpegGetFormat)
+        .holds(tvkPartsMetadata)
+        .holdsBlocksUpTo(jpegLargestMarker)
         .byContent(),
     formatRow("insp", "Insta 360", "insp").reads(LoadJpeg),
     formatRow("pqd", "Pexolt Frame", "pqd").reads(LoadJpeg).byContent(),

@@ -3,14 +3,11 @@
 
 #include <jerror.h>
 
-#include "libtvk/formats/jpeg/imageresources.h"
 #include "libtvk/formats/jpeg/jpeg.h"
-#include "libtvk/formats/jpeg/metadatalimit.h"
 
 namespace {
 
 const int rowsPerBlock = 16;
-const int largestMarker = int(jpegLargestMarker);
 
 bool isGrey(const _sv_fileio& context)
 {
@@ -61,23 +58,25 @@ void setOptions(const _sv_fileio& context, int channels, jpeg_compress_struct* j
     jpeg->smoothing_factor = params.SmoothFactor;
 }
 
-void writeMarker(jpeg_compress_struct* jpeg, int marker, const char* head, int headSize, const void* data,
+// False when it is too large.
+bool writeMarker(jpeg_compress_struct* jpeg, int marker, const char* head, int headSize, const void* data,
                  int size)
 {
-    if (headSize + size > largestMarker)
-        return;
+    if (headSize + size > jpegLargestMarker)
+        return false;
     jpeg_write_m_header(jpeg, marker, unsigned(headSize + size));
     for (int i = 0; i < headSize; ++i)
         jpeg_write_m_byte(jpeg, head[i]);
     for (int i = 0; i < size; ++i)
         jpeg_write_m_byte(jpeg, static_cast<const unsigned char*>(data)[i]);
+    return true;
 }
 
 // How many bytes of a long comment go into one marker. The next part should begin with a whole printable
 // character: readers join the parts, or drop those that do not look like text.
 int commentPart(const char* text, size_t left)
 {
-    const int most = largestMarker - 1;
+    const int most = jpegLargestMarker - 1;
     if (left <= size_t(most))
         return int(left);
     const auto canBegin = [](unsigned char c) { return c >= ' ' && (c & 0xC0) != 0x80; };
@@ -97,14 +96,14 @@ void writeComment(jpeg_compress_struct* jpeg, const char* text)
     }
 }
 
-void writeProfile(jpeg_compress_struct* jpeg, const _tvk_metadatentry& icc)
+bool writeProfile(jpeg_compress_struct* jpeg, const _tvk_metadatentry& icc)
 {
     char head[] = "ICC_PROFILE\0\1\1";  // with the chunk's number and the count of chunks
     const int headSize = 14;
-    const int largestChunk = largestMarker - headSize;
+    const int largestChunk = jpegLargestMarker - headSize;
     const int chunks = (icc.Size + largestChunk - 1) / largestChunk;
     if (chunks > 255)
-        return;
+        return false;
     head[13] = char(chunks);
     for (int i = 0; i < chunks; ++i) {
         head[12] = char(i + 1);
@@ -112,6 +111,7 @@ void writeProfile(jpeg_compress_struct* jpeg, const _tvk_metadatentry& icc)
         writeMarker(jpeg, MarkerIcc, head, headSize, icc.Data + done,
                     std::min(largestChunk, icc.Size - done));
     }
+    return true;
 }
 
 std::string_view contentOf(const _tvk_metadatentry& entry)
@@ -159,18 +159,21 @@ int headSizeOf(const _tvk_metadatentry& entry)
     return entry.Type == tvkMetaXmp ? int(sizeof xmpName) : 0;
 }
 
-void writeMetadata(jpeg_compress_struct* jpeg, const _sv_fileio& context)
+void writeMetadata(jpeg_compress_struct* jpeg, _sv_fileio& context)
 {
     if (context.Comment)
         writeComment(jpeg, context.Comment);
     for (const _tvk_metadatentry* entry = context.Metadata; entry; entry = entry->Next) {
         const int marker = markerFor(*entry, context.Params);
+        bool isWritten = true;
         if (marker == MarkerIcc)
-            writeProfile(jpeg, *entry);
+            isWritten = writeProfile(jpeg, *entry);
         else if (marker && isResources(*entry))
             writeResources(jpeg, *entry);
         else if (marker)
-            writeMarker(jpeg, marker, xmpName, headSizeOf(*entry), entry->Data, entry->Size);
+            isWritten = writeMarker(jpeg, marker, xmpName, headSizeOf(*entry), entry->Data, entry->Size);
+        if (!isWritten)
+            context.Lost |= 1u << (entry->Type == tvkMetaExtendedXmp ? int(tvkMetaXmp) : entry->Type);
     }
 }
 
@@ -182,7 +185,7 @@ short failure(const JpegEncoder& encoder)
 // Does everything that comes before the first row.
 short start(JpegSave* save, _tvk_iostream_* stream)
 {
-    const _sv_fileio& context = *save->Context;
+    _sv_fileio& context = *save->Context;
     jpeg_compress_struct& jpeg = save->Encoder.jpeg;
     const int channels = isGrey(context) ? 1 : context.SourceType == tvkTypeCmyk ? 4 : 3;
     _sv_info& info = save->Info;
@@ -224,17 +227,6 @@ short finish(JpegSave* save)
 }
 
 }  // namespace
-
-bool JpegDropsMetadata(const _tvk_metadatentry* list, const TVK_SAVE_PARAMS& params)
-{
-    for (const _tvk_metadatentry* entry = list; entry; entry = entry->Next) {
-        const int marker = markerFor(*entry, params);
-        if (marker && marker != MarkerIcc && !isResources(*entry) &&
-            headSizeOf(*entry) + entry->Size > largestMarker)
-            return true;
-    }
-    return false;
-}
 
 void JpegGetFormat(_tvk_savetype* types)
 {

@@ -81,5 +81,8 @@ short LoadJpegXR(_tvk_iostream_* stream, _ld_fileio* context)
 }
 
 extern const FormatRows jpegXrFormats = {
-    formatRow("jxr", "JPEG XR", "jxr,wdp").reads(LoadJpegXR).writes(SaveJpegXR, JpegXRGetFormat),
+    formatRow("jxr", "JPEG XR", "jxr,wdp")
+        .reads(LoadJpegXR)
+        .writes(SaveJpegXR, JpegXRGetFormat)
+        .holds(0, HoldsAlpha),
 };

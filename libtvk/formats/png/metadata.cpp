@@ -31,6 +31,32 @@ std::string decodeRawProfile(const char* text)
     return profile.size() == length ? profile : std::string();
 }
 
+// EXIF and XMP as hexadecimal texts count only if the file does not hold them in their proper form.
+void addRawProfile(const png_text& text, _ld_fileio* context)
+{
+    const char* const kind = text.key + strlen(pngProfileKey);
+    const bool isXmp = !strcmp(kind, "xmp"), isMarker = !MyStricmp(kind, "APP1");  // it may be either
+    if (!(context->Params.Flags & tvkLoadMetadata) || !(isXmp || isMarker || !strcmp(kind, "exif")))
+        return;
+    const std::string profile = decodeRawProfile(text.text);
+    const int type = isXmp || beginsWith(profile.c_str(), "http:") ? tvkMetaXmp : tvkMetaExif;
+    if (tvkMetadataGetConst(context->Metadata, type))
+        return;
+    if (type == tvkMetaXmp)
+        AddMetadata(context, tvkMetaXmp, profile.data(), int(profile.size()));
+    else
+        tvkAddTiffAsExif(context, profile.data(), profile.size());
+}
+
+void addRawProfiles(const PngDecoder& decoder, _ld_fileio* context)
+{
+    png_textp texts = nullptr;
+    const int count = png_get_text(decoder.png, decoder.info, &texts, nullptr);
+    for (const png_text* text = texts; text < texts + count; ++text)
+        if (beginsWith(text->key, pngProfileKey))
+            addRawProfile(*text, context);
+}
+
 // If the text's key marks it as XMP or IPTC, adds it as metadata and returns true.
 bool addBlock(const png_text& text, _ld_fileio* context)
 {
@@ -114,6 +140,7 @@ void pngAddMetadata(const PngDecoder& decoder, _ld_fileio* context)
     addEarlyTexts(decoder, context);
     addProfile(decoder, context);
     addExif(decoder, context);
+    addRawProfiles(decoder, context);
 }
 
 // libpng is given a made-up file that has the late chunks in front: a header, these chunks, an empty IDAT.
@@ -143,4 +170,5 @@ void pngAddLateMetadata(_tvk_iostream_* stream, int64_t position, _ld_fileio* co
         return;
     addLateTexts(decoder, context);
     addExif(decoder, context);
+    addRawProfiles(decoder, context);
 }

@@ -7,6 +7,7 @@
 
 // Keys of the texts that are metadata blocks.
 const char pngXmpKey[] = "XML:com.adobe.xmp";
+const char pngProfileKey[] = "Raw profile type ";   // EXIF, XMP and others, written by older programs
 const char pngIptcKey[] = "Raw profile type iptc";  // only the key's start; writers differ in the rest
 
 // Adds the texts, profile and EXIF data that precede the image data.

@@ -283,5 +283,7 @@ extern const FormatRows pngFormats = {
     formatRow("png", "Portable Network Graphics", "png,apng")
         .reads(LoadPng)
         .writes(SavePng, PngGetFormat)
+        .holds(tvkPartsMetadata & ~tvkPartIptc, HoldsIndex | HoldsPaletteAlpha | HoldsAlpha)
+        .holdsProfilesIf(pngTakesProfile)
         .byContent(),
 };

@@ -188,6 +188,7 @@ extern const FormatRows ghostscriptFormats = {
     formatRow("pdf", "Portable Document Format", "pdf")
         .reads(LoadPdf)
         .writes(SavePdf, PdfGetFormat)
+        .holds(0, HoldsAlpha)
         .writesPages(&pdfPages)
         .onlyIf(InitPs),
     formatRow("ai", "Adobe Illustrator", "ai").reads(LoadPdf).onlyIf(InitPs),

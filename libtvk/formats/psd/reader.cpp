@@ -584,6 +584,7 @@ extern const FormatRows psdFormats = {
     formatRow("psd", "Adobe Photoshop", "psd")
         .reads(refusingBombs(LoadPsd))
         .writes(SavePsd, PsdGetFormat)
+        .holds(tvkPartsMetadata & ~tvkPartComment, HoldsAlpha)
         .writesPages(&psdPages)
         .byContent(),
     formatRow("psb", "Adobe Photoshop (large)", "psb").reads(refusingBombs(LoadPsd)).byContent(),

@@ -353,7 +353,7 @@ short PsdClose(void* handle)
 
 }  // namespace
 
-extern const tvkPageWriter psdPages = {PsdCreate, PsdAddPicture, PsdClose};
+extern const tvkPageWriter psdPages = {PsdCreate, PsdAddPicture, PsdClose, true};
 
 short SavePsd(const char* path, _sv_fileio* context)
 {

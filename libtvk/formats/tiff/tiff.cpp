@@ -170,6 +170,7 @@ extern const FormatRows tiffFormats = {
     formatRow("tiff", "Tagged Image File Format", "tif,tiff")
         .reads(LoadTiff)
         .writes(SaveTiff, TiffGetFormat)
+        .holds(tvkPartsMetadata, HoldsAlpha)
         .writesPages(&tiffPages)
         .byContent(),
 };

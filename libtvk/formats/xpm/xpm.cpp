@@ -325,5 +325,6 @@ extern const FormatRows xpmFormats = {
     formatRow("xpm", "X11 pixmap", "xpm")
         .reads(refusingBombs(LoadXpm))
         .writes(SaveXpm, XpmGetFormat)
+        .holds(0, HoldsIndex)
         .byContent(),
 };

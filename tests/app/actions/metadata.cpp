@@ -177,6 +177,7 @@ TEST_F(MetadataRun, IccConvertSetsNumbersThatStay)
 {
     const QString profile = m_folder.filePath("linear.icc");
     writeFile(profile, linearProfile());
+    m_job.keepMetadata = false;  // the log would tell that bitmaps hold none
     const auto level = [&](const QString& params) {
         return qGreen(QImage(convert("bmp", "ICC convert", params)).pixel(8, 8));
     };
@@ -194,9 +195,9 @@ TEST_F(MetadataRun, IptcFieldsArriveOrTheLogSaysSo)
         const char* format;
         int mode;
         bool keepsMetadata, arrives;
-    } rows[] = {{"jpeg", 0, true, true},  {"jpeg", 2, true, true}, {"tiff", 3, true, true},
-                {"png", 0, true, true},   {"psd", 0, true, true},  {"webp", 1, true, true},
-                {"webp", 0, true, false}, {"bmp", 1, true, false}, {"jpeg", 1, false, false}};
+    } rows[] = {{"jpeg", 0, true, true}, {"jpeg", 2, true, true}, {"tiff", 3, true, true},
+                {"png", 0, true, true},  {"psd", 0, true, true},  {"webp", 1, true, true},
+                {"webp", 0, true, true}, {"bmp", 1, true, false}, {"jpeg", 1, false, false}};
     QStringList files;
     for (const auto& row : rows) {
         m_job.keepMetadata = row.keepsMetadata;

@@ -75,6 +75,70 @@ TEST_F(Saving, KeepsTransparencyWherePalettesHaveNone)
     }
 }
 
+// Hidden black, soft black, faint red and opaque blue. What a format cannot keep lies over white.
+TEST_F(Saving, KeepsTheTransparencyThatTheFormatHolds)
+{
+    const Picture indexed = Picture(tvkTypePalette, {{0, 1, 2, 3}})
+                                .colours({{0, 0, 0, 0}, {0, 0, 0, 200}, {255, 0, 0, 60}, {0, 0, 255, 255}});
+    const Picture coloured(tvkTypeRgba, {{0, 0, 0, 0, 0, 0, 0, 200, 255, 0, 0, 60, 0, 0, 255, 255}});
+    const std::vector<Colour> soft = {{0, 0, 0, 0}, {0, 0, 0, 200}, {255, 0, 0, 60}, {0, 0, 255, 255}},
+                              index = {{0, 0, 0, 0}, {55, 55, 55, 255}, {0, 0, 0, 0}, {0, 0, 255, 255}},
+                              white = {{255, 255, 255, 255},
+                                       {55, 55, 55, 255},
+                                       {255, 195, 195, 255},
+                                       {0, 0, 255, 255}},
+                              // The index is there, but our reader is one of those that ignore it.
+        unheeded = {{255, 255, 255, 255}, {55, 55, 55, 255}, {255, 255, 255, 255}, {0, 0, 255, 255}};
+    const struct {
+        const char* format;
+        const std::vector<Colour>&fromIndexes, &fromColours;
+    } cases[] = {
+        {"png", soft, soft},   {"tiff", soft, soft},     {"ico", soft, soft},  {"gif", index, index},
+        {"xpm", index, index}, {"iff", unheeded, white}, {"bmp", white, soft}, {"tga", white, soft},
+        {"pcx", white, white}, {"ppm", white, white},
+    };
+    for (const auto& row : cases)
+        for (const Picture* const picture : {&indexed, &coloured}) {
+            SCOPED_TRACE(std::string(row.format) + (picture == &indexed ? " from indexes" : " from colours"));
+            const std::vector<Colour>& expected = picture == &indexed ? row.fromIndexes : row.fromColours;
+            TvkSaveParams params;
+            params.Format = int16_t(tvkFormatGetIndex(row.format));
+            SafeWrite output;
+            output.begin(path("a"));
+            uint32_t lost = 0;
+            ASSERT_EQ(TVK::save(output, *picture, params, &lost), tvkOk);
+            EXPECT_EQ(lost, &expected == &soft ? 0u : uint32_t(tvkPartTransparency));
+            ASSERT_EQ(output.commit(), tvkOk);
+            Picture found;
+            TVK_LOAD_PARAMS load;
+            tvkDefaultLoadParams(&load);
+            load.Format = params.Format;
+            ASSERT_EQ(tvkLoad(QFile::encodeName(path("a")), &found, &load, nullptr), tvkOk);
+            for (int x = 0; x < 4; ++x) {
+                const Colour colour = colourAt(found, x, 0);
+                EXPECT_NEAR(colour[3], expected[size_t(x)][3], 1) << x;
+                for (int c = 0; c < 3 && colour[3]; ++c)
+                    EXPECT_NEAR(colour[c], expected[size_t(x)][c], 1) << x;
+            }
+        }
+}
+
+TEST_F(Saving, CopiesNoPixelsThatFit)
+{
+    for (const auto& [format, type] :
+         {std::pair("jpeg", tvkTypeRgb), {"jpeg", tvkTypeGrey}, {"png", tvkTypeRgba}}) {
+        const Picture picture = plain(type, std::vector<int>(type == tvkTypeRgba  ? 4
+                                                             : type == tvkTypeRgb ? 3
+                                                                                  : 1,
+                                                             9));
+        Picture fitted;
+        uint32_t lost = 0;
+        EXPECT_EQ(tvkFitToFormat(&picture, &fitted, tvkFormatGetIndex(format), false, &lost), tvkOk);
+        EXPECT_EQ(fitted.Data, nullptr) << format << type;
+        EXPECT_EQ(lost, 0u);
+    }
+}
+
 TEST_F(Saving, RebuildsTheThumbnail)
 {
     for (const QSize& size : {QSize(640, 480), QSize(300, 600)}) {

@@ -36,6 +36,8 @@ public:
             tvkMemoryFree(std::exchange(bitmap->Comment, nullptr));
         if (kinds & (tvkRemoveExif | tvkRemoveThumbnail))
             context.outcome.hasRemovedThumbnail = true;
+        if (kinds & tvkRemoveXmp)
+            context.outcome.hasRemovedXmp = true;
         // Without its profile, a wide-gamut photo would look faded.
         bool hasKeptLook = true;
         if (kinds & tvkRemoveIcc && !context.outcome.hasConvertedProfile && !tvkIsSrgb(bitmap)) {

@@ -7,18 +7,10 @@
 #include "app/meta/iptc/iptchelper.h"
 #include "app/meta/template/template.h"
 #include "app/meta/xmp/xmpmeta.h"
-#include "libtvk/api/formats.h"
 
 QWidget* createIptcPanel();
 
 namespace {
-
-struct Record : IPTC_DATA {
-    Record() : IPTC_DATA() { Utf8 = true; }
-    ~Record() { IPTCFree(this); }
-    Record(const Record&) = delete;
-    Record& operator=(const Record&) = delete;
-};
 
 // By dataset.
 QMap<int, QString> templatesOf(const ParamList& params)
@@ -75,10 +67,12 @@ public:
         int mode = params["mode"].toInt();
         if (mode < IptcHelper::IptcOnly || mode > IptcHelper::XmpAndIptc)
             return false;
-        if (mode == IptcHelper::IptcOnly && context.output.format == tvkFormatGetIndex("png"))
-            mode = IptcHelper::IptcAndXmp;  // its writer has only XMP
+        const int format = context.output.format;
+        if (mode == IptcHelper::IptcOnly && TVK::holdsMetadata(format, tvkMetaXmp) &&
+            !TVK::holdsMetadata(format, tvkMetaIptc))
+            mode = IptcHelper::IptcAndXmp;  // else the save would keep the old XMP texts
 
-        Record old, record;
+        IptcRecord old, record;
         if (mode == IptcHelper::XmpOnly || mode == IptcHelper::XmpAndIptc)
             XmpMeta::toIPTC(bitmap->Metadata, &old, false);
         else
