@@ -3,6 +3,7 @@
 #include <QColorDialog>
 #include <QDirIterator>
 #include <QFileDialog>
+#include <QMenu>
 #include <QUrl>
 
 #include "app/main/window/convertdialog.h"
@@ -90,6 +91,10 @@ Step Chooser::next()
     m_stepsInDialog = isMain ? 0 : m_stepsInDialog + 1;
     if (qobject_cast<QFileDialog*>(window))
         return answerFileDialog();
+    if (qobject_cast<QMenu*>(window) && below(5)) {
+        const QString menu = widgetNames(window, false).value(0);
+        return {"click", menu, place(menu)};
+    }
     // A user comes to an end with a dialog, and does not play with those of the toolkit.
     if (m_stepsInDialog > 25 || (qobject_cast<QColorDialog*>(window) && below(3) == 0))
         return below(2) ? Step{"key", "Esc"} : Step{"close"};

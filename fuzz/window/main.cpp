@@ -9,6 +9,7 @@
 #include <cstdio>
 
 #include "app/core/diskthreads.h"
+#include "app/core/settings/changedsettings.h"
 #include "app/main/startup.h"
 #include "app/main/window/convertdialog.h"
 #include "app/main/window/dlgconvert.h"
@@ -68,9 +69,10 @@ void use(int& count, char** arguments, const User::Source& source)
     for (User user(source); !user.isDone();) {
         ConvertDialog dialog;
         dialog.showDialog();
+        ChangedSettings windowSettings([&dialog] { dialog.saveSettings(); });
         dialog.activateWindow();
         application.exec();
-        dialog.saveSettings();
+        windowSettings.write();
         startup.saveSettings();
         if (dialog.mainWindow()->isRunning())  // the user did not wait for the run, nor does the program
             std::_Exit(0);
@@ -89,8 +91,21 @@ QList<Step> readSteps(const QString& path)
 
 }  // namespace
 
+// The watchdog's abort shows the stack of the hang. Leaks are for the tests to find, which know those of Qt.
+extern "C" const char* __asan_default_options()
+{
+    return "handle_abort=1:detect_leaks=0";
+}
+
+extern "C" const char* __ubsan_default_options()
+{
+    return "print_stacktrace=1";
+}
+
 int main(int count, char** values)
 {
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "minimal");  // the offscreen platform knows no drags
     const QStringList arguments = [&] {
         QStringList texts;
         for (int i = 1; i < count; ++i)

@@ -12,7 +12,7 @@
 
 namespace {
 
-const int stepsInPlay = 400;
+const int stepsInPlay = 1000;
 
 struct Outcome {
     QString fault;  // empty after a sound end
