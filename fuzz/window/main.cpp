@@ -4,6 +4,7 @@
 //     fuzz-window --play SEED COUNT FILE          random steps, which are noted in the file
 //     fuzz-window --repeat FILE                   these steps
 #include <QApplication>
+#include <QMenu>
 #include <QThread>
 #include <QTimer>
 #include <cstdio>
@@ -40,11 +41,9 @@ private:
                 return goOn(1);
             const std::optional<Step> step = m_isDone ? std::nullopt : m_source();
             m_isDone = !step;
-            const int dragTime = 50;
-            goOn(!step                     ? 1
-                 : step->first() == "wait" ? step->value(1).toInt()
-                 : step->first() == "drag" ? dragTime
-                                           : 0);
+            // Drags go on by themselves, and a menu takes a moment to open the next one.
+            const bool takesTime = qobject_cast<QMenu*>(topWindow()) || (step && step->first() == "drag");
+            goOn(step && step->first() == "wait" ? step->value(1).toInt() : takesTime ? 60 : 0);
             const int outerLevel = std::exchange(m_busyLevel, level);
             perform(step ? *step : Step{"close"});
             m_busyLevel = outerLevel;

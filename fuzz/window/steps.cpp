@@ -81,8 +81,6 @@ QPoint placeIn(QWidget* widget, const QString& place)
     const int number = place.toInt();
     if (place.contains(' '))
         return {widget->width() * number / 100, widget->height() * place.section(' ', 1).toInt() / 100};
-    if (const auto* const menu = qobject_cast<QMenu*>(widget))
-        return menu->actionGeometry(menu->actions().value(number)).center();
     if (const auto* const tabs = qobject_cast<QTabBar*>(widget))
         return tabs->tabRect(number).center();
     if (QAbstractItemView* const view = viewOf(widget)) {
@@ -139,11 +137,21 @@ void openContextMenu(const QPoint& place)
     }
 }
 
+// By the keyboard, for a long menu scrolls. An entry with a further menu opens that at once.
+void choose(QMenu* menu, QAction* entry)
+{
+    menu->setActiveAction(entry);
+    if (entry && !entry->menu())
+        QTest::keyClick(menu, Qt::Key_Return);
+}
+
 void click(const Step& step)
 {
     QWidget* const widget = find(step.value(1));
     if (!widget)
         return;
+    if (auto* const menu = qobject_cast<QMenu*>(widget); menu && !step.value(2).contains(' '))
+        return choose(menu, menu->actions().value(step.value(2).toInt()));
     const QString how = step.value(3);
     const Qt::MouseButton button = how == "right"    ? Qt::RightButton
                                    : how == "middle" ? Qt::MiddleButton
