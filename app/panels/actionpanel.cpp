@@ -3,7 +3,11 @@
 #include <QCheckBox>
 #include <QLabel>
 #include <QPainter>
+#include <QScreen>
+#include <QScrollBar>
 #include <QVBoxLayout>
+
+#include "app/panels/widgets/releasechildren.h"
 
 namespace {
 
@@ -64,6 +68,11 @@ ActionPanelItem::ActionPanelItem(const QString& title, QWidget* settings, QWidge
     column->addWidget(m_settings);
 }
 
+ActionPanelItem::~ActionPanelItem()
+{
+    releaseChildren(m_settings);
+}
+
 bool ActionPanelItem::isChecked() const
 {
     return m_check->isChecked();
@@ -108,6 +117,22 @@ ActionPanel::ActionPanel(QWidget* parent) : QScrollArea(parent)
     m_layout->addStretch();
     setWidget(content);
     setWidgetResizable(true);
+}
+
+// On a small screen the rest of the window needs its place too, and the list scrolls sideways.
+QSize ActionPanel::minimumSizeHint() const
+{
+    const int usual = 26 * fontMetrics().height();  // the window rarely has to make room for a new item
+    const int needed = widget()->minimumSizeHint().width() + verticalScrollBar()->sizeHint().width();
+    return {qMin(qMax(usual, needed) + 2 * frameWidth(), screen()->availableSize().width() / 2),
+            QScrollArea::minimumSizeHint().height()};
+}
+
+bool ActionPanel::event(QEvent* event)
+{
+    if (event->type() == QEvent::LayoutRequest)
+        updateGeometry();
+    return QScrollArea::event(event);
 }
 
 void ActionPanel::addItem(ActionPanelItem* item)

@@ -25,6 +25,7 @@ class ActionPanelItem : public QWidget {
 
 public:
     ActionPanelItem(const QString& title, QWidget* settings, QWidget* parent = nullptr);
+    ~ActionPanelItem() override;
 
     bool isChecked() const;
     void setChecked(bool isOn);
@@ -60,8 +61,10 @@ public:
     explicit ActionPanel(QWidget* parent = nullptr);
 
     virtual void addItem(ActionPanelItem* item);  // appends
+    QSize minimumSizeHint() const override;       // as wide as the items, whatever their font
 
 protected:
+    bool event(QEvent* event) override;
     QVBoxLayout* itemLayout() const { return m_layout; }
 
 private:

@@ -10,6 +10,7 @@
 #include <algorithm>
 
 #include "app/convert/actions/dlgconvertpanel.h"
+#include "app/panels/widgets/releasechildren.h"
 
 namespace {
 
@@ -40,6 +41,11 @@ ConvertActionPanel::ConvertActionPanel(QWidget* parent) : ActionPanel(parent)
     setAccessibleName(tr("Actions"));
     widget()->setAutoFillBackground(false);  // the hint for an empty list is painted behind it
     connect(this, &ConvertActionPanel::itemCountChanged, viewport(), QOverload<>::of(&QWidget::update));
+}
+
+ConvertActionPanel::~ConvertActionPanel()
+{
+    releaseChildren(this);
 }
 
 void ConvertActionPanel::addAction(const ProcessBase* action)
@@ -102,8 +108,7 @@ int ConvertActionPanel::checkedCount() const
 void ConvertActionPanel::clearAll()
 {
     setUpdatesEnabled(false);
-    qDeleteAll(m_items);
-    m_items.clear();
+    qDeleteAll(std::exchange(m_items, {}));  // an edit that ends now asks for the list
     setUpdatesEnabled(true);
     emit itemCountChanged(0);
     emit settingsChanged();
@@ -133,8 +138,7 @@ void ConvertActionPanel::mousePressEvent(QMouseEvent* event)
     QByteArray position;
     QDataStream(&position, QIODevice::WriteOnly) << qint32(indexOf(item));
     auto* const data = new QMimeData;
-    data->setData(itemFormat, position);
-    data->setText(titleOf(item->action()));
+    data->setData(itemFormat, position);  // and no text, which fields would take
     auto* const drag = new QDrag(this);
     drag->setMimeData(data);
     drag->setPixmap(item->header()->grab());

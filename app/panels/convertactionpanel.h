@@ -30,6 +30,7 @@ class ConvertActionPanel : public ActionPanel {
 
 public:
     explicit ConvertActionPanel(QWidget* parent = nullptr);
+    ~ConvertActionPanel() override;
 
     void addAction(const ProcessBase* action);
     void addActions(const ActionList& actions);  // appends; "active" = false unticks an item

@@ -23,6 +23,12 @@ bool isXmlName(const QString& name)
     return pattern.match(name).hasMatch();
 }
 
+// Office programs separate lines and pages by characters that XML does not know.
+QString withPlainLineBreaks(QString text)
+{
+    return text.replace('\v', '\n').replace('\f', '\n');
+}
+
 class ScriptWriter {
 public:
     explicit ScriptWriter(QIODevice& device) : m_xml(&device) {}
@@ -55,7 +61,7 @@ private:
         m_xml.writeStartElement(name);
         for (const auto& [key, value] : params) {
             m_namesAreGood &= isXmlName(key);
-            m_xml.writeAttribute(key, value.toString());
+            m_xml.writeAttribute(key, withPlainLineBreaks(value.toString()));
         }
     }
 

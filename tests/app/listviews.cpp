@@ -188,6 +188,8 @@ TEST_P(EachView, SelectWithKeys)
     EXPECT_EQ(opened.size(), 1);
     QTest::keyClick(view(), Qt::Key_A, Qt::ControlModifier);
     EXPECT_EQ(selected(), "anna bert carl dora emil");
+    QTest::keyClick(view(), '*');  // expands all that is below a row: nothing
+    EXPECT_EQ(selected(), "anna bert carl dora emil");
 }
 
 TEST_P(EachView, ReorderByDragging)

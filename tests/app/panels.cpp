@@ -10,6 +10,7 @@
 #include <QPlainTextEdit>
 #include <QRadioButton>
 #include <QSlider>
+#include <QTextEdit>
 #include <QtTest>
 
 #include "app/convert/actions/dlgconvertpanel.h"
@@ -83,12 +84,13 @@ protected:
     }
 
     // By the free part of its header.
-    void drag(const char* action, const char* onto) const
+    void drag(const char* action, const char* onto) const { drag(action, item(onto), {100, 12}); }
+    void drag(const char* action, const QWidget* onto, const QPoint& place) const
     {
         QWindow* const window = m_list.windowHandle();
         const QWidget* const header = item(action)->header();
         const QPoint first = header->mapTo(&m_list, QPoint(header->width() / 2, header->height() / 2));
-        const QPoint last = item(onto)->mapTo(&m_list, QPoint(100, 12));
+        const QPoint last = onto->mapTo(&m_list, place);
         QTimer::singleShot(0, window, [=] {
             QTest::mouseMove(window, (first + last) / 2);
             QTest::mouseMove(window, last);
@@ -162,12 +164,22 @@ TEST_F(ActionChain, KeepsTheValuesOfFoldedItems)
 TEST_F(ActionChain, IsOrderedByDragging)
 {
     add({"Mirror", "Set DPI", "Crop"});
+    m_list.resize(m_list.width(), m_list.widget()->height() + 2 * m_list.frameWidth());  // in any style
     drag("Mirror", "Crop");
     EXPECT_EQ(order(), "Set_DPI Crop Mirror");
     drag("Mirror", "Set DPI");
     EXPECT_EQ(order(), "Mirror Set_DPI Crop");
     drag("Set DPI", "Set DPI");
     EXPECT_EQ(order(), "Mirror Set_DPI Crop");
+}
+
+TEST_F(ActionChain, DraggedOverATextLeavesItAlone)
+{
+    add({"Mirror", "Text", "Set DPI"});
+    const auto* const text = child<QTextEdit>(&m_list, "leString");
+    drag("Mirror", text, {20, 20});
+    EXPECT_EQ(text->toPlainText(), "");
+    EXPECT_EQ(order(), "Text Mirror Set_DPI");
 }
 
 TEST_F(ActionChain, IsReachedByKeyboardInItsOrder)
@@ -282,6 +294,29 @@ TEST_F(ActionChain, TellsOfEveryChangedValue)
                 << action->name() << ": " << widget->objectName().toStdString();
         }
         m_list.clearAll();
+    }
+}
+
+// The field still has the focus when its panel goes, and the window asks for the list at every change.
+TEST_F(ActionChain, ForgetsPanelsThatAreBeingEdited)
+{
+    QObject::connect(&m_list, &ConvertActionPanel::settingsChanged, [this] { m_list.checkedCount(); });
+    for (const auto& action : actions()) {
+        for (int field = 0, fields = 1; field < fields; ++field) {
+            m_list.addAction(action.get());
+            m_list.addAction(find("Mirror"));
+            QWidgetList editable;
+            for (QWidget* const widget : m_list.findChild<ActionPanelItem*>()->findChildren<QWidget*>())
+                if (qobject_cast<QLineEdit*>(widget) || qobject_cast<QPlainTextEdit*>(widget))
+                    editable += widget;
+            fields = editable.size();
+            if (fields) {
+                editable[field]->setFocus();
+                QTest::keyClick(editable[field], '1');
+            }
+            m_list.clearAll();
+            EXPECT_EQ(m_list.checkedCount(), 0);
+        }
     }
 }
 

@@ -75,6 +75,16 @@ TEST_F(ScriptFile, IsWrittenAndReadBack)
     EXPECT_EQ(names(), "a.xbs");
 }
 
+TEST_F(ScriptFile, HoldsTextsFromOfficePrograms)
+{
+    Script script;
+    script.actions = {{"Add text", params({{"text", "line\vline\fpage\tend"}})}};
+    QByteArray data;
+    QBuffer out(&data), in(&data);
+    ASSERT_TRUE(saveScript(out, script));
+    EXPECT_EQ(shown(loadScript(in)), "|Add_text(text=line\nline\npage\tend)|()|()|");
+}
+
 TEST_F(ScriptFile, HoldsEveryActionOfTheProgram)
 {
     const ActionRegistry actions = createActions();

@@ -154,8 +154,8 @@ public:
     QModelIndex index(const QString& path) const;
     QModelIndex index(const ItemData* item) const;
     QModelIndex parent(const QModelIndex&) const override { return {}; }
-    int rowCount(const QModelIndex& = {}) const override { return count(); }
-    int columnCount(const QModelIndex& = {}) const override { return ItemViewSettings::ColumnCount; }
+    int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : count(); }
+    int columnCount(const QModelIndex& parent = {}) const override;
     bool hasChildren(const QModelIndex& parent = {}) const override;
     QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
     bool setData(const QModelIndex& index, const QVariant& value, int role = Qt::EditRole) override;

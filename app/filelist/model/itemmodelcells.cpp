@@ -48,10 +48,14 @@ QVariant formatColour(const ItemData& item, bool isBackground)
 
 }  // namespace
 
-QModelIndex ItemModel::index(int row, int column, const QModelIndex&) const
+int ItemModel::columnCount(const QModelIndex& parent) const
 {
-    const bool isInside = row >= 0 && row < count() && column >= 0 && column < columnCount();
-    return isInside ? createIndex(row, column) : QModelIndex();
+    return parent.isValid() ? 0 : ItemViewSettings::ColumnCount;
+}
+
+QModelIndex ItemModel::index(int row, int column, const QModelIndex& parent) const
+{
+    return hasIndex(row, column, parent) ? createIndex(row, column) : QModelIndex();
 }
 
 QModelIndex ItemModel::index(const QString& path) const

@@ -10,6 +10,7 @@
 #include "app/formatdlg/formatsettings.h"
 #include "app/main/window/dlgconvert.h"
 #include "app/main/window/outputform.h"
+#include "app/panels/widgets/scrollpage.h"
 #include "app/platform/shellverb.h"
 #include "ui_dlgconvert.h"
 
@@ -27,6 +28,7 @@ std::vector<DlgConvert::OptionBox> DlgConvert::optionBoxes() const
 // The options that are stored in other settings groups.
 void DlgConvert::setupSettings()
 {
+    makeScrollable(ui->tab_2);
     const SettingsHelper start("Start");
     start.readComboIndex(ui->cbUpdate, "checkFreq", 2);
     ui->cbLanguage->init(start.value("language").toString());
@@ -46,7 +48,8 @@ void DlgConvert::setupSettings()
 QSize DlgConvert::firstSize() const
 {
     const QSize least(1100, 640), tabs = ui->tabWidget->tabBar()->sizeHint();
-    const QSize around = sizeHint() - ui->tabWidget->sizeHint() + QSize(0, tabs.height()) + QSize(8, 8);
+    const QSize around = sizeHint() - ui->tabWidget->sizeHint() + QSize(0, tabs.height()) +
+                         QSize(style()->pixelMetric(QStyle::PM_ScrollBarExtent), 8);
     return (ui->outputBoxes->sizeHint() + around)
         .expandedTo(least)
         .boundedTo(screen()->availableSize() * 0.95);

@@ -1,7 +1,6 @@
 #include "app/main/window/outputform.h"
 
 #include <QFileDialog>
-#include <QScrollArea>
 #include <QThreadPool>
 
 #include "app/core/settings/settingshelper.h"
@@ -12,31 +11,19 @@
 #include "app/output/photoservices/dlgpicasasettings.h"
 #include "app/panels/widgets/comboitems.h"
 #include "app/panels/widgets/combolabel.h"
+#include "app/panels/widgets/scrollpage.h"
 #include "ui_dlgconvert.h"
 
 namespace {
 
 const int foldersKept = 10;
 
-// For small screens. A scroll area in the .ui file would measure the boxes before their texts are set.
-void makeScrollable(QWidget* content)
-{
-    auto* const area = new QScrollArea;
-    content->parentWidget()->layout()->addWidget(area);  // added first, to preserve the tab order
-    area->setFocusPolicy(Qt::NoFocus);
-    area->setFrameShape(QFrame::NoFrame);
-    area->setWidgetResizable(true);
-    area->setWidget(content);
-    content->setAutoFillBackground(false);
-    area->viewport()->setAutoFillBackground(false);
-}
-
 }  // namespace
 
 OutputForm::OutputForm(const Ui::DlgConvertClass& form, QWidget* window)
     : QObject(window), ui(&form), m_window(window)
 {
-    makeScrollable(ui->outputBoxes);
+    makeScrollable(ui->tab_3);
     for (int target = RunSettings::PhotoSharing; target >= RunSettings::Folder; --target) {
         ui->cbOutput->setItemData(target, target);
         if (!RunSettings::isOffered(target))

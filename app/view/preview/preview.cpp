@@ -2,6 +2,8 @@
 
 #include <QApplication>
 #include <QComboBox>
+#include <QFocusEvent>
+#include <QGroupBox>
 #include <QMenu>
 #include <QShortcut>
 
@@ -9,6 +11,7 @@
 #include "app/core/settings/settingshelper.h"
 #include "app/filelist/items/itemdata.h"
 #include "app/filelist/model/itemmodel.h"
+#include "app/panels/widgets/releasechildren.h"
 #include "app/view/image/mybitmapview.h"
 #include "app/view/preview/previeweventfilter.h"
 #include "ui_preview.h"
@@ -28,6 +31,33 @@ void align(MyBitmapView* view, const MyBitmapView* model)
     view->setYPosition(model->position().y());
 }
 
+// Leaves Space to a button or box that was reached by the Tab key, since the keyboard cannot operate it
+// otherwise. After a click on one, Space would undo that click.
+class SpaceKey : public QShortcut {
+public:
+    explicit SpaceKey(QWidget* parent) : QShortcut(Qt::Key_Space, parent) { qApp->installEventFilter(this); }
+
+private:
+    bool eventFilter(QObject* watched, QEvent* event) override
+    {
+        if (event->type() == QEvent::FocusIn && watched->isWidgetType())
+            follow(static_cast<const QWidget*>(watched), static_cast<const QFocusEvent*>(event)->reason());
+        return false;
+    }
+
+    void follow(const QWidget* focus, Qt::FocusReason reason)
+    {
+        const bool isReturning = reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason;
+        if (isReturning || focus->window() != parentWidget()->window())
+            return;
+        const bool isOperatedBySpace = qobject_cast<const QAbstractButton*>(focus) ||
+                                       qobject_cast<const QComboBox*>(focus) ||
+                                       qobject_cast<const QGroupBox*>(focus);
+        const bool isByTab = reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason;
+        setEnabled(!isOperatedBySpace || !isByTab);
+    }
+};
+
 }  // namespace
 
 Preview::Preview(QWidget* parent) : QWidget(parent), ui(new Ui::PreviewForm)
@@ -43,11 +73,9 @@ Preview::Preview(QWidget* parent) : QWidget(parent), ui(new Ui::PreviewForm)
     connect(&m_worker, &PreviewWorker::busyChanged, this, &Preview::showBusy);
 }
 
-// Child widgets emit signals while being destroyed, when the members that the slots use are already gone.
 Preview::~Preview()
 {
-    for (const QObject* const child : findChildren<QObject*>())
-        child->disconnect(this);
+    releaseChildren(this);
 }
 
 MyBitmapView* Preview::before() const
@@ -100,12 +128,7 @@ void Preview::setupButtons()
 
 void Preview::setupSpaceKey()
 {
-    auto* const space = new QShortcut(Qt::Key_Space, this);
-    connect(space, &QShortcut::activated, this, &Preview::onSwitchTab);
-    // Leave Space to a focused button or combo box, which the keyboard cannot operate otherwise.
-    connect(qApp, &QApplication::focusChanged, space, [space](QWidget*, QWidget* focus) {
-        space->setEnabled(!qobject_cast<QAbstractButton*>(focus) && !qobject_cast<QComboBox*>(focus));
-    });
+    connect(new SpaceKey(this), &QShortcut::activated, this, &Preview::onSwitchTab);
 }
 
 void Preview::follow(const ItemModel* inputs, const std::function<ConvertJob()>& currentJob)

@@ -1,4 +1,6 @@
 // Files come into a list, move in it and go from it.
+#include <QAbstractItemModelTester>
+
 #include "app/filelist/model/itemselectionmodel.h"
 #include "tests/app/filelist/files.h"
 
@@ -48,6 +50,23 @@ TEST_F(Lists, TakeEveryPathOfARestoredList)
     EXPECT_EQ(names(model), "a c b.jpg missing.jpg");
     EXPECT_TRUE(model.itemAt(1)->isTagged());
     EXPECT_FALSE(model.itemAt(3)->fileDate().isValid());
+}
+
+// Views rely on them: one that can't tell rows from their children never finishes to expand them.
+TEST_F(Lists, KeepTheRulesOfModels)
+{
+    writeAll("a b c d");
+    ItemModel model(nullptr, &m_settings);
+    const QAbstractItemModelTester tester(&model);  // ends the program at the first fault
+    add(model, "a b c d");
+    EXPECT_EQ(model.rowCount(model.index(0, 0)), 0);
+    model.sort(ItemViewSettings::Name, Qt::DescendingOrder);
+    model.move(rows(model, {0, 2}), {});
+    model.setFilter(QString("[^c]$"));
+    model.removeIndexes(rows(model, {0, 2}));
+    model.setFilter(QString());
+    EXPECT_EQ(model.rowCount(), 2);
+    model.clear();
 }
 
 TEST_F(Lists, KeepTheOrderThatTheUserMade)

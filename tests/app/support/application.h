@@ -5,6 +5,8 @@
 
 #include <QApplication>
 #include <QFile>
+#include <QProcessEnvironment>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 #include <memory>
 #include <ostream>
@@ -17,12 +19,22 @@ inline void PrintTo(const QString& text, std::ostream* out)
 class ApplicationEnvironment : public testing::Environment {
     void SetUp() override
     {
-        qputenv("HOME", QFile::encodeName(m_home.path()));
-        for (const char* const folder : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"})
-            qunsetenv(folder);
+        forgetDesktop();
+        for (const char* const folder : {"HOME", "XDG_RUNTIME_DIR"})
+            qputenv(folder, QFile::encodeName(m_home.path()));
+        // Platforms without a desktop take whatever style is installed.
+        QApplication::setStyle("fusion");
         m_application = std::make_unique<QApplication>(m_count, m_arguments);
     }
     void TearDown() override { m_application.reset(); }
+
+    // The developer's own look, scale and language would change the results.
+    static void forgetDesktop()
+    {
+        const QRegularExpression settings("^(QT_(?!QPA_PLATFORM$)|XDG_|LC_|LANGUAGE$)");
+        for (const QString& name : QProcessEnvironment::systemEnvironment().keys().filter(settings))
+            qunsetenv(name.toLatin1());
+    }
 
     QTemporaryDir m_home;
     int m_count = 1;

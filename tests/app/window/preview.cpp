@@ -216,10 +216,32 @@ TEST_F(PreviewPage, BothViewsShowTheSamePlace)
     EXPECT_EQ(before()->position().x(), 2000);
 
     QCheckBox* const box = ui->apActionList->findChild<QCheckBox*>();
-    box->setFocus();
+    box->setFocus(Qt::TabFocusReason);
     QTest::keyClick(box, Qt::Key_Space);
     EXPECT_TRUE(before()->isVisible());
     EXPECT_EQ(settled(), "1/1 [100%]: 3000 3000");
+}
+
+TEST_F(PreviewPage, SpaceUndoesNoClick)
+{
+    const auto pressSpace = [] { QTest::keyClick(QApplication::focusWidget(), Qt::Key_Space); };
+    open(DlgConvert::ActionsPage);
+    pressSpace();  // on the first button of the page
+    EXPECT_TRUE(before()->isVisible());
+    add("Mirror", {});
+    QCheckBox* const box = ui->apActionList->findChild<QCheckBox*>();
+    click(box);
+    ASSERT_TRUE(box->hasFocus());
+    pressSpace();
+    EXPECT_TRUE(after()->isVisible());
+    EXPECT_FALSE(box->isChecked());
+
+    QTest::keyClick(box, Qt::Key_Tab);
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Backtab);
+    ASSERT_TRUE(box->hasFocus());
+    pressSpace();
+    EXPECT_TRUE(box->isChecked());
+    EXPECT_TRUE(after()->isVisible());
 }
 
 TEST_F(PreviewPage, DoesNotWaitForADisk)

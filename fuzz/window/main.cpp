@@ -1,0 +1,141 @@
+// Uses the real window at random, and tells the few steps that lead to a fault. scripts/fuzz-window builds
+// and runs it.
+//     fuzz-window --search SECONDS SEED FOLDER    many plays; findings are written to the folder
+//     fuzz-window --play SEED COUNT FILE          random steps, which are noted in the file
+//     fuzz-window --repeat FILE                   these steps
+#include <QApplication>
+#include <QMenu>
+#include <QThread>
+#include <QTimer>
+#include <cstdio>
+
+#include "app/core/diskthreads.h"
+#include "app/core/settings/changedsettings.h"
+#include "app/main/startup.h"
+#include "app/main/window/convertdialog.h"
+#include "app/main/window/dlgconvert.h"
+#include "fuzz/window/chooser.h"
+#include "fuzz/window/isolation.h"
+#include "fuzz/window/search.h"
+#include "fuzz/window/watchdog.h"
+
+namespace {
+
+class User {
+public:
+    typedef std::function<std::optional<Step>()> Source;
+
+    explicit User(const Source& source) : m_source(source) { goOn(0); }
+
+    bool isDone() const { return m_isDone; }
+
+private:
+    // The next step is due before this one ends, for that may open a dialog and return only when it is
+    // closed.
+    void goOn(int pause)
+    {
+        QTimer::singleShot(pause, &m_context, [this] {
+            m_watchdog.pat();
+            const int level = QThread::currentThread()->loopLevel();
+            if (level <= m_busyLevel)  // a step only handles events, without a dialog
+                return goOn(1);
+            const std::optional<Step> step = m_isDone ? std::nullopt : m_source();
+            m_isDone = !step;
+            // Drags go on by themselves, and a menu takes a moment to open the next one.
+            const bool takesTime = qobject_cast<QMenu*>(topWindow()) || (step && step->first() == "drag");
+            goOn(step && step->first() == "wait" ? step->value(1).toInt() : takesTime ? 60 : 0);
+            const int outerLevel = std::exchange(m_busyLevel, level);
+            perform(step ? *step : Step{"close"});
+            m_busyLevel = outerLevel;
+        });
+    }
+
+    const Source m_source;
+    QObject m_context;
+    Watchdog m_watchdog;
+    int m_busyLevel = 0;  // of the event loop in which a step is being done
+    bool m_isDone = false;
+};
+
+// Like the program itself: after its window is closed, it begins anew with the stored settings.
+void use(int& count, char** arguments, const User::Source& source)
+{
+    const DiskThreadGuard guard;
+    Startup::nameProgram();
+    QApplication::setStyle("fusion");
+    QApplication application(count, arguments);
+    const Startup startup(application.arguments());
+    for (User user(source); !user.isDone();) {
+        ConvertDialog dialog;
+        dialog.showDialog();
+        ChangedSettings windowSettings([&dialog] { dialog.saveSettings(); });
+        dialog.activateWindow();
+        application.exec();
+        windowSettings.write();
+        startup.saveSettings();
+        if (dialog.mainWindow()->isRunning())  // the user did not wait for the run, nor does the program
+            std::_Exit(0);
+    }
+}
+
+QList<Step> readSteps(const QString& path)
+{
+    QFile file(path);
+    file.open(QIODevice::ReadOnly);
+    QList<Step> steps;
+    while (!file.atEnd())
+        steps += QString::fromUtf8(file.readLine().chopped(1)).split('\t');
+    return steps;
+}
+
+}  // namespace
+
+// The watchdog's abort shows the stack of the hang. Leaks are for the tests to find, which know those of Qt.
+extern "C" const char* __asan_default_options()
+{
+    return "handle_abort=1:detect_leaks=0";
+}
+
+extern "C" const char* __ubsan_default_options()
+{
+    return "print_stacktrace=1";
+}
+
+int main(int count, char** values)
+{
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "minimal");  // the offscreen platform knows no drags
+    const QStringList arguments = [&] {
+        QStringList texts;
+        for (int i = 1; i < count; ++i)
+            texts += QString::fromLocal8Bit(values[i]);
+        return texts;
+    }();
+    const QString mode = arguments.value(0);
+    if (mode == "--search" && arguments.size() == 4)
+        return search(arguments[1].toInt(), arguments[2].toUInt(), arguments[3]);
+    if (mode == "--play" && arguments.size() == 4) {
+        QFile log(arguments[3]);
+        log.open(QIODevice::WriteOnly | QIODevice::Unbuffered);
+        const Isolation isolation;
+        Chooser chooser(arguments[1].toUInt());
+        use(count, values, [&, left = arguments[2].toInt()]() mutable -> std::optional<Step> {
+            if (!left--)
+                return {};
+            const Step step = chooser.next();
+            log.write(step.join('\t').toUtf8() + '\n');
+            return step;
+        });
+        return 0;
+    }
+    if (mode == "--repeat" && arguments.size() == 2) {
+        QList<Step> steps = readSteps(arguments[1]);
+        const Isolation isolation;
+        use(count, values, [&]() -> std::optional<Step> {
+            return steps.isEmpty() ? std::nullopt : std::optional(steps.takeFirst());
+        });
+        return 0;
+    }
+    std::fputs("The usage is at the top of fuzz/window/main.cpp.\n", stderr);
+    return 2;
+}

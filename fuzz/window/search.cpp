@@ -1,0 +1,91 @@
+#include "fuzz/window/search.h"
+
+#include <QDir>
+#include <QElapsedTimer>
+#include <QProcess>
+#include <QRegularExpression>
+#include <QSet>
+#include <QTemporaryDir>
+#include <cstdio>
+
+#include "tests/app/support/contents.h"
+
+namespace {
+
+const int stepsInPlay = 1000;
+
+struct Outcome {
+    QString fault;  // empty after a sound end
+    QByteArray log;
+};
+
+// The same fault has the same name in every play.
+QString faultIn(const QString& log)
+{
+    static const QRegularExpression summary("SUMMARY: .*|.*runtime error: .*|pure virtual method called.*"),
+        address("0x[0-9a-f]+|\\(/.*\\)|==\\d+==|\\d+ byte\\(s\\).*");
+    QString found = summary.match(log).captured();
+    return found.isEmpty() ? "The program has ended early." : found.remove(address).simplified();
+}
+
+Outcome run(const QStringList& arguments)
+{
+    const QTemporaryDir temporary;  // a play can't remove its own folder, which lies in this one
+    QProcessEnvironment variables = QProcessEnvironment::systemEnvironment();
+    variables.insert("TMPDIR", temporary.path());
+    QProcess program;
+    program.setProcessEnvironment(variables);
+    program.setProcessChannelMode(QProcess::MergedChannels);
+    program.start("/proc/self/exe", arguments);
+    program.waitForFinished(-1);
+    const QByteArray log = program.readAll();
+    const bool isSound = program.exitStatus() == QProcess::NormalExit && !program.exitCode();
+    return {isSound ? QString() : faultIn(log), log};
+}
+
+Outcome repeat(const QStringList& steps, const QString& path)
+{
+    writeFile(path, steps.join("").toStdString());
+    return run({"--repeat", path});
+}
+
+// Leaves out ever smaller parts, from the end to the beginning, as long as the fault stays.
+QStringList shorten(QStringList steps, const QString& fault, const QString& path)
+{
+    for (int size = steps.size(); size > 0; size /= 2) {
+        for (int first = steps.size() - size; first > -size; first -= size) {
+            const int begin = qMax(first, 0);
+            const QStringList fewer = steps.mid(0, begin) + steps.mid(first + size);
+            if (repeat(fewer, path).fault == fault)
+                steps = fewer;
+        }
+    }
+    return steps;
+}
+
+}  // namespace
+
+int search(int seconds, unsigned seed, const QString& folder)
+{
+    QElapsedTimer time;
+    QSet<QString> faults;
+    int plays = 0;
+    for (time.start(); time.elapsed() < 1000 * qint64(seconds); ++seed, ++plays) {
+        const QString path = QDir(folder).absoluteFilePath(QString::number(seed) + ".steps");
+        const Outcome outcome = run({"--play", QString::number(seed), QString::number(stepsInPlay), path});
+        if (outcome.fault.isEmpty() || faults.contains(outcome.fault)) {
+            QFile::remove(path);
+            continue;
+        }
+        faults += outcome.fault;
+        const QString steps = QString::fromStdString(readFile(path));
+        const QStringList shortest =
+            shorten(steps.split(QRegularExpression("(?<=\n)"), Qt::SkipEmptyParts), outcome.fault, path);
+        writeFile(path, shortest.join("").toStdString());
+        writeFile(path + ".log", outcome.log.toStdString());
+        std::printf("%s\n%s\n", qUtf8Printable(outcome.fault), qUtf8Printable(path));
+        std::fflush(stdout);
+    }
+    std::printf("%d plays from seed %u on: %d faults\n", plays, seed - unsigned(plays), faults.size());
+    return faults.isEmpty() ? 0 : 1;
+}

@@ -1,0 +1,334 @@
+#include "fuzz/window/steps.h"
+
+#include <QAbstractButton>
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QComboBox>
+#include <QDir>
+#include <QDropEvent>
+#include <QFileDialog>
+#include <QInputMethodEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMenu>
+#include <QMimeData>
+#include <QPointer>
+#include <QScrollArea>
+#include <QTabBar>
+#include <QTest>
+#include <QTimer>
+#include <QUrl>
+
+#include "app/main/window/convertdialog.h"
+#include "app/main/window/dlgconvert.h"
+#include "tests/app/support/mouse.h"
+
+namespace {
+
+// A view and its viewport share the view's name.
+QString ownName(const QWidget* widget)
+{
+    const bool isViewport = qobject_cast<const QAbstractScrollArea*>(widget->parentWidget()) &&
+                            widget->objectName() == "qt_scrollarea_viewport";
+    const QWidget* const known = isViewport ? widget->parentWidget() : widget;
+    for (const QString& name : {known->objectName(), known->accessibleName()})
+        if (!name.isEmpty())
+            return QString(name).replace('\t', ' ');
+    return known->metaObject()->className();
+}
+
+// The second widget of a name is "NAME#2".
+QList<QPair<QString, QWidget*>> namedWidgets(QWidget* window)
+{
+    QList<QPair<QString, QWidget*>> widgets;
+    if (!window)
+        return widgets;
+    QHash<QString, int> counts;
+    for (QWidget* const widget : QWidgetList{window} + window->findChildren<QWidget*>()) {
+        if (widget->window() != window || !widget->isVisible() || !widget->isEnabled())
+            continue;
+        const QString name = ownName(widget);
+        const int count = ++counts[name];
+        widgets.append({count == 1 ? name : name + '#' + QString::number(count), widget});
+    }
+    return widgets;
+}
+
+QWidget* find(const QString& name)
+{
+    for (const auto& [found, widget] : namedWidgets(topWindow()))
+        if (found == name)
+            return widget;
+    return nullptr;
+}
+
+QAbstractItemView* viewOf(const QWidget* viewport)
+{
+    auto* const view = qobject_cast<QAbstractItemView*>(viewport->parentWidget());
+    return view && view->viewport() == viewport && view->model() ? view : nullptr;
+}
+
+bool isWorkedWith(const QWidget* widget)
+{
+    return (widget->focusPolicy() != Qt::NoFocus && !qobject_cast<const QLabel*>(widget)) ||
+           qobject_cast<const QAbstractButton*>(widget) || qobject_cast<const QMenu*>(widget) ||
+           viewOf(widget);
+}
+
+// "3" is the place of the third item, "20 70" one in percent of the widget's size.
+QPoint placeIn(QWidget* widget, const QString& place)
+{
+    const int number = place.toInt();
+    if (place.contains(' '))
+        return {widget->width() * number / 100, widget->height() * place.section(' ', 1).toInt() / 100};
+    if (const auto* const tabs = qobject_cast<QTabBar*>(widget))
+        return tabs->tabRect(number).center();
+    if (QAbstractItemView* const view = viewOf(widget)) {
+        const QModelIndex index = view->model()->index(number, 0, view->rootIndex());
+        view->scrollTo(index);
+        return view->visualRect(index).center();
+    }
+    return widget->rect().center();
+}
+
+// In the window, as the mouse meets it. Scrolls there like the user would.
+QPoint placeInWindow(QWidget* widget, const QString& place)
+{
+    for (QWidget* above = widget->parentWidget(); above; above = above->parentWidget())
+        if (auto* const area = qobject_cast<QScrollArea*>(above))
+            area->ensureWidgetVisible(widget);
+    return widget->mapTo(widget->window(), placeIn(widget, place));
+}
+
+// The mouse in a window, which any of its events may end.
+class Mouse {
+public:
+    explicit Mouse(QWidget* widget) : m_window(widget ? widget->window()->windowHandle() : nullptr) {}
+
+    void move(const QPoint& place) const
+    {
+        act([&] { QTest::mouseMove(m_window, place); });
+    }
+    void press(Qt::MouseButton button, Qt::KeyboardModifiers keys, const QPoint& place) const
+    {
+        act([&] { QTest::mousePress(m_window, button, keys, place); });
+    }
+    void release(Qt::MouseButton button, Qt::KeyboardModifiers keys, const QPoint& place) const
+    {
+        act([&] { QTest::mouseRelease(m_window, button, keys, place); });
+    }
+
+private:
+    template <class Action>
+    void act(const Action& action) const
+    {
+        if (m_window && m_window->isVisible())
+            action();
+    }
+
+    const QPointer<QWindow> m_window;
+};
+
+void openContextMenu(const QPoint& place)
+{
+    if (QWidget* const widget = QApplication::widgetAt(place)) {
+        QContextMenuEvent menu(QContextMenuEvent::Mouse, widget->mapFromGlobal(place), place);
+        QApplication::sendEvent(widget, &menu);
+    }
+}
+
+// By the keyboard, for a long menu scrolls. An entry with a further menu opens that at once.
+void choose(QMenu* menu, QAction* entry)
+{
+    menu->setActiveAction(entry);
+    if (entry && !entry->menu())
+        QTest::keyClick(menu, Qt::Key_Return);
+}
+
+void click(const Step& step)
+{
+    QWidget* const widget = find(step.value(1));
+    if (!widget)
+        return;
+    if (auto* const menu = qobject_cast<QMenu*>(widget); menu && !step.value(2).contains(' '))
+        return choose(menu, menu->actions().value(step.value(2).toInt()));
+    const QString how = step.value(3);
+    const Qt::MouseButton button = how == "right"    ? Qt::RightButton
+                                   : how == "middle" ? Qt::MiddleButton
+                                                     : Qt::LeftButton;
+    const Qt::KeyboardModifiers keys = how == "shift"     ? Qt::ShiftModifier
+                                       : how == "control" ? Qt::ControlModifier
+                                                          : Qt::NoModifier;
+    const Mouse mouse(widget);
+    const QPoint place = placeInWindow(widget, step.value(2)),
+                 onScreen = widget->window()->mapToGlobal(place);
+    mouse.move(place);
+    for (int turn = how == "double" ? 2 : 1; turn > 0; --turn) {
+        mouse.press(button, keys, place);
+        mouse.release(button, keys, place);
+    }
+    if (button == Qt::RightButton)  // which desktops turn into this
+        openContextMenu(onScreen);
+}
+
+// Where the press begins a drag, that one handles the further events.
+void drag(const Step& step)
+{
+    QWidget *const from = find(step.value(1)), *const to = find(step.value(3));
+    if (!from || !to)
+        return;
+    const Mouse mouse(from);
+    const QPoint first = placeInWindow(from, step.value(2));
+    const QPoint last = to->mapTo(to->window(), placeIn(to, step.value(4)));
+    QTimer::singleShot(0, qApp, [=] {
+        mouse.move((first + last) / 2);
+        mouse.move(last);
+        mouse.release(Qt::LeftButton, {}, last);
+    });
+    mouse.press(Qt::LeftButton, {}, first);
+    mouse.move(first + QPoint(QApplication::startDragDistance(), 2));
+}
+
+void turnWheelOver(const Step& step)
+{
+    if (QWidget* const widget = find(step.value(1)))
+        turnWheel(widget, {0, step.value(2).toInt()});
+}
+
+QWidget* keyReceiver()
+{
+    QWidget* const popup = QApplication::activePopupWidget();
+    if (popup)
+        return popup->focusWidget() ? popup->focusWidget() : popup;
+    return QApplication::focusWidget() ? QApplication::focusWidget() : topWindow();
+}
+
+void pressKey(const Step& step)
+{
+    const int key = QKeySequence::fromString(step.value(1))[0];
+    const Qt::KeyboardModifiers modifiers(key & int(Qt::KeyboardModifierMask));
+    if (QWidget* const receiver = keyReceiver())
+        QTest::keyClick(receiver, Qt::Key(key & ~int(Qt::KeyboardModifierMask)), modifiers);
+}
+
+// As an input method or the clipboard brings it.
+void enter(const Step& step)
+{
+    QInputMethodEvent text;
+    text.setCommitString(QUrl::fromPercentEncoding(step.value(1).toLatin1()));
+    if (QWidget* const receiver = keyReceiver())
+        QApplication::sendEvent(receiver, &text);
+}
+
+void answerFileDialog(const Step& step)
+{
+    auto* const dialog = qobject_cast<QFileDialog*>(topWindow());
+    auto* const name = dialog ? dialog->findChild<QLineEdit*>("fileNameEdit") : nullptr;
+    if (!name)
+        return;
+    name->setText(QDir::current().filePath(step.value(1)));
+    QTest::keyClick(name, Qt::Key_Return);
+}
+
+QList<QUrl> urlsOf(const QStringList& names)
+{
+    QList<QUrl> urls;
+    for (const QString& name : names)
+        urls += QUrl::fromLocalFile(QDir::current().filePath(name));
+    return urls;
+}
+
+void drop(const Step& step)
+{
+    auto* const dialog = qobject_cast<ConvertDialog*>(topWindow());
+    if (!dialog)
+        return;
+    QMimeData data;
+    data.setUrls(urlsOf(step.mid(1)));
+    QDragEnterEvent enter({1, 1}, Qt::CopyAction, &data, Qt::LeftButton, {});
+    QDropEvent drop({1, 1}, Qt::CopyAction, &data, Qt::LeftButton, {});
+    QApplication::sendEvent(dialog->mainWindow(), &enter);
+    QApplication::sendEvent(dialog->mainWindow(), &drop);
+}
+
+void changeFile(const Step& step)
+{
+    const QString name = step.value(1), how = step.value(2);
+    if (how == "delete")
+        QFile::remove(name);
+    else if (how == "cut")
+        QFile::resize(name, QFileInfo(name).size() / 2);
+    else if (how == "swap")
+        QFile::rename(name, "swap") && QFile::rename(step.value(3), name) &&
+            QFile::rename("swap", step.value(3));
+    else if (how == "copy")
+        QFile::copy(name, step.value(3));
+}
+
+}  // namespace
+
+QWidget* topWindow()
+{
+    if (QWidget* const popup = QApplication::activePopupWidget())
+        return popup;
+    if (QWidget* const modal = QApplication::activeModalWidget())
+        return modal;
+    for (QWidget* const window : QApplication::topLevelWidgets())
+        if (window->isVisible() && qobject_cast<ConvertDialog*>(window))
+            return window;
+    return nullptr;
+}
+
+QStringList widgetNames(QWidget* window, bool areAllWanted)
+{
+    QStringList names;
+    for (const auto& [name, widget] : namedWidgets(window))
+        if (areAllWanted || isWorkedWith(widget))
+            names += name;
+    return names;
+}
+
+int itemCount(QWidget* window, const QString& name)
+{
+    for (const auto& [found, widget] : namedWidgets(window)) {
+        if (found != name)
+            continue;
+        if (qobject_cast<QMenu*>(widget))
+            return widget->actions().size();
+        if (const auto* const tabs = qobject_cast<QTabBar*>(widget))
+            return tabs->count();
+        if (const QAbstractItemView* const view = viewOf(widget))
+            return view->model()->rowCount(view->rootIndex());
+    }
+    return 0;
+}
+
+void perform(const Step& step)
+{
+    const struct {
+        const char* kind;
+        void (*perform)(const Step&);
+    } kinds[] = {
+        {"click", click},
+        {"drag", drag},
+        {"wheel", turnWheelOver},
+        {"key", pressKey},
+        {"text", enter},
+        {"choose", answerFileDialog},
+        {"drop", drop},
+        {"file", changeFile},
+        {"size",
+         [](const Step& size) {
+             if (QWidget* const window = topWindow())
+                 window->resize(size.value(1).toInt(), size.value(2).toInt());
+         }},
+        {"close",
+         [](const Step&) {
+             if (QWidget* const window = topWindow())
+                 window->close();
+         }},
+    };
+    for (const auto& known : kinds)
+        if (step.value(0) == known.kind)
+            return known.perform(step);
+}
