@@ -11,6 +11,7 @@
 #include "libtvk/api/library.h"
 #include "libtvk/core/formattable.h"
 #include "libtvk/core/module.h"
+#include "libtvk/core/plainlocale.h"
 #include "tests/support/files.h"
 #include "tests/support/jpegfile.h"
 #include "tests/support/picture.h"
@@ -73,6 +74,9 @@ TEST_F(Library, FindsTheReaderOfAFile)
 TEST_F(Library, FollowsNoLanguagesRules)
 {
     ASSERT_EQ(system(("localedef -i tr_TR -f UTF-8 " + folder + "tr_TR.UTF-8").c_str()), 0);
+    {
+        const PlainLocale first;
+    }  // the C library would leak a path if the variable were set before
     setenv("LOCPATH", folder.c_str(), 1);
     ASSERT_TRUE(setlocale(LC_ALL, "tr_TR.UTF-8"));
     const auto isPlain = [] { return !strcasecmp("NIKON", "Nikon") && strtod("0.5", nullptr) == 0.5; };
