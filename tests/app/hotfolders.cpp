@@ -101,6 +101,18 @@ TEST_F(Watching, TellsNewFilesByTheirNames)
     EXPECT_EQ(takeAll(), "hot/deleted.jpg");
 }
 
+TEST_F(Watching, HandsOverWhatComesTogetherInTheOrderOfNames)
+{
+    const QStringList names = {"a.jpg", "b.jpg", "c.jpg", "d.jpg", "e.jpg", "f.jpg"};
+    put({"hot/"});
+    watch({{"hot", true}});
+    for (const QString& name : names)
+        put({"card/" + name});
+    QFile::rename(path("card"), path("hot/card"));
+    awaitPending();
+    EXPECT_EQ(m_hot->takeNewFiles().join(' ').remove(path("hot/card/")), names.join(' '));
+}
+
 TEST_F(Watching, TakesOnlyTheListedExtensions)
 {
     put({"hot/"});

@@ -3,6 +3,7 @@
 #include <dirent.h>
 #include <sys/stat.h>
 
+#include <QCollator>
 #include <QFile>
 #include <QFileInfo>
 #include <QHash>
@@ -234,6 +235,10 @@ QStringList HotFolderSnapshot::takeResting(qint64 rest)
         others.push_back(arrival);
     }
     m_arrivals = std::move(others);
+    // The file system lists them in any order, but outputs may get numbers.
+    QCollator collator;
+    collator.setNumericMode(true);
+    std::sort(resting.begin(), resting.end(), collator);
     return resting;
 }
 
