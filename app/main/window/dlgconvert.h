@@ -134,4 +134,5 @@ private:
     std::unique_ptr<RunQueue> m_queue;  // its runs use the actions
     QString m_scriptFolder, m_inputFolder;
     bool m_isTitleFinished = false;
+    bool m_isLogNeeded = false;  // it tells of something that went wrong or was stopped
 };

@@ -71,6 +71,10 @@ void DlgConvert::onConvert()
     const RunSettings settings = currentSettings();
     if (!confirmRun(settings) || !isVisible())
         return;
+    if (!isRunning()) {  // nobody has seen yet how the batch under way ends
+        m_status->clear();
+        m_isLogNeeded = false;
+    }
     ui->tabWidget->setCurrentIndex(StatusPage);
     // All pending additions belong to it.
     const auto files = [model = inputModel()] {
@@ -111,8 +115,6 @@ bool DlgConvert::confirmRun(const RunSettings& settings)
 
 void DlgConvert::onRunBegan(BatchRun* run)
 {
-    if (run->isAttended())
-        m_status->clear();
     m_status->showErrors(0);
     inputModel()->stopThread(false);
     connect(run, &BatchRun::line, m_status, &StatusForm::log);
@@ -229,8 +231,12 @@ void DlgConvert::onRunEnded(const BatchRun* run)
     m_hotFolders->awaitChange(result.unconverted);
     showRunning();
     emit runEnded();
-    // Whoever stopped the run or has to mend something needs the log.
-    if (run->wish() == BatchRun::Nothing || (settings.closesProgram && result.isSuccess() && !isRunning()))
+    // Whoever stopped a run or has to mend something needs the log, also when a hot folder's batch follows,
+    // which does not take the list away from somebody who is still filling it either.
+    m_isLogNeeded |= !result.isSuccess();
+    const bool isNeeded =
+        m_isLogNeeded || isRunning() || (!run->isAttended() && !inputModel()->allFiles().isEmpty());
+    if (run->wish() == BatchRun::Nothing || (settings.closesProgram && !isNeeded))
         emit rejected();
 }
 

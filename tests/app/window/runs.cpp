@@ -183,6 +183,24 @@ TEST_F(Window, AStoppedRunSaysSoAndStaysOpen)
     EXPECT_EQ(listed(), "a.png");
 }
 
+TEST_F(Window, ABatchClosesTheWindowOnlyWhenNobodyNeedsIt)
+{
+    ui->cbClose->setChecked(true);
+    folder.add("a.png=3");
+    const auto closesAfter = [this](const QString& file) {
+        window->convert({folder.path(file)});
+        finish();
+        return !window->isVisible();
+    };
+    drop("listed.png=3");
+    EXPECT_FALSE(closesAfter("a.png"));
+    list()->setFileList(QStringList(), {});
+    EXPECT_FALSE(closesAfter("missing.png"));
+    EXPECT_FALSE(closesAfter("a.png"));  // the log still tells of the missing one
+    restart();
+    EXPECT_TRUE(closesAfter("a.png"));
+}
+
 TEST_F(Window, ABatchOfAHotFolderDisturbsNobody)
 {
     const PictureFolder hot;
