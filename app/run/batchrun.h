@@ -31,8 +31,8 @@ public:
         int errors = 0;
         QStringList converted;    // the inputs whose outputs are all complete
         QStringList unconverted;  // the others
-        QStringList outputs;    // everything that was written, also archives
-        QString folder;         // that holds the outputs, if it is one of this computer's
+        QStringList outputs;      // everything that was written, also archives
+        QString folder;           // that holds the outputs, if it is one of this computer's
 
         // Nothing is left that somebody should see or do.
         bool isSuccess() const { return !isStopped && isDelivered && !errors; }

@@ -19,5 +19,6 @@ private:
     QProgressBar* const m_bar;
 };
 
-// Does nothing without a parent. A message box that never treats the text as HTML; the text may come from a server or a file name.
+// Does nothing without a parent. A message box that never treats the text as HTML; the text may come from a
+// server or a file name.
 void showPlainMessage(QWidget* parent, QMessageBox::Icon icon, const QString& title, const QString& text);
