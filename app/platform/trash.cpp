@@ -69,11 +69,14 @@ std::vector<Trash> trashesFor(const fs::path& file, uid_t fileOwner)
 {
     const QString data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
     const fs::path home = fs::path(QFile::encodeName(data).toStdString()) / "Trash";
-    std::error_code failure;
     if (!QDir().mkpath(data) || !makeFolder(home))
         return {};
+    std::error_code failure;
+    const fs::path realHome = fs::canonical(home, failure);
+    if (failure)  // a link to a disk that is not there
+        return {};
     const fs::path top = mountPoint(file.parent_path());
-    if (mountPoint(fs::canonical(home, failure)) == top)
+    if (mountPoint(realHome) == top)
         return {{home, {}}};
 
     const std::string user = std::to_string(getuid());

@@ -101,6 +101,15 @@ TEST_F(Trash, KeepsTheFileWhenItCannotBeRecordedOrMoved)
     }
 }
 
+TEST_F(Trash, KeepsTheFileWhenTheTrashIsALinkToAMissingDisk)
+{
+    write("pictures/a.jpg", "a");
+    QDir().mkpath(path("data"));
+    ASSERT_TRUE(QFile::link(path("missing/Trash"), path("data/Trash")));
+    EXPECT_FALSE(RemoveFileOrRecycle(path("pictures/a.jpg"), true));
+    EXPECT_EQ(read("pictures/a.jpg"), "a");
+}
+
 TEST_F(Trash, OfAnotherDiskIsOnThatDisk)
 {
     const QString disk = "/dev/shm";
