@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "libtvk/core/bitmap/memory.h"
+#include "libtvk/core/metadata/containerblocks.h"
 #include "libtvk/core/threads.h"
 
 namespace {
@@ -25,24 +26,72 @@ OPJ_CODEC_FORMAT kindOf(const ByteReader& head)
     return begins(codestream, sizeof codestream) ? OPJ_CODEC_J2K : OPJ_CODEC_UNKNOWN;
 }
 
-// The offset of the codestream. JP2 wraps it in one of its boxes.
-int64_t findCodestream(_tvk_iostream_* stream, OPJ_CODEC_FORMAT kind)
+// Calls visit(type, position, size) for each box's content, until it returns false or the file ends.
+template <class Visit>
+void eachBox(_tvk_iostream_* stream, const Visit& visit)
 {
-    int64_t position = 0;
-    while (kind == OPJ_CODEC_JP2 && !fseeko(stream->File, position, SEEK_SET)) {
+    for (int64_t position = 0; !fseeko(stream->File, position, SEEK_SET);) {
         ByteReader box(stream, 16);
         int64_t size = box.be32();
         const uint32_t type = box.be32();
         const bool isLong = size == 1;
         if (isLong)
             size = int64_t(uint64_t(box.be32()) << 32 | box.be32());
-        if (type == be32Of("jp2c"))
-            return position + (isLong ? 16 : 8);
-        if (size < 8 || size > stream->Size - position)
-            return stream->Size;
+        const int head = isLong ? 16 : 8;
+        if (size == 0)  // the last one
+            size = stream->Size - position;
+        if (box.cut() || !visit(type, position + head, size - head) || size < head ||
+            size > stream->Size - position)
+            return;
         position += size;
     }
-    return position;
+}
+
+// The offset of the codestream. JP2 wraps it in one of its boxes.
+int64_t findCodestream(_tvk_iostream_* stream, OPJ_CODEC_FORMAT kind)
+{
+    if (kind != OPJ_CODEC_JP2)
+        return 0;
+    int64_t found = stream->Size;
+    eachBox(stream, [&](uint32_t type, int64_t position, int64_t) {
+        if (type == be32Of("jp2c"))
+            found = position;
+        return found == stream->Size;
+    });
+    return found;
+}
+
+// Boxes of the type "uuid" begin with 16 bytes that tell what they hold.
+void addMetadata(_tvk_iostream_* stream, _ld_fileio* context)
+{
+    typedef void (*Add)(_ld_fileio*, const void*, size_t);
+    const Add addXmp = [](_ld_fileio* target, const void* data, size_t size) {
+        AddMetadata(target, tvkMetaXmp, data, int(size));
+    };
+    const struct {
+        unsigned char id[17];
+        Add add;
+    } kinds[] = {
+        {"JpgTiffExif->JP2", tvkAddTiffAsExif},
+        {"\x05\x37\xCD\xAB\x9D\x0C\x44\x31\xA7\x2A\xFA\x56\x1F\x2A\x11\x3E", tvkAddTiffAsExif},
+        {"\x33\xC7\xA4\xD2\xB8\x1D\x47\x23\xA0\xBA\xF1\xA3\xE0\x97\xAD\x38", tvkAddBareIptc},
+        {"\x09\xA1\x4E\x97\xC0\xB4\x42\xE0\xBE\xBF\x36\xDF\x6F\x0C\xE3\x6F", tvkAddBareIptc},
+        {"\x2C\x4C\x01\x00\x85\x04\x40\xB9\xA0\x3E\x56\x21\x48\xD6\xDF\xEB", tvkAddImageResources},
+        {"\xBE\x7A\xCF\xCB\x97\xA9\x42\xE8\x9C\x71\x99\x94\x91\xE3\xAF\xAC", addXmp},
+    };
+    const int idSize = 16;
+    eachBox(stream, [&](uint32_t type, int64_t position, int64_t size) {
+        if (type != be32Of("uuid") || size <= idSize || size > tvkMaxMetadataSize ||
+            fseeko(stream->File, position, SEEK_SET))
+            return true;
+        ByteReader box(stream, size_t(size));
+        const uint8_t* const id = box.take(idSize);
+        for (const auto& kind : kinds) {
+            if (id && box.left() == size_t(size - idSize) && !memcmp(id, kind.id, idSize))
+                kind.add(context, box.data(), box.left());
+        }
+        return true;
+    });
 }
 
 // OpenJPEG allocates every component of every tile before their number can be queried, so check it here.
@@ -286,7 +335,11 @@ short LoadJp2k(_tvk_iostream_* stream, _ld_fileio* context)
     const Decoded decoded = decode(*library, stream, kind, *context);
     if (decoded.result == tvkReadError)
         context->Started = true;  // the header was valid, so do not try other readers
-    return decoded.result ? decoded.result : deliver(decoded, context);
+    if (decoded.result)
+        return decoded.result;
+    if (kind == OPJ_CODEC_JP2)
+        addMetadata(stream, context);
+    return deliver(decoded, context);
 }
 
 extern const FormatRows jp2kFormats = {

@@ -47,6 +47,27 @@ TEST(Jpeg2000, LowestQualityStillShowsThePicture)
     EXPECT_GT(colourAt(found, 44, 16)[0] - colourAt(found, 2, 16)[0], 150);  // red rises to the right
 }
 
+TEST(Jpeg2000, BoxesHoldMetadata)
+{
+    const auto box = [](const std::string& id, const std::string& content) {
+        return be32(uint32_t(8 + id.size() + content.size())) + "uuid" + id + content;
+    };
+    const std::string tiff = bytes("II*\0\10\0\0\0\0\0\0\0\0\0"), xmp = "<x:xmpmeta/>";
+    const MemoryFile file(saved({"jp2", tvkTypeRgb}) + box("JpgTiffExif->JP2", tiff) +
+                          box("\xBE\x7A\xCF\xCB\x97\xA9\x42\xE8\x9C\x71\x99\x94\x91\xE3\xAF\xAC", xmp));
+    TVK_LOAD_PARAMS params;
+    tvkDefaultLoadParams(&params);
+    params.Flags = tvkLoadMetadata;
+    Picture found;
+    ASSERT_EQ(tvkLoad(file.path().c_str(), &found, &params, nullptr), tvkOk);
+    const auto blockOf = [&](tvkMetadataType type) {
+        const _tvk_metadatentry* const entry = tvkMetadataGetConst(found.Metadata, type);
+        return entry ? std::string(reinterpret_cast<const char*>(entry->Data), size_t(entry->Size)) : "";
+    };
+    EXPECT_EQ(blockOf(tvkMetaExif), bytes("Exif\0\0") + tiff);
+    EXPECT_EQ(blockOf(tvkMetaXmp), xmp);
+}
+
 TEST(Jpeg2000, AFileOfOneResolutionIsNotReduced)
 {
     std::string content = saved({"jp2", tvkTypeGrey});
