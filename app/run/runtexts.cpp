@@ -37,6 +37,8 @@ QString runErrorText(int code)
             return Texts::tr("not a picture");
         case tvkCannotOpen:
             return Texts::tr("open error");
+        case tvkReadError:
+            return Texts::tr("read error");
         case tvkCannotCreate:
             return Texts::tr("create error");
         case sourceDamaged:

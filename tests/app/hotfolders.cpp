@@ -8,6 +8,7 @@
 #include <QtTest>
 #include <atomic>
 
+#include "tests/app/support/card.h"
 #include "tests/app/support/files.h"
 #include "tests/app/support/program.h"
 
@@ -166,6 +167,24 @@ TEST_F(Watching, NeverHandsOverTheProgramsOutputs)
                       path("elsewhere/input.jpg")});
     const QString atOnce = m_hot->takeNewFiles().join(' ').remove(path("") + '/');
     EXPECT_EQ(atOnce + takeAll(), "hot/input.jpg");
+}
+
+// A disk that ignores case may list them otherwise than they were written.
+TEST_F(Watching, KnowsOutputsInAnySpelling)
+{
+    const Card card;
+    if (!card.isThere())
+        GTEST_SKIP() << "nothing can be mounted here";
+    FolderNotices notices;
+    FolderClaims claims;
+    HotFolderSnapshot snapshot({card.path(), false}, {}, notices, claims);
+    for (const char* const name : {"/OUTPUT.JPG", "/input.jpg"}) {
+        QFile file(card.path() + name);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("picture") > 0);
+    }
+    snapshot.scan({FolderNotices::allFolders});
+    snapshot.markKnown({card.path() + "/Output.jpg"});
+    EXPECT_EQ(snapshot.takeResting().join(' '), card.path() + "/input.jpg");
 }
 
 TEST_F(Watching, AsksAgainForFilesThatWereHeldBack)

@@ -12,6 +12,7 @@
 #include <optional>
 #include <utility>
 
+#include "app/core/files/fileidentity.h"
 #include "app/meta/path.h"
 #include "app/platform/sharedvolume.h"
 
@@ -54,6 +55,28 @@ QPair<quint64, quint64> idOf(const QString& folder)
     stat(QFile::encodeName(folder), &facts);
     return {facts.st_dev, facts.st_ino};
 }
+
+// A disk that ignores case may list a file otherwise than it was written.
+class KnownSpellings {
+public:
+    KnownSpellings(const QString& folder, const QSet<QString>& names) : m_folder(folder), m_names(names) {}
+
+    // The name itself unless the file is known by another.
+    QString of(const QString& name)
+    {
+        if (m_spellings.isEmpty()) {
+            for (const QString& known : m_names)
+                m_spellings[m_identity.of(m_folder + known)] = known;
+        }
+        return m_spellings.value(m_identity.of(m_folder + name), name);
+    }
+
+private:
+    const QString m_folder;
+    const QSet<QString>& m_names;
+    FileIdentity m_identity;
+    QHash<QString, QString> m_spellings;
+};
 
 }  // namespace
 
@@ -289,9 +312,12 @@ QSet<QString> HotFolderSnapshot::markKnown(const QStringList& files)
         const QString path = watched.value(idOf(names.key() + '.'));
         if (path.isEmpty())
             continue;
+        QSet<QString>& known = m_folders[path].known;
+        KnownSpellings spellings(path, known);
         for (const QString& name : *names) {
-            m_folders[path].known += name;
-            paths += path + name;
+            const QString listed = known.contains(name) || !isAccepted(name) ? name : spellings.of(name);
+            known += listed;
+            paths += path + listed;
         }
     }
     dropArrivals(paths);

@@ -43,6 +43,10 @@ void ConvertDialog::keyPressEvent(QKeyEvent* event)
         QDialog::keyPressEvent(event);
 }
 
+// The window manager finds a place. Qt would centre a dialog, which on a small screen puts the title bar
+// above the top edge.
+void ConvertDialog::showEvent(QShowEvent*) {}
+
 void ConvertDialog::onTitleChange(const QString& title)
 {
     setWindowTitle(title);

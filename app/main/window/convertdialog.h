@@ -19,6 +19,7 @@ public:
 
 private:
     void keyPressEvent(QKeyEvent* event) override;
+    void showEvent(QShowEvent* event) override;
     void onTitleChange(const QString& title);
 
     DlgConvert* const m_window;

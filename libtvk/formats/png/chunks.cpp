@@ -30,7 +30,7 @@ bool PngChunks::next()
     ByteReader head(m_stream, 8);
     m_size = head.be32();
     m_type = head.be32();
-    if (int64_t(m_size) > m_stream->Size - m_next - 12)
+    if (head.cut() || int64_t(m_size) > m_stream->Size - m_next - 12)
         return false;
     m_next += int64_t(m_size) + 12;
     return true;
