@@ -104,6 +104,9 @@ Step Chooser::next()
         const QString bar = oneOf(tabs);
         return {"click", bar, place(bar)};
     }
+    // Most of the fields are in the panels that this button adds.
+    if (below(20) == 0 && widgetNames(window, false).contains("tbAdd"))
+        return {"click", "tbAdd", "50 50"};
     const int kind = below(100);
     const QString one = widget();
     if (kind < 50)

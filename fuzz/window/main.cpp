@@ -104,7 +104,7 @@ extern "C" const char* __ubsan_default_options()
 int main(int count, char** values)
 {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
-        qputenv("QT_QPA_PLATFORM", "minimal");  // the offscreen platform knows no drags
+        qputenv("QT_QPA_PLATFORM", "minimal:enable_fonts");  // the offscreen platform knows no drags
     const QStringList arguments = [&] {
         QStringList texts;
         for (int i = 1; i < count; ++i)
