@@ -52,7 +52,9 @@ SourceFate fateAfterLoading(const QString& path, const TVK_FILEINFO& page, int p
 SourceFate fateAfterSaving(const TVK_BITMAP& picture, uint32_t held, uint32_t lost)
 {
     const uint32_t texts = tvkPartIptc | tvkPartXmp;
-    if (lost & (held | tvkPartColours) || (lost & texts && describesPicture(picture.Metadata)))
+    const bool losesWords = (lost & texts && describesPicture(picture.Metadata)) ||
+                            (lost & tvkPartExif && describesPictureInExif(picture.Metadata));
+    if (lost & (held | tvkPartColours) || losesWords)
         return SourceFate::HoldsMore;
     return lost & ~tvkPartComment ? SourceFate::Finer : SourceFate::MayGo;
 }

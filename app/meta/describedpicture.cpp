@@ -1,10 +1,13 @@
 #include "app/meta/describedpicture.h"
 
+#include <QString>
 #include <algorithm>
+#include <cstdlib>
 
 #include "app/meta/iptc/iptcfields.h"
 #include "app/meta/iptc/iptchelper.h"
 #include "app/meta/xmp/xmpmeta.h"
+#include "libtvk/core/exif/exif.h"
 
 namespace {
 
@@ -33,6 +36,20 @@ bool describesPicture(const _tvk_metadatentry* list)
     XmpMeta::toIPTC(list, &xmp, false);
     const auto isAny = [](const IptcField&) { return true; };
     return hasTexts(iptc, isAny) || hasTexts(xmp, isAny);
+}
+
+bool describesPictureInExif(const _tvk_metadatentry* list)
+{
+    const int caption = 0x10E, comment = 0x9286;
+    const int windowsTitle = 0x9C9B, windowsComment = 0x9C9C, windowsKeywords = 0x9C9E,
+              windowsSubject = 0x9C9F;
+    const int tags[] = {caption, comment, windowsTitle, windowsComment, windowsKeywords, windowsSubject};
+    return std::any_of(std::begin(tags), std::end(tags), [list](int tag) {
+        char* const text = EXIFSearch(list, tvkExifIfd0 | tvkExifPhoto, tag);
+        const bool hasWords = !QString::fromUtf8(text).trimmed().isEmpty();
+        free(text);
+        return hasWords;
+    });
 }
 
 void moveIptcToXmp(_tvk_metadatentry*& list)

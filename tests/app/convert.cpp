@@ -415,6 +415,8 @@ std::vector<JpegMarker> longXmp(const std::string& text)
 TEST(Convert, CarriesOverWhatPeopleWroteOrKeepsTheSource)
 {
     const JpegMarker exif = {0xE1, std::string("Exif\0\0II*\0\10\0\0\0\0\0\0\0\0\0", 20)};
+    const JpegMarker exifCaption = {
+        0xE1, std::string("Exif\0\0II*\0\10\0\0\0\1\0\16\1\2\0\6\0\0\0\32\0\0\0\0\0\0\0Words\0", 38)};
     std::vector<JpegMarker> cut = longXmp("Words");
     cut.pop_back();
     const struct {
@@ -427,6 +429,7 @@ TEST(Convert, CarriesOverWhatPeopleWroteOrKeepsTheSource)
         {"a program's name", {iptcMarker(65, "Words")}, "png", "x.png", ""},
         {"no place for captions", {iptcMarker(120, "Words")}, "bmp", "x.bmp x.jpg", ""},
         {"no place for what a camera notes", {exif}, "bmp", "x.bmp", ""},
+        {"no place for an EXIF caption", {exifCaption}, "bmp", "x.bmp x.jpg", ""},
         {"XMP in several parts", longXmp("Words"), "png", "x.png", "History='Words'"},
         {"a part is missing", cut, "png", "x.jpg x.png", ""},
     };
