@@ -1,5 +1,6 @@
 // Makes the folders for outputs, but none that was there before. When a network share is lost, such a folder
-// would be made on the computer's own disk, and be hidden below the share later.
+// would be made on the computer's own disk, and be hidden below the share later. Later runs of the program
+// get no folder there either, until the share is back.
 #pragma once
 
 #include <sys/types.h>

@@ -266,6 +266,30 @@ TEST(Convert, MakesNoLostFolderAnew)
     EXPECT_EQ(folder.pictures(), "b.png=5 c.png=7 gone/a.jpg=3");
 }
 
+TEST(Convert, LeavesThePlaceOfALostDiskEmpty)
+{
+    const Card card;
+    if (!card.isThere())
+        GTEST_SKIP() << "nothing can be mounted here";
+    PictureFolder folder;
+    folder.add("a.png=3");
+    ConvertJob job = jobFor(folder);
+    job.deleteSource = true;
+    for (const char* const name : {"", "/out"}) {
+        job.folder = card.path() + name;
+        folder.add("a.png=3");
+        EXPECT_EQ(run(job, false).saves, 1);
+    }
+    card.pullOut();
+    folder.add("a.png=3");
+    for (const char* const name : {"", "/out", "/new"}) {
+        job.folder = card.path() + name;
+        EXPECT_EQ(run(job, false).saves, 0);
+    }
+    EXPECT_EQ(folder.pictures(), "a.png=3");
+    EXPECT_TRUE(QDir(card.path()).isEmpty());
+}
+
 std::string namesIn(const PictureFolder& folder)
 {
     return folder.contents().keys().join(' ').toStdString();

@@ -17,10 +17,11 @@ public:
                     QDir(m_folder.path()).mkdir("card") && runs("mkfs.vfat", {image.fileName()}) &&
                     runs("fusefat", {"-o", "rw+", image.fileName(), path()});
     }
-    ~Card() { runs("fusermount", {"-u", "-z", path()}); }
+    ~Card() { pullOut(); }
 
     bool isThere() const { return m_isThere; }  // false where no user may mount anything
     QString path() const { return m_folder.filePath("card"); }
+    void pullOut() const { runs("fusermount", {"-u", "-z", path()}); }
 
 private:
     QTemporaryDir m_folder;
