@@ -5,6 +5,7 @@
 #include <QRegularExpression>
 #include <QXmlStreamReader>
 #include <QXmlStreamWriter>
+#include <algorithm>
 
 #include "app/core/files/safewrite.h"
 #include "app/scripts/legacyimport.h"
@@ -23,10 +24,16 @@ bool isXmlName(const QString& name)
     return pattern.match(name).hasMatch();
 }
 
-// Office programs separate lines and pages by characters that XML does not know.
-QString withPlainLineBreaks(QString text)
+// Texts pasted from office programs separate lines and pages, and mark hyphens, by characters that XML does
+// not know. One of them must not keep a whole set-up from being saved.
+QString withoutControls(QString text)
 {
-    return text.replace('\v', '\n').replace('\f', '\n');
+    text.replace('\v', '\n').replace('\f', '\n');
+    const auto isUnknown = [](QChar c) {
+        return (c < ' ' && c != '\t' && c != '\n' && c != '\r') || c.unicode() >= 0xFFFE;
+    };
+    text.resize(int(std::remove_if(text.begin(), text.end(), isUnknown) - text.begin()));
+    return text;
 }
 
 class ScriptWriter {
@@ -61,7 +68,7 @@ private:
         m_xml.writeStartElement(name);
         for (const auto& [key, value] : params) {
             m_namesAreGood &= isXmlName(key);
-            m_xml.writeAttribute(key, withPlainLineBreaks(value.toString()));
+            m_xml.writeAttribute(key, withoutControls(value.toString()));
         }
     }
 

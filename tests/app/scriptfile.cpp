@@ -78,7 +78,7 @@ TEST_F(ScriptFile, IsWrittenAndReadBack)
 TEST_F(ScriptFile, HoldsTextsFromOfficePrograms)
 {
     Script script;
-    script.actions = {{"Add text", params({{"text", "line\vline\fpage\tend"}})}};
+    script.actions = {{"Add text", params({{"text", "line\vline\fpage\tend\x1F\a"}})}};
     QByteArray data;
     QBuffer out(&data), in(&data);
     ASSERT_TRUE(saveScript(out, script));
@@ -137,12 +137,9 @@ TEST_F(ScriptFile, IsNotReadFromWhatIsNoFile)
 TEST_F(ScriptFile, ReportsFailuresAndKeepsTheOldFile)
 {
     write("a.xbs", "old");
-    for (const NamedParams& actions :
-         {NamedParams{{"A", params({{"text", "bell\a"}})}}, NamedParams{{"A+B", {}}}}) {
-        Script script;
-        script.actions = actions;
-        EXPECT_FALSE(saveScript(path("a.xbs"), script));
-    }
+    Script misnamed;
+    misnamed.actions = {{"A+B", {}}};
+    EXPECT_FALSE(saveScript(path("a.xbs"), misnamed));
     EXPECT_FALSE(saveScript(path("missing/a.xbs"), {}));
     EXPECT_EQ(read("a.xbs"), "old");
     EXPECT_EQ(names(), "a.xbs");

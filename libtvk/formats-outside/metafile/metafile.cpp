@@ -231,7 +231,8 @@ short LoadWmz(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const ByteReader packed(stream);
     ByteWriter file;
-    if (const short failure = tvkGunzip(packed, tvkMemoryLimit, &file))
+    const int64_t largestDrawing = tvkMemoryLimit / 16;  // several files are read at once
+    if (const short failure = tvkGunzip(packed, largestDrawing, &file))
         return failure;
     return loadMetafile(file.data(), file.size(), context);
 }
