@@ -16,9 +16,7 @@ bool isPdf(const QString& path)
 }  // namespace
 
 BatchRun::BatchRun(const RunSettings& settings, const QStringList& files, QWidget* window)
-    : m_settings(settings),
-      m_window(window),
-      m_job(settings.job(files, window ? RunSettings::Attended : RunSettings::Unattended))
+    : m_settings(settings), m_window(window), m_job(settings.job(files, presence()))
 {
     m_progress.files = files.size();
 }
@@ -61,8 +59,7 @@ int BatchRun::wantedThreads() const
 
 bool BatchRun::prepareHandOver()
 {
-    std::unique_ptr<OutputTarget> target = m_settings.createTarget(
-        m_job.inputs.value(0), isAttended() ? RunSettings::Attended : RunSettings::Unattended);
+    std::unique_ptr<OutputTarget> target = m_settings.createTarget(m_job.inputs.value(0), presence());
     if (!target)
         return true;
     auto handOver = std::make_unique<HandOver>(std::move(target));

@@ -64,6 +64,10 @@ signals:
     void ended();
 
 private:
+    RunSettings::Presence presence() const
+    {
+        return isAttended() ? RunSettings::Attended : RunSettings::Unattended;
+    }
     int wantedThreads() const;
     bool prepareHandOver();
     void onStarted(int threadCount);
