@@ -206,11 +206,14 @@ void ConvertThread::convertItems()
 // Says what was not converted although nobody has stopped the run.
 void ConvertThread::reportRest()
 {
+    if (m_stop)
+        return;
     const QMutexLocker lock(&m_countLock);
-    const int rest = m_job.inputs.size() - m_finishedInputs;
-    if (rest > 0 && !m_stop)
+    m_counts.notReached = m_job.inputs.size() - m_finishedInputs;
+    if (m_counts.notReached > 0)
         emit info(-1, {},
-                  QCoreApplication::translate("Convert", "%n file(s) were not converted", nullptr, rest));
+                  QCoreApplication::translate("Convert", "%n file(s) were not converted", nullptr,
+                                              m_counts.notReached));
 }
 
 void ConvertThread::logInfo(const ConvertSource& source, const QString& text)

@@ -28,6 +28,7 @@ public:
         int overwritten = 0;     // existing files that were replaced
         int skipped = 0;
         int failedActions = 0;                 // each left a picture as it was
+        int notReached = 0;                    // inputs, in a run that ended early and was not stopped
         qint64 inputSize = 0, outputSize = 0;  // totals of the converted sources and of the outputs
         QString firstFolder;                   // of the first output, ends with "/"
         QStringList converted;                 // the inputs whose outputs are all written

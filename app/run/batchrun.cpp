@@ -67,6 +67,7 @@ bool BatchRun::prepareHandOver()
         emit line(tr("The temporary folder could not be created."));
         countError();
         m_result.isDelivered = false;
+        m_result.unconverted = m_job.inputs;
         return false;
     }
     m_handOver = std::move(handOver);
@@ -181,8 +182,8 @@ void BatchRun::onThreadFinished()
         if (!converted.contains(file))
             m_result.unconverted += file;
     }
-    if (counts.failedActions > 0)
-        emit errorsChanged(m_result.errors += counts.failedActions);
+    if (const int failures = counts.failedActions + counts.notReached)
+        emit errorsChanged(m_result.errors += failures);
     if (m_handOver && counts.saves)
         deliver(counts);
     else
