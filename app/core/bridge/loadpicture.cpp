@@ -4,6 +4,7 @@
 #include <cstring>
 #include <utility>
 
+#include "app/core/files/rawfiles.h"
 #include "app/meta/xmp/xmpmeta.h"
 
 namespace {
@@ -28,6 +29,18 @@ void keepOnePacket(_tvk_metadatentry*& list)
         list = std::exchange(sidecar->Next, nullptr);
         tvkFreeMetadata(&sidecar);
     }
+}
+
+// Programs that know a raw file's develop settings would otherwise apply them to the finished picture.
+void markDeveloped(_tvk_metadatentry*& list)
+{
+    const _tvk_metadatentry* const xmp = tvkMetadataGetConst(list, tvkMetaXmp);
+    if (!xmp || !QByteArray::fromRawData(reinterpret_cast<const char*>(xmp->Data), xmp->Size)
+                     .contains("camera-raw-settings"))
+        return;
+    XmpMeta packet(xmp);
+    packet.setTag("crs.AlreadyApplied", "True");
+    packet.toData(list);
 }
 
 }  // namespace
@@ -75,6 +88,8 @@ short load(const QString& path, TVK_BITMAP& bitmap, const TvkLoadParams& params,
         return failure;
     if (params.readSidecar && addXmpSidecar(path, params.sidecars, &bitmap.Metadata))
         keepOnePacket(bitmap.Metadata);
+    if (isRawFile(path))
+        markDeveloped(bitmap.Metadata);
     return tvkOk;
 }
 

@@ -105,13 +105,16 @@ std::shared_ptr<FolderSidecars> sidecarsOf(const QString& folder)
 
 }  // namespace
 
-QString findSidecar(const PathParts& picture, SidecarSearch search)
+QStringList findSidecars(const PathParts& picture, SidecarSearch search)
 {
     const QStringList stems = {picture.base, picture.base + '.' + picture.extension};
+    QStringList found;
     for (const QString& stem : stems)
         for (const char* const end : {ending, ".XMP"})
-            if (QFileInfo(picture.folder + stem + end).isFile())
-                return picture.folder + stem + end;
+            if (const QString path = picture.folder + stem + end; QFileInfo(path).isFile())
+                found += path;
+    if (!found.isEmpty())
+        return found;
 
     const std::shared_ptr<FolderSidecars> sidecars = sidecarsOf(picture.folder);
     const std::lock_guard<std::mutex> lock(sidecars->guard);
@@ -119,6 +122,6 @@ QString findSidecar(const PathParts& picture, SidecarSearch search)
     for (const QString& stem : stems)
         if (const QString name = sidecars->find(stem);
             !name.isEmpty() && QFileInfo(picture.folder + name).isFile())
-            return picture.folder + name;
-    return {};
+            found += picture.folder + name;
+    return found;
 }

@@ -1,7 +1,7 @@
-// Finds a picture's XMP sidecar. Photo archives often come from case-insensitive file systems.
+// Finds a picture's XMP sidecars. Photo archives often come from case-insensitive file systems.
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 struct PathParts;
 
@@ -10,6 +10,6 @@ enum class SidecarSearch {
     Thorough,  // for callers that create a sidecar if none is found
 };
 
-// Tries the base name plus ".xmp", then the full name plus ".xmp", then both ignoring case. Empty if there is
-// none. Thread-safe.
-QString findSidecar(const PathParts& picture, SidecarSearch search);
+// The base name plus ".xmp", then the full name plus ".xmp"; only if there is neither, both ignoring case.
+// One of them may belong to another picture of the same base name. Thread-safe.
+QStringList findSidecars(const PathParts& picture, SidecarSearch search);

@@ -1,6 +1,6 @@
 #include "app/core/files/xmpsidecar.h"
 
-#include <QFileInfo>
+#include <QFile>
 #include <QRegularExpression>
 
 #include "app/core/files/rawfiles.h"
@@ -29,35 +29,41 @@ bool isWanted(const QString& path, const XmpSidecars& kinds)
     return formats.isFormat(path, movies) ? kinds.movies : kinds.others;
 }
 
-// The extension of the file that a sidecar was made for, empty when it does not tell. The raw file may have
-// been renamed since.
+// The extension of the file that a sidecar was made for, empty when it does not tell. The file may have been
+// renamed since.
 QString extensionIn(const QString& packet)
 {
-    static const QRegularExpression extension(
-        R"(photoshop:SidecarForExtension(?:\s*=\s*["']|>)\s*([^"'<\s]+))");
-    static const QRegularExpression rawFile(R"(crs:RawFileName(?:\s*=\s*["']|>)[^"'<]*\.([^"'<.\s]+))");
-    const QRegularExpressionMatch found = extension.match(packet);
-    return found.hasMatch() ? found.captured(1) : rawFile.match(packet).captured(1);
+    static const QRegularExpression clues[] = {
+        QRegularExpression(R"(photoshop:SidecarForExtension(?:\s*=\s*["']|>)\s*([^"'<\s]+))"),
+        QRegularExpression(R"(crs:RawFileName(?:\s*=\s*["']|>)[^"'<]*\.([^"'<.\s]+))"),
+        QRegularExpression(R"(xmpMM:PreservedFileName(?:\s*=\s*["']|>)[^"'<]*\.([^"'<.\s]+))")};
+    for (const QRegularExpression& clue : clues)
+        if (const QRegularExpressionMatch found = clue.match(packet); found.hasMatch())
+            return found.captured(1);
+    return {};
 }
 
 // Pictures of different formats can share a base name, and "a.xmp" may tell which of them it is for.
 bool isFor(const QString& packet, const QString& sidecar, const PathParts& picture)
 {
-    const bool hasWholeName =
-        !PathParts(sidecar).base.compare(picture.base + '.' + picture.extension, Qt::CaseInsensitive);
-    const QString extension = hasWholeName ? QString() : extensionIn(packet);
-    if (!extension.isEmpty() && extension.compare(picture.extension, Qt::CaseInsensitive))
-        return false;
-
-    const QString key = "xmpMM:PreservedFileName=\"";
-    const int start = packet.indexOf(key);
-    if (start < 0)
+    if (!PathParts(sidecar).base.compare(picture.base + '.' + picture.extension, Qt::CaseInsensitive))
         return true;
-    const int nameStart = start + key.size();
-    const QString name = packet.mid(nameStart, packet.indexOf('"', nameStart) - nameStart);
-    return !QString(name)
-                .replace("&amp;", "&")
-                .compare(picture.base + '.' + picture.extension, Qt::CaseInsensitive);
+    const QString extension = extensionIn(packet);
+    return extension.isEmpty() || !extension.compare(picture.extension, Qt::CaseInsensitive);
+}
+
+// The path of the first sidecar that is for the picture, and its text. Empty if there is none.
+std::pair<QString, QString> firstFor(const PathParts& picture, const QStringList& sidecars)
+{
+    for (const QString& path : sidecars) {
+        QFile file(path);
+        if (file.size() > largestSidecar || !file.open(QIODevice::ReadOnly))
+            continue;
+        const QString packet = QString::fromUtf8(file.readAll());
+        if (isFor(packet, path, picture))
+            return {path, packet};
+    }
+    return {};
 }
 
 // A sidecar is written without the xpacket wrapper, which only serves to find packets inside other data.
@@ -77,14 +83,9 @@ bool addXmpSidecar(const QString& path, const XmpSidecars& kinds, _tvk_metadaten
     const PathParts picture(path);
     if (!picture.extension.compare("xmp", Qt::CaseInsensitive) || !isWanted(path, kinds))
         return false;
-    QFile file(findSidecar(picture, SidecarSearch::Quick));
-    if (file.fileName().isEmpty() || file.size() > largestSidecar || !file.open(QIODevice::ReadOnly))
+    const QByteArray data = firstFor(picture, findSidecars(picture, SidecarSearch::Quick)).second.toUtf8();
+    if (data.isEmpty())
         return false;
-    const QString packet = QString::fromUtf8(file.readAll());
-    if (packet.isEmpty() || !isFor(packet, file.fileName(), picture))
-        return false;
-
-    const QByteArray data = packet.toUtf8();
     _tvk_metadatentry* entry = nullptr;
     if (!tvkMetadataGet(&entry, tvkMetaXmp, true))
         return false;
@@ -103,13 +104,12 @@ bool writeXmpSidecar(const QString& path, bool replacesExtension,
     const PathParts picture(path);
     if (!picture.extension.compare("xmp", Qt::CaseInsensitive))
         return false;
-    QString sidecar = findSidecar(picture, SidecarSearch::Thorough);
+    const QStringList sidecars = findSidecars(picture, SidecarSearch::Thorough);
+    QString sidecar = firstFor(picture, sidecars).first;
     std::string old;
-    if (sidecar.isEmpty())
+    if (sidecars.isEmpty())
         sidecar = picture.folder + picture.base + (replacesExtension ? "" : '.' + picture.extension) + ".xmp";
-    else if (QFileInfo(sidecar).size() > largestSidecar ||
-             tvkReadWholeFile(QFile::encodeName(sidecar), &old) ||
-             !isFor(QString::fromStdString(old), sidecar, picture))
+    else if (sidecar.isEmpty() || tvkReadWholeFile(QFile::encodeName(sidecar), &old))
         return false;
 
     const _tvk_metadatentry stored = {tvkMetaXmp, int(old.size()),
@@ -117,11 +117,11 @@ bool writeXmpSidecar(const QString& path, bool replacesExtension,
     XmpMeta packet(old.empty() ? nullptr : &stored);
     change(packet, old.empty());
     _tvk_metadatentry* changed = nullptr;
-    const auto text = [&] { return withoutWrapper({reinterpret_cast<char*>(changed->Data), changed->Size}); };
-    // A former name of the picture counts only as an attribute, and would then hide the sidecar from it.
-    const bool isDone = packet.toData(changed) &&
-                        (isFor(text(), sidecar, picture) || packet.toData(changed, false)) &&
-                        !tvkWriteWholeFile(QFile::encodeName(sidecar), text().toStdString());
+    const bool isDone =
+        packet.toData(changed) &&
+        !tvkWriteWholeFile(
+            QFile::encodeName(sidecar),
+            withoutWrapper({reinterpret_cast<char*>(changed->Data), changed->Size}).toStdString());
     tvkFreeMetadata(&changed);
     return isDone;
 }

@@ -126,12 +126,11 @@ bool XmpMeta::parse(QByteArray packet)
     return xmp_parse(m_packet, packet.constData(), size_t(packet.size()));
 }
 
-bool XmpMeta::toData(_tvk_metadatentry*& list, bool asAttributes) const
+bool XmpMeta::toData(_tvk_metadatentry*& list) const
 {
     const uint32_t padding = 1;  // 0 asks for two kilobytes of padding, which may not fit into a JPEG file
-    const uint32_t style = asAttributes ? XMP_SERIAL_USECOMPACTFORMAT : 0;
     ToolkitText text;
-    if (!isReadable() || !xmp_serialize(m_packet, text, style, padding))
+    if (!isReadable() || !xmp_serialize(m_packet, text, XMP_SERIAL_USECOMPACTFORMAT, padding))
         return false;
     const QByteArray packet = withoutLanguageGuards(QByteArray(text.get(), text.size()));
     // The toolkit reads some odd packets that it cannot write.

@@ -24,8 +24,8 @@ public:
     bool isReadable() const { return m_packet && !m_damaged; }
 
     // Writes the packet into the list's first XMP entry. Returns false and leaves the entry unchanged if the
-    // original packet was unreadable. Simple values are written as attributes or elements, per asAttributes.
-    bool toData(_tvk_metadatentry*& list, bool asAttributes = true) const;
+    // original packet was unreadable.
+    bool toData(_tvk_metadatentry*& list) const;
 
     // A path is a namespace prefix, a dot and the property: "xmp.Label". Lists are joined with ";"; for
     // multilingual texts the default language is used. An empty value removes the property.

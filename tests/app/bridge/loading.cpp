@@ -47,6 +47,10 @@ TEST_F(Loading, FindsTheSidecar)
         {"photo.jpg", {{"photo.xmp", "<crs:RawFileName>photo.NEF</crs:RawFileName>"}}, ""},
         {"photo.jpg", {{"photo.jpg.xmp", "crs:RawFileName='photo.NEF'"}}, "crs:RawFileName='photo.NEF'"},
         {"photo.nef", {{"photo.xmp", "crs:RawFileName='DSC.1.NEF'"}}, "crs:RawFileName='DSC.1.NEF'"},
+        {"trip.nef",
+         {{"trip.xmp", "xmpMM:PreservedFileName=\"DSC_1.NEF\""}},
+         "xmpMM:PreservedFileName=\"DSC_1.NEF\""},
+        {"photo.jpg", {{"photo.xmp", "photoshop:SidecarForExtension=\"CR2\""}, {"photo.jpg.xmp", "b"}}, "b"},
         {"photo.xmp", {{"photo.xmp.xmp", "a"}}, ""},
         {"photo.jpg", {{"photo.xmp", ""}}, ""},
     };
@@ -57,6 +61,22 @@ TEST_F(Loading, FindsTheSidecar)
         EXPECT_EQ(packetOf(example.picture), example.found) << example.picture.toStdString() << names();
         m_folder.remove();
         QDir().mkpath(m_folder.path());
+    }
+}
+
+TEST_F(Loading, MarksARawFilesSettingsAsApplied)
+{
+    write("photo.xmp",
+          "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
+          "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+          "<rdf:Description rdf:about='' xmlns:crs='http://ns.adobe.com/camera-raw-settings/1.0/' "
+          "crs:Exposure2012='+1.50'/></rdf:RDF></x:xmpmeta>");
+    for (const char* const name : {"photo.nef", "photo.jpg"}) {
+        write(name, makeJpeg({}));
+        const std::string packet = packetOf(name);
+        EXPECT_NE(packet.find("+1.50"), std::string::npos) << name;
+        EXPECT_EQ(packet.find("AlreadyApplied") != std::string::npos, std::string(name) == "photo.nef")
+            << name;
     }
 }
 
