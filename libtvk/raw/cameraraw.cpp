@@ -81,6 +81,8 @@ short LoadCameraRawData(_tvk_iostream_* stream, _ld_fileio* context)
     if (params.Flags & tvkLoadReduced && params.UseEmbeddedThumbnail)
         if (const std::optional<short> result = deliverPreview(*raw, findPreview(stream, library, *raw)))
             return *result;
+    if (raw->lacks_corrections)
+        context->PictureFlags |= tvkPictureHoldsMore;
     if (library.canDevelop() && (!raw->raw_decoder || RawOptions(params).usesLibRaw))
         return library.LoadRawWithLibRaw(*raw);
     setOptions(*raw);

@@ -77,10 +77,11 @@ struct RAW {
         int64_t place = 0;
         int type = 0, count = 0;
     };
-    // For lossy DNG files. Other decoders use `black` and `maximum`.
+    // Other decoders than that of lossy DNG files take the rest from `black` and `maximum`.
     struct DngLevels {
         StoredNumbers black_pattern, black, black_of_row, black_of_column, white;
     } dng_levels;
+    bool lacks_corrections = false;  // that the file asks for, as of the lens
     uint32_t decoder_flags = 0;      // the meaning depends on the decoder
     bool ff_stuffed = false;         // a 0 follows every byte 0xFF of the bit stream, as in JPEG
     uint16_t stripe_layout[3] = {};  // number of full stripes, their width, width of the last one

@@ -54,6 +54,18 @@ TEST(RawDamage, ACutFileGivesWhatItHas)
     EXPECT_EQ(RawLoad(file.substr(0, file.size() - 90 * 2 * 60)).result, tvkCorrupt);
 }
 
+// Uncompressed data have no other sign of it.
+TEST(RawDamage, RowsOfZerosAreMissing)
+{
+    const Bytes whole = Dng{photograph(90, 60)}.file();
+    const size_t rowBytes = 180;
+    for (const int rows : {1, 4, 30}) {
+        Bytes file = whole;
+        file.replace(file.size() - rows * rowBytes, rows * rowBytes, rows * rowBytes, '\0');
+        EXPECT_EQ(RawLoad(file).isWhole(), rows == 1) << rows;
+    }
+}
+
 TEST(RawDamage, ChangedHeadersOfMadeFiles)
 {
     for (const Sensor& sensor : {photograph(48, 36), photograph(48, 36, xtransPattern),

@@ -536,8 +536,9 @@ TEST(RawEncoded, DngBlocksThatAreNotRowsInSequence)
         }
     }
 
-    for (const Field& otherKind : {Field{TiffPlanarConfiguration, Short, {TiffSeparatePlanes}},
-                                   Field{TiffSampleFormat, Short, {TiffFloatSamples}}})
+    for (const Field& otherKind :
+         {Field{TiffPlanarConfiguration, Short, {TiffSeparatePlanes}},
+          Field{TiffSampleFormat, Short, {TiffFloatSamples}}, Field{TiffRowsInterleaved, Long, {2}}})
         EXPECT_STREQ(RawLoad(Dng{photograph(width, height, {}, 3), {otherKind}}.file()).info.ErrorText,
                      "This kind of sensor data is not supported");
 }

@@ -75,6 +75,16 @@ TEST(RawLoading, TellsTheFullUprightSize)
     tvkExitLibrary();
 }
 
+// A gain map, which lightens the corners.
+TEST(RawLoading, KeepsTheSourceOfAPictureWithoutItsCorrections)
+{
+    const TiffFile order(true);
+    const Bytes opcodes = order.number(1, 4) + order.number(9, 4) + Bytes(12, '\0');
+    for (const int list : {TiffOpcodesOfStoredCells, TiffOpcodesOfLevels, TiffOpcodesOfPicture})
+        EXPECT_EQ(RawLoad(Dng{photograph(90, 60), {{list, opcodes, Undefined}}}.file()).info.PictureFlags,
+                  developed | tvkPictureHoldsMore);
+}
+
 TEST(RawLoading, TurnsPreviewsUpright)
 {
     const struct {

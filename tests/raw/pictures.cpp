@@ -96,6 +96,32 @@ TEST(RawPictures, WithBlackLevels)
     compare(Dng{photograph(90, 60), {wide, {50714, Short, {100, 120, 130}}}}.file(), {plainLook});
 }
 
+TEST(RawPictures, WithBlackLevelsOfRowsAndColumns)
+{
+    for (const int samples : {1, 3}) {
+        Sensor plain = photograph(90, 60, samples == 1 ? bayerPattern : std::vector<uint32_t>(), samples);
+        for (uint16_t& value : plain.values)
+            value = uint16_t(value * 9 / 10);  // below white with every black level
+        Sensor striped = plain;
+        std::vector<uint32_t> ofRow, ofColumn;
+        for (uint32_t row = 0; row < 60; ++row)
+            ofRow.insert(ofRow.end(), {row % 7 * 20, 2});
+        for (uint32_t col = 0; col < 90; ++col)
+            ofColumn.insert(ofColumn.end(), {col % 5 * 20, 1});
+        for (int i = 0; i < int(striped.values.size()); ++i)
+            striped.values[i] =
+                uint16_t(striped.values[i] + i / samples / 90 % 7 * 10 + i / samples % 90 % 5 * 20);
+        const Dng dng = {striped,
+                         {{TiffBlackLevelOfRow, SignedRational, ofRow},
+                          {TiffBlackLevelOfColumn, SignedRational, ofColumn}}};
+        for (const bool withLibRaw : {false, true}) {
+            const RawLoad load(dng.file(),
+                               [&](TVK_LOAD_PARAMS& params) { params.CameraRawUseLibRaw = withLibRaw; });
+            EXPECT_LE(meanDifference(load.picture, RawLoad(Dng{plain}.file()).picture), 1);
+        }
+    }
+}
+
 TEST(RawPictures, OfRealCameras)
 {
     SKIP_WITHOUT_SAMPLES();

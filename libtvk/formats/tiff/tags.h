@@ -69,6 +69,11 @@ enum TiffTag {
     TiffBlackLevelOfColumn,
     TiffBlackLevelOfRow,
     TiffWhiteLevel,
+    TiffRowsInterleaved = 50975,
+    TiffOpcodesOfStoredCells = 51008,
+    TiffOpcodesOfLevels,
+    TiffOpcodesOfPicture = 51022,
+    TiffColumnsInterleaved = 52547,
 };
 
 enum TiffCompression {

@@ -26,6 +26,22 @@ void checkColours(const RAW& raw)
         RAW::require(allWithin(row, 1000), reason);  // its products fit an int
 }
 
+// Broken cards and copies leave zeros, which uncompressed data don't show. No sensor gives whole rows of
+// them, but those of 8 bits may, in the dark.
+void countLostRows(RAW& raw)
+{
+    if (!raw.raw_image || raw.fuji_diagonal || raw.maximum <= 0xFF)
+        return;
+    const int fewest = 4;
+    int rows = 0;
+    for (int row = 0; row < raw.height; ++row) {
+        const uint16_t* const cells = raw.raw_row(raw.top_margin + row) + raw.left_margin;
+        const bool isLost = std::all_of(cells, cells + raw.width, [](uint16_t cell) { return cell == 0; });
+        rows = isLost ? rows + 1 : 0;
+        raw.data_errors += uint64_t(raw.width) * (rows < fewest ? 0 : rows == fewest ? fewest : 1);
+    }
+}
+
 }  // namespace
 
 void RAW::check_geometry() const
@@ -78,6 +94,8 @@ const char* RAW::decode()
     }
     ran_out = false;
     m_unstuffed.reset();
+    if (!damage)
+        countLostRows(*this);
     if (!damage && data_errors > uint64_t(raw_height) * raw_width / 100)
         damage = "The sensor data are damaged";
     return damage;

@@ -1,7 +1,10 @@
 #include "libtvk/raw/libraw/dngblocks.h"
 
+#include <set>
+
 #include "libtvk/core/exif/walk.h"
 #include "libtvk/formats/tiff/tags.h"
+#include "libtvk/raw/decoders/shared/dngtones.h"
 #include "libtvk/raw/libraw/librawsource.h"
 
 namespace {
@@ -23,6 +26,22 @@ bool hasLevels(const RAW& raw)
            std::any_of(pattern, std::end(raw.channel_black), isSet);
 }
 
+// The numbers of the opcodes in the list at the source's position.
+std::set<uint32_t> listedOpcodes(LibRawSource& source)
+{
+    std::set<uint32_t> opcodes;
+    const INT64 start = source.tell();
+    const uint32_t mostOpcodes = 1000;
+    uint32_t left = std::min(source.peekNumbers(1, 4, true)[0], mostOpcodes);
+    for (source.seek(4, SEEK_CUR); left > 0; --left) {
+        const std::vector<uint32_t> header = source.peekNumbers(4, 4, true);
+        opcodes.insert(header[0]);
+        source.seek(16 + INT64(header[3]), SEEK_CUR);
+    }
+    source.seek(start, SEEK_SET);
+    return opcodes;
+}
+
 }  // namespace
 
 void DngBlocks::note(int directory, int tag, int type, int count, bool bigEndian, LibRawSource& source)
@@ -30,6 +49,12 @@ void DngBlocks::note(int directory, int tag, int type, int count, bool bigEndian
     for (const auto& [known, field] : levelFields)
         if (tag == known)
             m_directories[directory].levels.*field = {source.tell(), type, count};
+    if (tag == TiffOpcodesOfStoredCells || tag == TiffOpcodesOfLevels || tag == TiffOpcodesOfPicture)
+        for (const uint32_t opcode : listedOpcodes(source)) {
+            const bool isMap = opcode == DngMapTable || opcode == DngMapPolynomial;
+            Directory& found = m_directories[directory];
+            (isMap && tag == TiffOpcodesOfLevels ? found.hasMaps : found.hasOtherOpcodes) = true;
+        }
     const int mostBlocks = 0xFFFF;  // a strip for each row
     if ((type != ExifShort && type != ExifLong) || count < 1)
         return;
@@ -45,6 +70,8 @@ void DngBlocks::note(int directory, int tag, int type, int count, bool bigEndian
         m_directories[directory].hasPlanes = numbers(1)[0] == TiffSeparatePlanes;
     } else if (tag == TiffSampleFormat) {
         m_directories[directory].hasFloats = numbers(1)[0] == TiffFloatSamples;
+    } else if (tag == TiffRowsInterleaved || tag == TiffColumnsInterleaved) {
+        m_directories[directory].isInterleaved |= numbers(1)[0] > 1;
     } else if (tag == TiffTileWidth) {
         m_directories[directory].tileWidth = numbers(1)[0];
     } else if (tag == TiffRowsPerStrip || tag == TiffTileLength) {
@@ -89,9 +116,13 @@ bool DngBlocks::describe(RAW& raw) const
 
     const Directory& blocks = found->second;
     raw.dng_levels = blocks.levels;
-    const bool isOtherKind = blocks.hasFloats || (blocks.hasPlanes && raw.samples_per_pixel > 1);
+    raw.lacks_corrections = blocks.hasOtherOpcodes || (blocks.hasMaps && !isLossy);
+    const bool isOtherKind =
+        blocks.hasFloats || blocks.isInterleaved || (blocks.hasPlanes && raw.samples_per_pixel > 1);
+    const bool hasLevelsOfLines =
+        blocks.levels.black_of_row.count > 0 || blocks.levels.black_of_column.count > 0;
     if (!isOtherKind && (isTiled || blocks.isRowsInSequence(raw)))
-        return !(isTiled && isPacked) && !(isLossy && hasLevels(raw));
+        return !(isTiled && isPacked) && !(isLossy && hasLevels(raw)) && !hasLevelsOfLines;
 
     const uint32_t rows = std::min(blocks.blockRows, uint32_t(raw.raw_height));
     if (isOtherKind || !blocks.hasLongOffsets ||

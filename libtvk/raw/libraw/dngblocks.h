@@ -28,7 +28,8 @@ private:
     struct Directory {
         std::vector<uint32_t> offsets;
         int64_t offsetsPlace = 0;
-        bool hasLongOffsets = false, hasPlanes = false, hasFloats = false;
+        bool hasLongOffsets = false, hasPlanes = false, hasFloats = false, isInterleaved = false;
+        bool hasMaps = false, hasOtherOpcodes = false;
         uint32_t tileWidth = 0;  // 0 for strips
         uint32_t blockRows = UINT32_MAX;
         RAW::DngLevels levels;

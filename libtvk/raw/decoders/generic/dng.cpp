@@ -1,4 +1,5 @@
 // DNG files whose tiles are lossless JPEG, DCT blocks of 16 bits, or not compressed.
+#include "libtvk/raw/decoders/shared/dngtones.h"
 #include "libtvk/raw/decoders/shared/ljpeg.h"
 #include "libtvk/raw/decoders/shared/tiles.h"
 
@@ -133,6 +134,7 @@ void RAW::lossless_dng_load_raw()
         require(frame.process == jhead::losslessProcess || frame.process == jhead::dctProcess, ljpegRefused);
         (frame.process == jhead::dctProcess ? decodeDctTile : decodeLosslessTile)(*this, frame, top, left);
     });
+    subtractBlackOfLines(*this);
 }
 
 void RAW::packed_dng_load_raw()
@@ -148,4 +150,5 @@ void RAW::packed_dng_load_raw()
             poll();
         }
     });
+    subtractBlackOfLines(*this);
 }

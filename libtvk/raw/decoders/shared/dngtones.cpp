@@ -1,6 +1,7 @@
 #include "libtvk/raw/decoders/shared/dngtones.h"
 
 #include <cmath>
+#include <numeric>
 #include <utility>
 
 #include "libtvk/core/exif/walk.h"
@@ -30,6 +31,20 @@ std::vector<double> readNumbers(RAW& raw, const RAW::StoredNumbers& field)
 double largest(const std::vector<double>& numbers)
 {
     return numbers.empty() ? 0 : *std::max_element(numbers.begin(), numbers.end());
+}
+
+std::vector<double> readBlackOfLines(RAW& raw, const RAW::StoredNumbers& field)
+{
+    const std::vector<double> levels = readNumbers(raw, field);
+    for (const double level : levels)
+        RAW::require(std::abs(level) <= white, damagedLevels);
+    return levels;
+}
+
+double roundedMean(const std::vector<double>& numbers)
+{
+    const double sum = std::accumulate(numbers.begin(), numbers.end(), 0.0);
+    return numbers.empty() ? 0 : std::floor(sum / double(numbers.size()) + 0.5);
 }
 
 double ofLine(const std::vector<double>& levels, int line)
@@ -139,7 +154,6 @@ void DngTones::readWhite(RAW& raw)
 
 void DngTones::readOpcodes(RAW& raw)
 {
-    const uint32_t mapTable = 7, mapPolynomial = 8;
     const uint16_t fileOrder = std::exchange(raw.byte_order, RAW::bigEndian);
     raw.seek(raw.maker_data_offset);
     for (uint32_t left = raw.maker_data_offset ? raw.get4() : 0; left > 0 && !raw.ran_out; --left) {
@@ -147,11 +161,11 @@ void DngTones::readOpcodes(RAW& raw)
         raw.skip(8);
         const uint32_t length = raw.get4();
         const int64_t next = raw.tell() + length;
-        if (opcode == mapTable || opcode == mapPolynomial) {
+        if (opcode == DngMapTable || opcode == DngMapPolynomial) {
             raw.skip(16);
             const uint32_t first = raw.get4(), count = raw.get4();
             raw.skip(8);
-            const Tone tone = opcode == mapTable ? readTable(raw, length) : readPolynomial(raw);
+            const Tone tone = opcode == DngMapTable ? readTable(raw, length) : readPolynomial(raw);
             for (size_t plane = first; plane < m_tones.size() && plane - first < count; ++plane)
                 m_tones[plane].push_back(tone);
         }
@@ -170,4 +184,28 @@ void DngTones::assumeSrgb(RAW& raw)
     for (std::vector<Tone>& tones : m_tones)
         if (tones.empty())
             tones.push_back(throughTable({std::begin(raw.curve), std::end(raw.curve)}));
+}
+
+void subtractBlackOfLines(RAW& raw)
+{
+    const std::vector<double> ofRow = readBlackOfLines(raw, raw.dng_levels.black_of_row),
+                              ofColumn = readBlackOfLines(raw, raw.dng_levels.black_of_column);
+    if (ofRow.empty() && ofColumn.empty())
+        return;
+    const double mean = roundedMean(ofRow) + roundedMean(ofColumn);
+    std::vector<int> excess(size_t(raw.width));
+    for (int col = 0; col < raw.width; ++col)
+        excess[size_t(col)] = int(lround(ofLine(ofColumn, col) - mean));
+    raw.share_rows(0, raw.height, [&](int row) {
+        const int channels = raw.raw_image ? 1 : int(raw.samples_per_pixel), step = raw.raw_image ? 1 : 4;
+        uint16_t* value =
+            raw.raw_image ? raw.raw_row(raw.top_margin + row) + raw.left_margin : raw.image_row(row)->data();
+        const int excessOfRow = int(lround(ofLine(ofRow, row)));
+        for (int col = 0; col < raw.width; ++col, value += step)
+            for (int c = 0; c < channels; ++c)
+                value[c] = clip16(value[c] - excessOfRow - excess[size_t(col)]);
+    });
+    // Where the black level is highest, clipped cells end up lowest.
+    const double highest = largest(ofRow) + largest(ofColumn);
+    raw.maximum = uint32_t(std::max(raw.maximum + mean - highest, 0.0));
 }

@@ -7,6 +7,9 @@
 
 #include "libtvk/raw/raw.h"
 
+// Opcodes that map levels to others.
+enum DngOpcode { DngMapTable = 7, DngMapPolynomial = 8 };
+
 class DngTones {
 public:
     typedef std::array<uint16_t, 256> Curve;
@@ -37,3 +40,7 @@ private:
     std::vector<std::vector<Tone>> m_tones;
     std::vector<Curve> m_curves;
 };
+
+// For files without loss: takes the black levels of single rows and columns from the decoded cells. `black`
+// already holds their mean.
+void subtractBlackOfLines(RAW& raw);
