@@ -147,7 +147,8 @@ Sensor mosaic(int width, int height, int bits)
     return sensor;
 }
 
-void expectBack(const Bytes& file, const char* decoder, const Sensor* sensor, bool asLibRaw = true)
+void expectBack(const Bytes& file, const char* decoder, const Sensor* sensor, bool asLibRaw = true,
+                int columnsLeftOut = 0)
 {
     RawBench bench(file);
     ASSERT_TRUE(bench.identify());
@@ -157,7 +158,7 @@ void expectBack(const Bytes& file, const char* decoder, const Sensor* sensor, bo
     EXPECT_EQ(bench.raw->data_errors, 0u);
     const uint16_t* const cells = bench.raw->raw_image;
     EXPECT_TRUE(!sensor || std::equal(sensor->values.begin(), sensor->values.end(), cells));
-    EXPECT_EQ(asLibRaw ? differenceFromLibRaw(bench) : "", "");
+    EXPECT_EQ(asLibRaw ? differenceFromLibRaw(bench, 0, columnsLeftOut) : "", "");
     EXPECT_FALSE(RawLoad(file.substr(0, file.size() - 8)).isWhole());
 }
 
@@ -416,12 +417,13 @@ TEST(RawEncoded, SmallCanon)
     }
 }
 
+// LibRaw never sets the last two cells.
 TEST(RawEncoded, CanonStripesOfTheShiftedSensor)
 {
     const Sensor sensor = photograph(3984, 32);
     const jhead frame = frameOf(32, 3984 / 2, 2, 1, 14);
     const Bytes data = losslessJpeg(frame, [&](int row, int i) { return sensor.at(row, i); });
-    expectBack(canonFile(frame, data, {2, 1320, 1344}), "lossless_jpeg_load_raw", nullptr);
+    expectBack(canonFile(frame, data, {2, 1320, 1344}), "lossless_jpeg_load_raw", nullptr, true, 2);
 }
 
 // The odd lines fill the sensor from its end.
