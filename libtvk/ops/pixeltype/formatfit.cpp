@@ -294,11 +294,12 @@ bool fitAlphaChannel(const Accepted& accepted, Steps& steps)
     return alphas.some;
 }
 
-// The same for grey and palette pictures.
+// The same for one-bit, grey and palette pictures.
 bool fitIndexes(const Accepted& accepted, Steps& steps)
 {
     const TVK_BITMAP& picture = *steps.picture();
-    const bool isGrey = picture.Type == tvkTypeGrey, isTaken = accepted.takes(picture);
+    const int type = picture.Type;
+    const bool isGrey = type != tvkTypePalette, isTaken = accepted.takes(picture);
     const bool keepsIndex = isTaken && accepted.transparency & HoldsIndex;
     const bool isOneIndex = isGrey || !picture.ColorMap[tvkColorMapHasAlpha];
     if (isTaken && accepted.transparency & HoldsPaletteAlpha)
@@ -314,7 +315,7 @@ bool fitIndexes(const Accepted& accepted, Steps& steps)
     if (isGrey)
         steps.then(tvkConvert, tvkToRgba, tvkDitherNone)
             .then(tvkMergeWithAlpha, white)
-            .then(tvkConvert, tvkToGrey, tvkDitherNone);
+            .then(tvkConvert, type == tvkTypeBit ? tvkToBits : tvkToGrey, tvkDitherNone);
     else
         steps.then(flattenPalette, keepsIndex ? halfAlpha : 0);
     return keepsIndex ? alphas.soft : alphas.some;

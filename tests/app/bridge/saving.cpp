@@ -54,6 +54,9 @@ TEST_F(Saving, FitsPicturesToTheFormat)
          qRgb(80, 80, 80)},
         {"transparent level", "jpeg", plain(tvkTypeGrey, {7}).transparent(7), qRgb(255, 255, 255)},
         {"single bits", "jpeg", plain(tvkTypeBit, {1}), qRgb(255, 255, 255)},
+        {"transparent bits", "jpeg", plain(tvkTypeBit, {0}).transparent(0), qRgb(255, 255, 255)},
+        {"transparent bits", "bmp", plain(tvkTypeBit, {0}).transparent(0), qRgb(255, 255, 255)},
+        {"other bits", "png", plain(tvkTypeBit, {1}).transparent(0), qRgb(255, 255, 255)},
         {"colours for a palette", "gif", plain(tvkTypeRgb, {80, 90, 100}), qRgb(80, 90, 100)},
         {"alpha for a palette", "gif", plain(tvkTypeBgra, {0, 0, 0, 0}), qRgb(255, 255, 255)},
     };
