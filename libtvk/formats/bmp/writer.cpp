@@ -79,7 +79,7 @@ void writeHead(_tvk_iostream_* stream, const _sv_fileio& context, const _sv_info
         out.le16(context.Width);
         out.le16(context.Height);
         out.le16(1);
-        out.le16(bits);
+        out.le16(std::min(bits, 24));
         tvkPutBitmapColours(out, info.Palette, colours, false);
     } else if (bits == 32) {
         putHeadWithAlpha(context, out);
@@ -176,6 +176,33 @@ short writeCoded(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& in
     return stop;
 }
 
+struct Levels {
+    int first, second, third;
+};
+
+// For files without alpha, where transparent pixels lie over white.
+Levels overWhite(const unsigned char* pixel, _sv_fileio* context)
+{
+    const auto level = [pixel](int channel) { return 255 - (255 - pixel[channel]) * pixel[3] / 255; };
+    if (pixel[3] < 255)
+        context->Lost |= tvkPartTransparency;
+    return {level(0), level(1), level(2)};
+}
+
+short writeWithoutAlpha(_tvk_iostream_* stream, _sv_fileio* context, const _sv_info& info)
+{
+    return tvkWriteCodedRows(stream, context, info, [=](const unsigned char* row, int size, ByteWriter& out) {
+        const size_t begin = out.size();
+        for (const unsigned char* pixel = row; pixel < row + size; pixel += 4) {
+            const Levels levels = overWhite(pixel, context);
+            out.u8(levels.first);
+            out.u8(levels.second);
+            out.u8(levels.third);
+        }
+        out.fill(0, (begin - out.size()) & 3);
+    });
+}
+
 short writeBmp(_tvk_iostream_* stream, _sv_fileio* context)
 {
     _sv_info info;
@@ -183,28 +210,30 @@ short writeBmp(_tvk_iostream_* stream, _sv_fileio* context)
     if (const short refusal = InitializeWriteBlock(context, &info))
         return refusal;
     writeHead(stream, *context, info);
-    const short result = isCoded(*context, info.BitsPerPlane) ? writeCoded(stream, context, info)
-                                                              : WriteUncompressedData(stream, context, info);
+    const bool dropsAlpha = context->Params.Os2Header && info.BitsPerPlane == 32;
+    const auto write = dropsAlpha                             ? writeWithoutAlpha
+                       : isCoded(*context, info.BitsPerPlane) ? writeCoded
+                                                              : WriteUncompressedData;
+    const short result = write(stream, context, info);
     writeFileSize(stream);
     return result;
 }
 
-// Packs pixels as RGB565, which has no alpha: transparent pixels are blended onto white.
-void packWords(const unsigned char* row, int size, int pixelBytes, ByteWriter& out)
+// Packs pixels as RGB565.
+void packWords(const unsigned char* row, int size, _sv_fileio* context, ByteWriter& out)
 {
     const size_t begin = out.size();
+    const int pixelBytes = context->BitsPerPixel / 8;
     for (const unsigned char* pixel = row; pixel < row + size; pixel += pixelBytes) {
-        int levels[3];
-        for (int c = 0; c < 3; ++c)
-            levels[c] = pixelBytes == 4 ? 255 - (255 - pixel[c]) * pixel[3] / 255 : pixel[c];
-        out.le16(levels[0] >> 3 << 11 | levels[1] >> 2 << 5 | levels[2] >> 3);
+        const Levels levels =
+            pixelBytes == 4 ? overWhite(pixel, context) : Levels{pixel[0], pixel[1], pixel[2]};
+        out.le16(levels.first >> 3 << 11 | levels.second >> 2 << 5 | levels.third >> 3);
     }
     out.fill(0, (begin - out.size()) & 3);
 }
 
 short writeBmp565(_tvk_iostream_* stream, _sv_fileio* context)
 {
-    const int pixelBytes = context->BitsPerPixel / 8;
     _sv_info info;
     SaveInfoInit(&info);
     info.Origin = OriginBottom;
@@ -219,7 +248,7 @@ short writeBmp565(_tvk_iostream_* stream, _sv_fileio* context)
     head.writeTo(stream);
     const short result = tvkWriteCodedRows(
         stream, context, info,
-        [=](const unsigned char* row, int size, ByteWriter& out) { packWords(row, size, pixelBytes, out); });
+        [=](const unsigned char* row, int size, ByteWriter& out) { packWords(row, size, context, out); });
     writeFileSize(stream);
     return result;
 }

@@ -105,4 +105,24 @@ TEST(Bmp, WritesWordsOfSixteenBits)
     EXPECT_EQ(difference(picture, found, 7), "");
 }
 
+TEST(Bmp, LaysTransparentPixelsOverWhiteInFilesWithoutAlpha)
+{
+    const Picture picture(tvkTypeRgba, {{0, 0, 0, 0, 0, 0, 0, 200}});
+    for (const char* const format : {"bmp565", "bmp"}) {
+        SCOPED_TRACE(format);
+        TVK_SAVE_PARAMS params;
+        tvkDefaultSaveParams(&params);
+        params.Format = int16_t(tvkFormatGetIndex(format));
+        os2(params);
+        const MemoryFile file;
+        uint32_t lost = 0;
+        ASSERT_EQ(tvkSave(file.path().c_str(), &picture, &params, &lost), tvkOk);
+        EXPECT_EQ(lost, uint32_t(tvkPartTransparency));
+        Picture found;
+        ASSERT_EQ(tvkLoad(file.path().c_str(), &found, nullptr, nullptr), tvkOk);
+        for (const auto& [x, level] : {std::pair(0, 255), {1, 55}})
+            EXPECT_NEAR(colourAt(found, x, 0)[1], level, 4) << x;
+    }
+}
+
 }  // namespace
