@@ -29,15 +29,7 @@ const CaseRows rows(
         {"jp2", tvkTypeGrey, 47, 33, 6, lossy},
         {"jp2", tvkTypeBgr, 47, 33, 30, ratio, 256, tvkTypeRgb},
     },
-    {{"jp2",
-      "grey whose second component is not read",
-      twoComponents,
-      tvkTypeGrey,
-      1,
-      1,
-      {{80, 80, 80, 255}},
-      false,
-      tvkPictureHoldsMore}});
+    {{"jp2", "grey with alpha", twoComponents, tvkTypeRgba, 1, 1, {{80, 80, 80, 128}}}});
 
 TEST(Jpeg2000, LowestQualityStillShowsThePicture)
 {
