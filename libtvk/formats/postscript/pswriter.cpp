@@ -165,11 +165,12 @@ struct Placement {
 Placement place(const _sv_fileio& context)
 {
     const double dpi = context.Xdpi > 0 ? context.Xdpi : 72;
+    const double verticalDpi = context.Ydpi > 0 ? context.Ydpi : dpi;  // a fax has half as many lines
     const int pageWidth = context.Params.PsPageWidth, pageHeight = context.Params.PsPageHeight;
     const int percent = context.Params.PsPagePercent;
     Placement at;
     at.width = context.Width * 72 / dpi;
-    at.height = context.Height * 72 / dpi;
+    at.height = context.Height * 72 / verticalDpi;
     if (pageWidth <= 0 || pageHeight <= 0)
         return at;
     if (percent > 0) {

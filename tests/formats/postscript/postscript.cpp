@@ -16,11 +16,12 @@ TEST(Postscript, ShowsThePicture)
         SCOPED_TRACE(type);
         Picture expected, found;
         paint(&expected, type, 47, 33);
-        expected.Xdpi = expected.Ydpi = 72;
+        expected.Xdpi = 144;
+        expected.Ydpi = 72;
         ASSERT_EQ(tvkSave(path.c_str(), &expected, &params), tvkOk);
         run("gs",
-            {"-q", "-dSAFER", "-dNOPAUSE", "-sDEVICE=ppmraw", "-g47x33", "-r72", "-sOutputFile=page", path,
-             "-c", "showpage", "quit"},
+            {"-q", "-dSAFER", "-dNOPAUSE", "-sDEVICE=ppmraw", "-g47x33", "-r144x72", "-sOutputFile=page",
+             path, "-c", "showpage", "quit"},
             folder);
         load(folder.file("page"), "ppm", &found);
         EXPECT_EQ(difference(expected, found, 0), "");
