@@ -2,6 +2,8 @@
 // reader is the fallback.
 #include "plugins/aviflib.h"
 
+#include <algorithm>
+
 #include "libtvk/core/metadata/containerblocks.h"
 #include "libtvk/core/process/runtimelibrary.h"
 
@@ -118,6 +120,9 @@ short LoadAvif(_tvk_iostream_* stream, _ld_fileio* context)
 
 short SaveAvif(const char* path, _sv_fileio* context)
 {
+    const int largestSide = 32768;  // libavif, which most programs use, opens no larger picture
+    if (std::max(context->Width, context->Height) > largestSide)
+        return tvkWrongType;
     return tvkWriteFile(path, context, writePicture);
 }
 
