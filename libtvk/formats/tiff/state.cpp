@@ -4,6 +4,20 @@
 
 namespace {
 
+// The rows in each strip of an uncompressed picture whose directory claims that one strip holds them all,
+// although it lists several. The height if the strips don't tell.
+int rowsInStrips(const _tiff_state& tiff)
+{
+    const int64_t rowBits = int64_t(tiff.Width) * tiff.samplesInRow() * tiff.BitsPerSample;
+    const int64_t strips =
+        int64_t(tiff.StripOffsets.size()) / (tiff.separatePlanes() ? tiff.SamplesPerPixel : 1);
+    if (tiff.Compression != TiffUncompressed || strips < 2 || rowBits <= 0 || tiff.StripByteCounts.empty())
+        return tiff.Height;
+    const int64_t rows = tiff.StripByteCounts[0] / ((rowBits + 7) / 8);
+    const bool fits = rows * (strips - 1) < tiff.Height && rows * strips >= tiff.Height;
+    return fits ? int(rows) : tiff.Height;
+}
+
 void readBlocks(const TiffDirectory& directory, const TiffPage& page, _tiff_state* tiff)
 {
     const bool tiled = directory.number(TiffTileWidth, 0) > 0 && directory.number(TiffTileLength, 0) > 0;
@@ -21,8 +35,11 @@ void readBlocks(const TiffDirectory& directory, const TiffPage& page, _tiff_stat
     tiff->StripByteCounts =
         directory.numbers(directory.find(TiffTileByteCounts) ? TiffTileByteCounts : TiffStripByteCounts,
                           tiff->StripOffsets.size());
-    if (page.strip < 0)
+    if (page.strip < 0) {
+        if (!tiled && rows == height)
+            tiff->RowsPerStrip = rowsInStrips(*tiff);
         return;
+    }
     const auto keepOne = [&](std::vector<uint32_t>* values) {
         const size_t strip = size_t(page.strip);
         *values = strip < values->size() ? std::vector<uint32_t>{(*values)[strip]} : std::vector<uint32_t>();

@@ -191,6 +191,7 @@ struct Layout {
     bool bigEndian, separate;
     uint32_t bits, compression;
     uint32_t tileWidth, rows;  // the first is 0 for strips
+    uint32_t claimedRows = rows;
 };
 
 // Samples of 16 bits; the highest and the lowest are there.
@@ -247,7 +248,7 @@ Bytes fileOf(Page page, const Layout& layout)
     std::vector<Field> fields =
         fieldsOf(page, {{tiled ? TiffTileOffsets : TiffStripOffsets, Long, places},
                         {tiled ? TiffTileByteCounts : TiffStripByteCounts, Long, sizes},
-                        {tiled ? TiffTileLength : TiffRowsPerStrip, Long, {layout.rows}},
+                        {tiled ? TiffTileLength : TiffRowsPerStrip, Long, {layout.claimedRows}},
                         {TiffPlanarConfiguration, Short, {layout.separate ? 2u : 1u}}});
     if (tiled)
         fields.push_back({TiffTileWidth, Long, {layout.tileWidth}});
@@ -270,7 +271,9 @@ ReaderCase layoutReader(const char* what, const Layout& layout)
 
 const CaseRows layoutRows({}, {layoutReader("tiles", {true, false, 16, TiffLzw, 2, 2}),
                                layoutReader("planes of tiles", {false, true, 8, TiffUncompressed, 4, 2}),
-                               layoutReader("planes of strips", {true, true, 8, TiffPackBits, 0, 2})});
+                               layoutReader("planes of strips", {true, true, 8, TiffPackBits, 0, 2}),
+                               layoutReader("planes of strips that claim to hold all rows",
+                                            {false, true, 8, TiffUncompressed, 0, 2, 1u << 31})});
 
 TEST(Tiff, ReadsTheSamePictureFromEveryLayout)
 {
