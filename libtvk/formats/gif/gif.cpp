@@ -139,7 +139,8 @@ short readImageHeader(GifFile* gif, GifImage* image)
         return tvkReadError;
     if (image->width == 0 || image->height == 0)
         return tvkDecline(gif->context, "GIF : Bad picture's size !");
-    if (image->codeSize < 2 || image->codeSize > 9)
+    const int largestCodeSize = 11;  // some writers take more than the 8 bits of a pixel
+    if (image->codeSize < 2 || image->codeSize > largestCodeSize)
         return tvkDecline(gif->context, "GIF : Bad code's size !");
     if (!tvkIsLZWEnabled())
         return tvkDecline(gif->context, "GIF : Bad compression (LZW) !");

@@ -49,6 +49,13 @@ const CaseRows rows(
          1,
          1,
          {blue}},
+        {"gif",
+         "codes that are long from the start",
+         screen + ',' + bytes({0, 0, 0, 0, 1, 0, 1, 0, 0, 11, 5, 0, 0x18, 0, 1, 8, 0}) + ';',
+         tvkTypePalette,
+         1,
+         1,
+         {blue}},
     });
 
 TEST(Gif, PagesKeepNothingOfThePageBefore)
