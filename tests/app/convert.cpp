@@ -678,6 +678,17 @@ TEST(Convert, KeepsASourceThatChangedMeanwhile)
     EXPECT_EQ(folder.pictures(), "x.jpg=3 x.png=50");
 }
 
+TEST(Convert, DeletesEachHardLinkOfAFile)
+{
+    PictureFolder folder;
+    folder.add("x.png=3");
+    ASSERT_EQ(link(qPrintable(folder.path("x.png")), qPrintable(folder.path("y.png"))), 0);
+    ConvertJob job = jobFor(folder);
+    job.deleteSource = true;
+    run(job, false);
+    EXPECT_EQ(folder.pictures(), "x.jpg=3 y.jpg=3");
+}
+
 TEST(Convert, StopsWhileAnOutsideProgramWorks)
 {
     PictureFolder folder;
