@@ -692,6 +692,24 @@ TEST(Convert, KeepsASourceThatChangedMeanwhile)
     EXPECT_EQ(folder.pictures(), "x.jpg=3 x.png=50");
 }
 
+TEST(Convert, SaysOfEachKeptSourceWhatItsOutputLacks)
+{
+    for (const auto& [caption, lines] : {std::pair("SONY DSC", 1), {"Words", 3}}) {
+        PictureFolder folder;
+        for (const char* const name : {"x.jpg", "y.jpg", "z.jpg"})
+            writeFile(folder.path(name), makeJpeg({8, 8, 128, 3, {captionMarker(caption, "SONY")}}));
+        ConvertJob job = jobFor(folder);
+        job.format = tvkFormatGetIndex("bmp");
+        ConvertThread thread(job);
+        QStringList log;
+        QObject::connect(&thread, &ConvertThread::info,
+                         [&](int, const QString&, const QString& text) { log += text; });
+        thread.start();
+        thread.wait();
+        EXPECT_EQ(log.filter("Left out: EXIF").size(), lines) << log.join('\n').toStdString();
+    }
+}
+
 TEST(Convert, DeletesEachHardLinkOfAFile)
 {
     PictureFolder folder;
