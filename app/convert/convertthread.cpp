@@ -342,7 +342,7 @@ void ConvertThread::noteLoss(ConvertSource& source, const Page& page, uint32_t l
     if (const QString kinds = metadataNames(lost & ~held); !kinds.isEmpty()) {
         const QString text =
             translate("Convert", "The output format cannot hold all metadata. Left out: %1").arg(kinds);
-        fate < SourceFate::Unfinished ? logOnce(source, text) : logInfo(source, text);
+        fate < SourceFate::HoldsMore ? logOnce(source, text) : logInfo(source, text);
     }
     noteFate(source, fate);
 }

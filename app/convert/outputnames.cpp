@@ -337,8 +337,16 @@ void OutputNames::addWritten(const QString& path)
 
 bool OutputNames::isListedAgain(int input)
 {
-    const Place place = look(m_job.inputs[input]);
-    return place.present && place.input > input;
+    const QString& path = m_job.inputs[input];
+    const Place place = look(path);
+    if (!place.present || place.input <= input)
+        return false;
+    // The file's other hard links stay when this one goes.
+    struct stat facts;
+    const bool isLink = m_inputs.value(place.identity) <= input &&
+                        !QFileInfo(m_job.inputs[*place.input]).isSymLink() &&
+                        !stat(QFile::encodeName(path), &facts) && facts.st_nlink > 1;
+    return !isLink;
 }
 
 OutputNames::Place OutputNames::look(const QString& path)

@@ -410,6 +410,19 @@ JpegMarker iptcMarker(int dataset, const std::string& text)
                       record + std::string(record.size() & 1, '\0')};
 }
 
+// An EXIF block with the camera's maker and a caption, both longer than three letters.
+JpegMarker captionMarker(const std::string& caption, const std::string& maker)
+{
+    const auto field = [](char tag, const std::string& text, size_t offset) {
+        return tag + std::string("\1\2\0", 3) + char(text.size() + 1) + std::string(3, '\0') + char(offset) +
+               std::string(3, '\0');
+    };
+    const size_t texts = 38;
+    return {0xE1, std::string("Exif\0\0II*\0\10\0\0\0\2\0", 16) + field(14, caption, texts) +
+                      field(15, maker, texts + caption.size() + 1) + std::string(4, '\0') + caption + '\0' +
+                      maker + '\0'};
+}
+
 std::string xmpPacket(const std::string& attributes)
 {
     return "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
@@ -439,8 +452,6 @@ std::vector<JpegMarker> longXmp(const std::string& text)
 TEST(Convert, CarriesOverWhatPeopleWroteOrKeepsTheSource)
 {
     const JpegMarker exif = {0xE1, std::string("Exif\0\0II*\0\10\0\0\0\0\0\0\0\0\0", 20)};
-    const JpegMarker exifCaption = {
-        0xE1, std::string("Exif\0\0II*\0\10\0\0\0\1\0\16\1\2\0\6\0\0\0\32\0\0\0\0\0\0\0Words\0", 38)};
     std::vector<JpegMarker> cut = longXmp("Words");
     cut.pop_back();
     const struct {
@@ -453,7 +464,10 @@ TEST(Convert, CarriesOverWhatPeopleWroteOrKeepsTheSource)
         {"a program's name", {iptcMarker(65, "Words")}, "png", "x.png", ""},
         {"no place for captions", {iptcMarker(120, "Words")}, "bmp", "x.bmp x.jpg", ""},
         {"no place for what a camera notes", {exif}, "bmp", "x.bmp", ""},
-        {"no place for an EXIF caption", {exifCaption}, "bmp", "x.bmp x.jpg", ""},
+        {"no place for an EXIF caption", {captionMarker("A Sony", "SONY")}, "bmp", "x.bmp x.jpg", ""},
+        {"a camera's own caption", {captionMarker("SONY DSC", "SONY")}, "bmp", "x.bmp", ""},
+        {"its copy", {captionMarker("SONY DSC", "SONY"), iptcMarker(120, "SONY DSC")}, "bmp", "x.bmp", ""},
+        {"the first path", {captionMarker("C:\\DCIM\\GOPR1.JPG", "GoPro")}, "bmp", "x.bmp", ""},
         {"XMP in several parts", longXmp("Words"), "png", "x.png", "History='Words'"},
         {"a part is missing", cut, "png", "x.jpg x.png", ""},
     };
@@ -676,6 +690,35 @@ TEST(Convert, KeepsASourceThatChangedMeanwhile)
     thread.start();
     thread.wait();
     EXPECT_EQ(folder.pictures(), "x.jpg=3 x.png=50");
+}
+
+TEST(Convert, SaysOfEachKeptSourceWhatItsOutputLacks)
+{
+    for (const auto& [caption, lines] : {std::pair("SONY DSC", 1), {"Words", 3}}) {
+        PictureFolder folder;
+        for (const char* const name : {"x.jpg", "y.jpg", "z.jpg"})
+            writeFile(folder.path(name), makeJpeg({8, 8, 128, 3, {captionMarker(caption, "SONY")}}));
+        ConvertJob job = jobFor(folder);
+        job.format = tvkFormatGetIndex("bmp");
+        ConvertThread thread(job);
+        QStringList log;
+        QObject::connect(&thread, &ConvertThread::info,
+                         [&](int, const QString&, const QString& text) { log += text; });
+        thread.start();
+        thread.wait();
+        EXPECT_EQ(log.filter("Left out: EXIF").size(), lines) << log.join('\n').toStdString();
+    }
+}
+
+TEST(Convert, DeletesEachHardLinkOfAFile)
+{
+    PictureFolder folder;
+    folder.add("x.png=3");
+    ASSERT_EQ(link(qPrintable(folder.path("x.png")), qPrintable(folder.path("y.png"))), 0);
+    ConvertJob job = jobFor(folder);
+    job.deleteSource = true;
+    run(job, false);
+    EXPECT_EQ(folder.pictures(), "x.jpg=3 y.jpg=3");
 }
 
 TEST(Convert, StopsWhileAnOutsideProgramWorks)

@@ -77,7 +77,8 @@ std::vector<MadeFile> withSideFiles()
         MadeFile("img", "planes.img", "   3   2   \n", 3, 2, spots)
             .beside("planes.r", placed(6, {{0, "\xFF"}}))
             .beside("planes.g", zeros(6))
-            .beside("planes.b", placed(6, {{1, "\xFF"}})),
+            .beside("planes.b", placed(6, {{1, "\xFF"}}))
+            .marked(tvkPictureHoldsMore),
         MadeFile("q0", "a.q0", placed(18, {{0, "\xFF"}, {5, "\xFF"}}), 3, 2, spots)
             .beside("a.fal", "F_ALL(V1.00)\r\n3 2 0 0\r\n"),
     };

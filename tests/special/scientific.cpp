@@ -23,7 +23,7 @@ std::vector<Sample> samples()
             {"viff", 0},
             {"avs", 0},
             {"byusir", 1},
-            Sample("arcib", 1).marked(finer),
+            Sample("arcib", 1).marked(finer | more),
             Sample("rad", 1).marked(finer),
             Sample("pfm", 1).marked(finer),
             {"az7", 1},
@@ -120,7 +120,7 @@ std::vector<MadeFile> spaceAndMaps()
         square("arcib", "heights.hdr", "NODATA_value 0\nNCOLS 2\n\nnrows 2\n",
                {{0, 0, white}, {1, 0, black}, {0, 1, black}})
             .beside("heights.flt", le32(0x43960000) + le32(0x43800000) + le32(0) + le32(0x43900000))
-            .marked(finer),
+            .marked(finer | more),
         MadeFile("rad", "columns.hdr", "#?\n\n+X 2 -Y 1\n" + bytes({128, 64, 32, 129, 0, 0, 255, 128}), 2, 1,
                  {{0, 0, 0xFF8141}, {1, 0, blue}})
             .marked(finer),

@@ -52,6 +52,7 @@ short readImgSetPlanes(_tvk_iostream_* stream, _ld_fileio* context, ByteReader& 
                                   openSideFile(stream, "b")};
     if (!planes[0] || !planes[1] || !planes[2])
         return tvkNotRecognised;
+    context->PictureFlags |= tvkPictureHoldsMore;  // the planes would be useless without this file
     Raster raster(imgSetName, width, height, 8, 3, FlagSeparatePlanes);
     return makeRows(planes[0].get(), context, raster, [&](int y, uint8_t* row) {
         return fread(row, size_t(width), 1, planes[y / height]->File) == 1;

@@ -86,8 +86,7 @@ short LoadArcInfoBin(_tvk_iostream_* stream, _ld_fileio* context)
         return tvkNotRecognised;
     if (h.isCut)
         context->PictureFlags |= tvkPictureIncomplete;
-    if (cells->Size >= 2 * size)  // further bands
-        context->PictureFlags |= tvkPictureHoldsMore;
+    context->PictureFlags |= tvkPictureHoldsMore;  // the cells would be useless without this file
     return readMappedRows(cells.get(), context, raster, 0, {SampleType::Float, h.order},
                           [&](const SampleScan& scan) { return chooseLevels(h, scan, stream, raster); });
 }

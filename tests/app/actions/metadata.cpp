@@ -211,6 +211,16 @@ TEST_F(MetadataRun, IptcFieldsArriveOrTheLogSaysSo)
             << found.value(i).toStdString();
 }
 
+// The save adds what only IPTC-IIM holds to the XMP.
+TEST_F(MetadataRun, ReplacedValuesStayAwayWhereOnlyXmpIsSaved)
+{
+    for (const char* const replace : {"false", "true"}) {
+        const QString output =
+            convert("png", "IPTC-IIM/XMP", QString("id_90=Rome mode=2 replace=") + replace);
+        EXPECT_EQ(exiftool({output}).value(0).contains("in-iptc"), !strcmp(replace, "false"));
+    }
+}
+
 TEST(IptcAction, BuildsOnTheOldValues)
 {
     const struct {

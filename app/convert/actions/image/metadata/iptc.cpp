@@ -67,17 +67,21 @@ public:
         int mode = params["mode"].toInt();
         if (mode < IptcHelper::IptcOnly || mode > IptcHelper::XmpAndIptc)
             return false;
+        const bool replacesAll = params["replace"].toBool();
         const int format = context.output.format;
-        if (mode == IptcHelper::IptcOnly && TVK::holdsMetadata(format, tvkMetaXmp) &&
-            !TVK::holdsMetadata(format, tvkMetaIptc))
-            mode = IptcHelper::IptcAndXmp;  // else the save would keep the old XMP texts
+        if (TVK::holdsMetadata(format, tvkMetaXmp) && !TVK::holdsMetadata(format, tvkMetaIptc)) {
+            // The save joins both kinds in the XMP, and would bring the old texts back.
+            if (mode == IptcHelper::IptcOnly)
+                mode = IptcHelper::IptcAndXmp;
+            else if (mode == IptcHelper::XmpOnly && replacesAll)
+                mode = IptcHelper::XmpAndIptc;
+        }
 
         IptcRecord old, record;
         if (mode == IptcHelper::XmpOnly || mode == IptcHelper::XmpAndIptc)
             XmpMeta::toIPTC(bitmap->Metadata, &old, false);
         else
             IptcHelper::get(bitmap->Metadata, &old, 1);
-        const bool replacesAll = params["replace"].toBool();
         if (!replacesAll)
             IPTCCopy(&record, &old);
 
