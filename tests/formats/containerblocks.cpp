@@ -60,4 +60,31 @@ TEST(ContainerBlocks, TravelWithThePicture)
     }
 }
 
+// Clipping paths have a name.
+TEST(ContainerBlocks, ImageResourcesTravelWithThePicture)
+{
+    const std::string resources = bytes(
+        "Photoshop 3.0\0"
+        "8BIM\4\4\0\0\0\0\0\x16\x1C\2\5\0\x11"
+        "Titles of its own"
+        "8BIM\7\xD0\6Path 1\0\0\0\0\4Path"
+        "8BIM\4\x0B\0\0\0\0\0\3url\0");
+    for (const char* const format : {"jpeg", "tiff", "psd"}) {
+        Picture picture, found;
+        paint(&picture, tvkTypeRgb, 9, 5);
+        addBlock(&picture, tvkMetaIptc, resources);
+        TVK_SAVE_PARAMS params;
+        tvkDefaultSaveParams(&params);
+        params.Format = int16_t(tvkFormatGetIndex(format));
+        params.KeepIptc = true;
+        const MemoryFile file;
+        ASSERT_EQ(tvkSave(file.path().c_str(), &picture, &params), tvkOk);
+        TVK_LOAD_PARAMS loading;
+        tvkDefaultLoadParams(&loading);
+        loading.Flags = tvkLoadMetadata;
+        ASSERT_EQ(tvkLoad(file.path().c_str(), &found, &loading, nullptr), tvkOk);
+        EXPECT_EQ(blockOf(found, tvkMetaIptc), resources) << format;
+    }
+}
+
 }  // namespace

@@ -34,11 +34,14 @@ struct PsdResource {
     int id;
     const uint8_t* data;
     size_t size;
+    std::string_view name = {};  // paths have one
 };
 // False at the end of the data, or when no complete resource follows.
 bool tvkReadResource(ByteReader& in, PsdResource* resource);
-// The caller adds the padding to an even size.
 void tvkWriteResource(ByteWriter& out, const PsdResource& resource);
+// Copies those that mean something beside another picture file's own fields. Thumbnails may be out of date,
+// and the rest has places of its own.
+void tvkCopyResources(ByteReader in, ByteWriter& out, bool withIptc = true);
 
 // The signatures that precede the data in metadata entries.
 const char PsdExifName[6] = "Exif\0", PsdIptcName[14] = "Photoshop 3.0";

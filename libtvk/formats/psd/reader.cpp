@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "libtvk/api/compose.h"
+#include "libtvk/core/metadata/containerblocks.h"
 #include "libtvk/core/rows/bombs.h"
 #include "libtvk/core/rows/innerload.h"
 #include "libtvk/formats/jpeg/data.h"
@@ -93,6 +94,15 @@ bool isInk(ByteReader& in, size_t channel)
     return in.at(headSize + channel * recordSize + recordSize - 1).u8() == spotColour;
 }
 
+// What describes the picture wherever it is stored. The other resources belong to the document's layers and
+// channels, or to the program.
+bool isForPicture(int id)
+{
+    const int guides = 1032, copyrightFlag = 1034, address = 1035, firstPath = 2000, clippingPath = 2999;
+    return id == PsdIptc || id == guides || id == copyrightFlag || id == address ||
+           (id >= firstPath && id <= clippingPath);
+}
+
 void takeResource(const PsdResource& resource, int64_t place, _ld_fileio* context, Document* document)
 {
     ByteReader in(resource.data, resource.size);
@@ -127,10 +137,6 @@ void takeResource(const PsdResource& resource, int64_t place, _ld_fileio* contex
             entry.put(PsdExifName, sizeof PsdExifName);
             entry.put(resource.data, resource.size);
             return AddMetadata(context, tvkMetaExif, entry.data(), int(entry.size()));
-        case PsdIptc:
-            entry.put(PsdIptcName, sizeof PsdIptcName);
-            tvkWriteResource(entry, resource);
-            return AddMetadata(context, tvkMetaIptc, entry.data(), int(entry.size()));
     }
 }
 
@@ -142,8 +148,13 @@ bool readResources(_tvk_iostream_* stream, _ld_fileio* context, Document* docume
     const int64_t start = ftello(stream->File);
     ByteReader in(stream, size);
     PsdResource resource;
-    while (tvkReadResource(in, &resource))
+    ByteWriter kept;
+    while (tvkReadResource(in, &resource)) {
         takeResource(resource, start + (resource.data - (in.data() - in.position())), context, document);
+        if (isForPicture(resource.id))
+            tvkWriteResource(kept, resource);
+    }
+    tvkAddImageResources(context, kept.data(), kept.size());
     fseeko(stream->File, start + size, SEEK_SET);
     return !length.cut() && in.size() == size;
 }

@@ -48,12 +48,6 @@ void putHeader(const _sv_fileio& context, ByteWriter& out)
     out.be16(mode);
 }
 
-void putResource(ByteWriter& out, int id, const uint8_t* data, size_t size)
-{
-    tvkWriteResource(out, {id, data, size});
-    out.fill(' ', size & 1);
-}
-
 void putResolution(const _sv_fileio& context, ByteWriter& out)
 {
     const int perInch = 1, inches = 1;
@@ -64,26 +58,7 @@ void putResolution(const _sv_fileio& context, ByteWriter& out)
         resolution.be16(perInch);
         resolution.be16(inches);
     }
-    putResource(out, PsdResolution, resolution.data(), resolution.size());
-}
-
-// Copies the image resources that Photoshop has put into a JPEG file, except for the thumbnails, which may be
-// out of date, and those that are written separately.
-void putBlocks(ByteReader in, ByteWriter& out)
-{
-    PsdResource block;
-    while (tvkReadResource(in, &block))
-        switch (block.id) {
-            case PsdResolution:
-            case PsdOldThumbnail:
-            case PsdThumbnail:
-            case PsdIccProfile:
-            case PsdExif:
-            case PsdXmp:
-                break;
-            default:
-                putResource(out, block.id, block.data, block.size);
-        }
+    tvkWriteResource(out, {PsdResolution, resolution.data(), resolution.size()});
 }
 
 void putMetadata(const _sv_fileio& context, ByteWriter& out)
@@ -91,7 +66,7 @@ void putMetadata(const _sv_fileio& context, ByteWriter& out)
     const auto put = [&](int type, int id) {
         const tvkBlock block = tvkBlockToWrite(context, type);
         if (block.size > 0)
-            putResource(out, id, block.data, block.size);
+            tvkWriteResource(out, {id, block.data, block.size});
     };
     put(tvkMetaExif, PsdExif);
     const size_t nameSize = sizeof PsdIptcName;
@@ -99,7 +74,7 @@ void putMetadata(const _sv_fileio& context, ByteWriter& out)
          entry = entry->Next)
         if (entry->Type == tvkMetaIptc && size_t(entry->Size) > nameSize &&
             !memcmp(entry->Data, PsdIptcName, nameSize))
-            putBlocks(ByteReader(entry->Data + nameSize, size_t(entry->Size) - nameSize), out);
+            tvkCopyResources(ByteReader(entry->Data + nameSize, size_t(entry->Size) - nameSize), out);
     put(tvkMetaXmp, PsdXmp);
     if (context.SourceType != tvkTypeCmyk)  // CMYK is written as RGB
         put(tvkMetaIcc, PsdIccProfile);

@@ -2,6 +2,7 @@
 #include <cstdlib>
 
 #include "libtvk/core/metadata/containerblocks.h"
+#include "libtvk/formats/psd/psd.h"
 #include "libtvk/formats/tiff/state.h"
 
 namespace {
@@ -82,6 +83,11 @@ void addFirstDirectory(const TiffDirectory& directory, _ld_fileio* context)
         if (field && (field->type == ExifAscii || tvkIsWindowsTag(tag)))
             addExifField(directory, *field, tvkExifIfd0, context);
     }
+    // Microscopes put whole documents there, which would not fit into a JPEG file's EXIF block.
+    const uint64_t longestCaption = 16000;
+    const TiffField* const caption = directory.find(TiffImageDescription);
+    if (caption && caption->type == ExifAscii && caption->size() <= longestCaption)
+        addExifField(directory, *caption, tvkExifIfd0, context);
 }
 
 void addExif(_tvk_iostream_* stream, const TiffDirectory& directory, _ld_fileio* context)
@@ -96,14 +102,19 @@ void addExif(_tvk_iostream_* stream, const TiffDirectory& directory, _ld_fileio*
 
 // ---- Other blocks ----
 
-// Adds the bare IPTC records, wrapped as a resource, or else the Photoshop resources as they are.
+// Adds the Photoshop resources. The bare IPTC records count more than those among the resources.
 void addIptc(const TiffDirectory& directory, _ld_fileio* context)
 {
     const size_t leastIptc = 16;  // some programs leave a stub of up to this size
     const Bytes iptc = directory.data(TiffIptc), resources = directory.data(TiffPhotoshop);
-    if (iptc.size() > leastIptc || resources.empty())
+    if (resources.empty())
         return tvkAddBareIptc(context, iptc.data(), iptc.size());
-    tvkAddImageResources(context, resources.data(), resources.size());
+    if (iptc.size() <= leastIptc)
+        return tvkAddImageResources(context, resources.data(), resources.size());
+    ByteWriter joined;
+    tvkWriteResource(joined, {PsdIptc, iptc.data(), iptc.size()});
+    tvkCopyResources(ByteReader(resources.data(), resources.size()), joined, false);
+    tvkAddImageResources(context, joined.data(), joined.size());
 }
 
 void addBlock(const TiffDirectory& directory, int tag, int type, _ld_fileio* context)

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "libtvk/core/oneof.h"
+#include "libtvk/formats/psd/psd.h"
 #include "libtvk/formats/tiff/write/writer.h"
 
 namespace {
@@ -115,6 +116,18 @@ void addBlock(const _sv_fileio& context, int type, int tag, ExifType fieldType,
         directory->set(tag, fieldType, entry->Data, size_t(entry->Size));
 }
 
+void addResources(const _sv_fileio& context, TiffDirectoryWriter* directory)
+{
+    const _tvk_metadatentry* const entry = tvkMetadataGetConst(context.Metadata, tvkMetaIptc);
+    const size_t nameSize = sizeof PsdIptcName;
+    if (!entry || size_t(entry->Size) <= nameSize || memcmp(entry->Data, PsdIptcName, nameSize))
+        return;
+    ByteWriter resources;
+    tvkCopyResources(ByteReader(entry->Data + nameSize, size_t(entry->Size) - nameSize), resources, false);
+    if (resources.size() > 0)
+        directory->set(TiffPhotoshop, ExifByte, resources.data(), resources.size());
+}
+
 // Adds the bare IPTC records, extracted from the Photoshop resources.
 void addIptc(const _sv_fileio& context, TiffDirectoryWriter* directory)
 {
@@ -162,8 +175,10 @@ void tvkWriteTiffMetadata(const _sv_fileio& context, const TiffMakerNote& note,
     const TVK_SAVE_PARAMS& params = context.Params;
     if (params.KeepExif)
         addExif(context, note, directory);
-    if (params.KeepIptc)
+    if (params.KeepIptc) {
         addIptc(context, directory);
+        addResources(context, directory);
+    }
     if (params.KeepXmp)
         addBlock(context, tvkMetaXmp, TiffXmp, ExifByte, directory);
     if (params.Flags & tvkSaveKeepIcc)
