@@ -5,6 +5,7 @@
 #include "libtvk/core/exceptions.h"
 #include "libtvk/core/formattable.h"
 #include "libtvk/core/metadata/containerblocks.h"
+#include "libtvk/core/metadata/namedtexts.h"
 #include "libtvk/core/plainlocale.h"
 
 struct tvkPageFile {
@@ -71,9 +72,10 @@ uint32_t homelessMetadata(const _tvk_format& format, const _sv_fileio& context)
         // Parts of a packet mean something only where a packet may have to be split.
         const bool isXmpPart = entry->Type == tvkMetaExtendedXmp;
         const int type = isXmpPart ? int(tvkMetaXmp) : entry->Type;
+        const uint32_t part = type == tvkMetaPngTexts ? tvkPartTexts : 1u << (type & 31);
         if (tvkIsKept(context.Params, type) &&
-            (!(format.Metadata >> type & 1) || (isXmpPart && !format.LargestBlock)))
-            lost |= 1u << type;
+            (!(format.Metadata & part) || (isXmpPart && !format.LargestBlock)))
+            lost |= part;
     }
     return lost;
 }

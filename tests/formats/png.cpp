@@ -289,17 +289,20 @@ Bytes savedWith(const TVK_BITMAP& bitmap, uint32_t flags = 0, bool keepBlocks = 
 
 TEST(Png, CarriesMetadata)
 {
-    const Bytes exif("Exif\0\0MM\0*\0\0\0\10\0\0\0\0\0\0", 20), xmp = "<?xpacket begin='' ?>";
+    const Bytes exif("Exif\0\0MM\0*\0\0\0\10\0\0\0\0\0\0", 20),
+        xmp = "<?xpacket begin='' ?>", texts("\2\0\0\0Author\0J\xC3\xBCrgen\0Poem\0Roses\0", 30);
     Picture picture;
     paint(&picture, tvkTypeRgb, 5, 4);
     picture.Comment = strdup("Said of it");
     addBlock(&picture, tvkMetaExif, exif);
     addBlock(&picture, tvkMetaXmp, xmp);
+    addBlock(&picture, tvkMetaPngTexts, texts);
     addBlock(&picture, tvkMetaIcc, colourProfile());
     const Loaded all(savedWith(picture, tvkSaveKeepIcc, true));
     EXPECT_STREQ(all.picture.Comment, "Said of it");
     EXPECT_EQ(all.block(tvkMetaExif), exif);
     EXPECT_EQ(all.block(tvkMetaXmp), xmp);
+    EXPECT_EQ(all.block(tvkMetaPngTexts), texts);
     EXPECT_EQ(all.block(tvkMetaIcc), colourProfile());
     EXPECT_EQ(all.picture.Xdpi, 300);
     EXPECT_EQ(Loaded(savedWith(picture)).info.Metadata, nullptr);
@@ -334,7 +337,7 @@ TEST(Png, FindsTextsOnBothSidesOfTheImageData)
 {
     const Loaded loaded(withTexts());
     ASSERT_EQ(loaded.result, tvkOk);
-    EXPECT_EQ(loaded.block(tvkMetaPngTexts), Bytes("\1\0\0\0Title\0Before\0", 17));
+    EXPECT_EQ(loaded.block(tvkMetaPngTexts), Bytes("\3\0\0\0Title\0Before\0Title\0Behind\0Unknown\0x\0", 40));
     EXPECT_EQ(loaded.block(tvkMetaIptc), Bytes("Photoshop 3.0\0008BIM", 18));
     EXPECT_EQ(Loaded(withTexts("3\n1c0200")).block(tvkMetaIptc),
               Bytes("Photoshop 3.0\0008BIM\4\4\0\0\0\0\0\3\x1C\2\0\0", 30));

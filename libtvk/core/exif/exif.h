@@ -22,6 +22,7 @@ enum ExifParts {
     ExifPartColourSpace = 0x10,
     ExifPartXmp = 0x20,  // some programs put these two into the first directory, as in TIFF
     ExifPartIptc = 0x40,
+    ExifPartCaption = 0x80,  // "ImageDescription"
 };
 
 enum ExifTableOrder { ExifTableBigEndian = 0, ExifTableLittleEndian = 1 };

@@ -9,6 +9,8 @@ namespace {
 int partOf(int tag)
 {
     switch (tag) {
+        case ExifCaption:
+            return ExifPartCaption;
         case ExifThumbnailOffset:
         case ExifThumbnailLength:
             return ExifPartThumbnail;

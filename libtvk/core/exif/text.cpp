@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "libtvk/core/exif/walk.h"
+#include "libtvk/core/metadata/namedtexts.h"
 #include "libtvk/core/module.h"
 
 namespace {
@@ -64,35 +65,10 @@ std::string numbers(const ExifBlock& block, const ExifField& field)
     return text;
 }
 
-bool isUtf8(const std::string& text)
-{
-    int following = 0;
-    for (const unsigned char c : text) {
-        if (following ? c >> 6 != 2 : c >= 0x80 && (c < 0xC2 || c > 0xF4))
-            return false;
-        following = following ? following - 1 : (c >= 0xC2) + (c >= 0xE0) + (c >= 0xF0);
-    }
-    return !following;
-}
-
-// Texts should be ASCII. Phones write UTF-8, older programs Latin-1.
-std::string toUtf8(const std::string& text)
-{
-    if (isUtf8(text))
-        return text;
-    std::string converted;
-    for (const unsigned char c : text) {
-        if (c >= 0x80)
-            converted += char(0xC0 | c >> 6);
-        converted += char(c >= 0x80 ? 0x80 | (c & 0x3F) : c);
-    }
-    return converted;
-}
-
 std::string displayText(const ExifBlock& block, const ExifField& field)
 {
     if (field.type == ExifAscii)
-        return toUtf8(block.text(field));
+        return tvkToUtf8(block.text(field));  // phones write UTF-8, older programs Latin-1
     const double value = block.number(field);
     if (!std::isfinite(value))
         return std::string();

@@ -19,6 +19,7 @@ enum ExifTag {
     ExifImageWidth = 256,
     ExifImageLength = 257,
     ExifCompression = 259,
+    ExifCaption = 270,
     ExifMake = 271,
     ExifStripOffsets = 273,
     ExifOrientation = 274,

@@ -49,6 +49,7 @@ bool tvkIsKept(const TVK_SAVE_PARAMS& params, int type)
         case tvkMetaIptc:
             return params.KeepIptc;
         case tvkMetaXmp:
+        case tvkMetaPngTexts:  // most have a counterpart in XMP
             return params.KeepXmp;
         case tvkMetaIcc:
             return params.Flags & tvkSaveKeepIcc;

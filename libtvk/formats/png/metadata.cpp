@@ -4,6 +4,7 @@
 
 #include "libtvk/core/asciitext.h"
 #include "libtvk/core/metadata/containerblocks.h"
+#include "libtvk/core/metadata/namedtexts.h"
 #include "libtvk/formats/png/parts.h"
 
 namespace {
@@ -76,42 +77,33 @@ bool addBlock(const png_text& text, _ld_fileio* context)
     return true;
 }
 
-void addEarlyTexts(const PngDecoder& decoder, _ld_fileio* context)
+void addTexts(const PngDecoder& decoder, _ld_fileio* context)
 {
     png_textp texts = nullptr;
     const int count = png_get_text(decoder.png, decoder.info, &texts, nullptr);
-    uint32_t others = 0;
-    std::string pairs(sizeof others, 0);
+    std::vector<tvkNamedText> named = tvkNamedTexts(context->Metadata);
+    const size_t before = named.size();
     for (const png_text* text = texts; text < texts + count; ++text) {
-        if (!strcmp(text->key, "Comment")) {
+        if (!MyStricmp(text->key, "Comment"))
             AddComment(context, text->text, 0);
-        } else if (!addBlock(*text, context)) {
-            ++others;
-            pairs.append(text->key).push_back(0);
-            pairs.append(text->text).push_back(0);
-        }
+        else if (!addBlock(*text, context) && !beginsWith(text->key, pngProfileKey) && *text->text)
+            named.push_back({tvkToUtf8(text->key), tvkToUtf8(text->text)});
     }
-    if (!others)
-        return;
-    memcpy(&pairs[0], &others, sizeof others);
-    AddMetadata(context, tvkMetaPngTexts, pairs.data(), int(pairs.size()));
+    if (context->Params.Flags & tvkLoadMetadata && named.size() > before)
+        tvkSetNamedTexts(&context->Metadata, named);
 }
 
-void addLateTexts(const PngDecoder& decoder, _ld_fileio* context)
+void addInfos(const PngDecoder& decoder, _ld_fileio* context)
 {
     static const char* const known[] = {
         "Artist", "Author", "Copyright", "Creation Time", "Description", "Disclaimer", "Document", "Label",
         "Make",   "Model",  "Software",  "Source",        "TimeStamp",   "Title",      "URL",      "Warning"};
     png_textp texts = nullptr;
     const int count = png_get_text(decoder.png, decoder.info, &texts, nullptr);
-    for (const png_text* text = texts; text < texts + count; ++text) {
-        if (!MyStricmp(text->key, "Comment"))
-            AddComment(context, text->text, 0);
-        else if (!addBlock(*text, context) &&
-                 std::any_of(std::begin(known), std::end(known),
-                             [&](const char* key) { return !strcmp(text->key, key); }))
+    for (const png_text* text = texts; text < texts + count; ++text)
+        if (std::any_of(std::begin(known), std::end(known),
+                        [&](const char* key) { return !strcmp(text->key, key); }))
             AddStringInfos(context, text->key, text->text, 0);
-    }
 }
 
 void addExif(const PngDecoder& decoder, _ld_fileio* context)
@@ -137,7 +129,7 @@ void addProfile(const PngDecoder& decoder, _ld_fileio* context)
 
 void pngAddMetadata(const PngDecoder& decoder, _ld_fileio* context)
 {
-    addEarlyTexts(decoder, context);
+    addTexts(decoder, context);
     addProfile(decoder, context);
     addExif(decoder, context);
     addRawProfiles(decoder, context);
@@ -168,7 +160,8 @@ void pngAddLateMetadata(_tvk_iostream_* stream, int64_t position, _ld_fileio* co
     PngDecoder decoder(memory);
     if (!decoder.ready() || !decoder.run([&] { png_read_info(decoder.png, decoder.info); }))
         return;
-    addLateTexts(decoder, context);
+    addTexts(decoder, context);
+    addInfos(decoder, context);
     addExif(decoder, context);
     addRawProfiles(decoder, context);
 }

@@ -2,6 +2,7 @@
 // files are unpacked here.
 #include <algorithm>
 
+#include "libtvk/core/metadata/namedtexts.h"
 #include "libtvk/core/rows/bombs.h"
 #include "libtvk/core/rows/palettes.h"
 #include "libtvk/core/rows/wholepicture.h"
@@ -283,7 +284,7 @@ extern const FormatRows pngFormats = {
     formatRow("png", "Portable Network Graphics", "png,apng")
         .reads(LoadPng)
         .writes(SavePng, PngGetFormat)
-        .holds(tvkPartsMetadata & ~tvkPartIptc, HoldsIndex | HoldsPaletteAlpha | HoldsAlpha)
+        .holds((tvkPartsMetadata & ~tvkPartIptc) | tvkPartTexts, HoldsIndex | HoldsPaletteAlpha | HoldsAlpha)
         .holdsProfilesIf(pngTakesProfile)
         .byContent(),
 };

@@ -1,6 +1,7 @@
 // Writes PNG files: the image data are packed here, libpng writes all other chunks.
 #include <algorithm>
 
+#include "libtvk/core/metadata/namedtexts.h"
 #include "libtvk/formats/png/data.h"
 #include "libtvk/formats/png/filters.h"
 #include "libtvk/formats/png/packing.h"
@@ -71,11 +72,19 @@ void addText(const PngEncoder& encoder, const char* key, const void* text, int c
     png_set_text(encoder.png, encoder.info, &entry, 1);
 }
 
+// The usual texts are Latin-1.
+void addNamed(const PngEncoder& encoder, const char* key, const std::string& text)
+{
+    const bool isAscii = std::all_of(text.begin(), text.end(), [](char c) { return c >= 0; });
+    const bool isUtf8 = !isAscii && tvkToUtf8(text) == text;
+    addText(encoder, key, text.c_str(), isUtf8 ? PNG_ITXT_COMPRESSION_NONE : PNG_TEXT_COMPRESSION_NONE);
+}
+
 void setMetadata(const PngEncoder& encoder, const _sv_fileio& context)
 {
     const int exifHead = 6;  // "Exif" and two zero bytes
     if (context.Comment)
-        addText(encoder, "Comment", context.Comment, PNG_TEXT_COMPRESSION_NONE);
+        addNamed(encoder, "Comment", context.Comment);
     png_set_option(encoder.png, PNG_SKIP_sRGB_CHECK_PROFILE, PNG_OPTION_ON);
     png_set_benign_errors(encoder.png, 1);  // a profile that does not suit the pixels is left out
     for (const _tvk_metadatentry* entry = context.Metadata; entry; entry = entry->Next) {
@@ -90,6 +99,10 @@ void setMetadata(const PngEncoder& encoder, const _sv_fileio& context)
                            entry->Data + exifHead);
     }
     png_set_benign_errors(encoder.png, 0);
+    if (!context.Params.KeepXmp)
+        return;
+    for (const tvkNamedText& named : tvkNamedTexts(context.Metadata))
+        addNamed(encoder, named.key.c_str(), named.text);
 }
 
 void setPalette(const PngEncoder& encoder, const _sv_fileio& context, const Target& target)
