@@ -15,6 +15,7 @@
 #include "libtvk/api/formats.h"
 #include "libtvk/api/library.h"
 #include "libtvk/core/formattable.h"
+#include "libtvk/core/metadata/namedtexts.h"
 
 namespace {
 
@@ -42,11 +43,24 @@ QStringList filesBeside(const QString& leadingFile, const SafeWrite& output)
 QString metadataNames(uint32_t parts)
 {
     QStringList names;
-    for (const auto& [part, name] :
-         {std::pair(tvkPartExif, "EXIF"), {tvkPartIptc, "IPTC-IIM"}, {tvkPartXmp, "XMP"}})
+    for (const auto& [part, name] : {std::pair(uint32_t(tvkPartExif), "EXIF"),
+                                     {tvkPartIptc, "IPTC-IIM"},
+                                     {tvkPartXmp, "XMP"},
+                                     {tvkPartTexts, "PNG texts"}})
         if (parts & part)
             names += name;
     return names.join(", ");
+}
+
+// Empty for a source that has lost nothing.
+QString fateText(SourceFate fate, bool isKept)
+{
+    if (fate == SourceFate::Damaged)
+        return isKept ? translate("Convert", "The file is damaged, and is kept") : QString();
+    if (fate != SourceFate::HoldsMore)
+        return {};
+    return isKept ? translate("Convert", "The file holds more than was converted, and is kept")
+                  : translate("Convert", "The file holds more than was converted");
 }
 
 // The signals carry file sizes as int.
@@ -218,7 +232,8 @@ void ConvertThread::reportRest()
 
 void ConvertThread::logInfo(const ConvertSource& source, const QString& text)
 {
-    emit info(signalIndex(source), source.path, text);
+    if (!text.isEmpty())
+        emit info(signalIndex(source), source.path, text);
 }
 
 void ConvertThread::convertItem(const ConvertItem& item, std::unique_ptr<SafeWrite>& output)
@@ -272,7 +287,7 @@ short ConvertThread::writePages(const ConvertItem& item, SafeWrite& output, int&
         if (item.pageCount == 1) {
             const short result = TVK::save(output, page.bitmap, params, &lost);
             if (!result)
-                noteLoss(*item.source, page, lost);
+                noteLoss(item, page, lost);
             return result;
         }
         if (!file)
@@ -281,7 +296,7 @@ short ConvertThread::writePages(const ConvertItem& item, SafeWrite& output, int&
             return tvkCannotCreate;
         if (const short failure = file->add(page.bitmap, params, &lost))
             return failure;
-        noteLoss(*item.source, page, lost);
+        noteLoss(item, page, lost);
     }
     if (tvkFormatAt(source.format)->Pages->AreLayers)
         logInfo(source,
@@ -317,23 +332,20 @@ bool ConvertThread::loadPage(const ConvertItem& item, int number, Page& page)
     if (page.info.BitsPerComponent > 8)
         logInfo(source, translate("Convert",
                                   "WARNING: The picture will be converted to RGB with 8bits per component"));
-    noteFate(source, fate);
+    if (source.fate.worsen(fate))
+        logInfo(source, fateText(fate, isAtRisk(item)));
     return applyActions(item, page);
 }
 
-void ConvertThread::noteFate(ConvertSource& source, SourceFate fate)
+bool ConvertThread::isAtRisk(const ConvertItem& item) const
 {
-    if (!source.fate.worsen(fate))
-        return;
-    if (fate == SourceFate::Damaged)
-        logInfo(source, translate("Convert", "The file is damaged, and is kept"));
-    else if (fate == SourceFate::HoldsMore)
-        logInfo(source, translate("Convert", "The file holds more than was converted, and is kept"));
+    return m_job.deleteSource || item.output.isSource;
 }
 
 // What an output lacks goes into the log and decides on the source.
-void ConvertThread::noteLoss(ConvertSource& source, const Page& page, uint32_t lost)
+void ConvertThread::noteLoss(const ConvertItem& item, const Page& page, uint32_t lost)
 {
+    ConvertSource& source = *item.source;
     const uint32_t held = tvkFormatAt(source.format)->Metadata;
     const SourceFate fate = fateAfterSaving(page.bitmap, held, lost);
     if (lost & held)
@@ -342,9 +354,11 @@ void ConvertThread::noteLoss(ConvertSource& source, const Page& page, uint32_t l
     if (const QString kinds = metadataNames(lost & ~held); !kinds.isEmpty()) {
         const QString text =
             translate("Convert", "The output format cannot hold all metadata. Left out: %1").arg(kinds);
+        // Words of people are missed in each file, but what every photograph loses is said once.
         fate < SourceFate::HoldsMore ? logOnce(source, text) : logInfo(source, text);
     }
-    noteFate(source, fate);
+    if (source.fate.worsen(fate) && isAtRisk(item))
+        logInfo(source, fateText(fate, true));
 }
 
 // False when the run is to stop.

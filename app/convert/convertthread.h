@@ -77,8 +77,8 @@ private:
     void convertItem(const ConvertItem& item, std::unique_ptr<SafeWrite>& output);
     short writePages(const ConvertItem& item, SafeWrite& output, int& pagesLoaded);
     bool loadPage(const ConvertItem& item, int number, Page& page);
-    void noteFate(ConvertSource& source, SourceFate fate);
-    void noteLoss(ConvertSource& source, const Page& page, uint32_t lost);
+    bool isAtRisk(const ConvertItem& item) const;  // the source may be deleted or replaced
+    void noteLoss(const ConvertItem& item, const Page& page, uint32_t lost);
     bool applyActions(const ConvertItem& item, Page& page);
     void logOnce(const ConvertSource& source, const QString& text);
     TvkSaveParams saveParams(const ConvertSource& source, const Page& page) const;

@@ -8,6 +8,7 @@
 #include "app/meta/describedpicture.h"
 #include "app/platform/trash.h"
 #include "libtvk/api/formats.h"
+#include "libtvk/core/metadata/namedtexts.h"
 #include "libtvk/core/module.h"
 
 namespace {
@@ -52,7 +53,7 @@ SourceFate fateAfterLoading(const QString& path, const TVK_FILEINFO& page, int p
 SourceFate fateAfterSaving(const TVK_BITMAP& picture, uint32_t held, uint32_t lost)
 {
     const uint32_t texts = tvkPartIptc | tvkPartXmp;
-    const bool losesWords = (lost & texts && describesPicture(picture.Metadata)) ||
+    const bool losesWords = lost & tvkPartTexts || (lost & texts && describesPicture(picture.Metadata)) ||
                             (lost & tvkPartExif && describesPictureInExif(picture.Metadata));
     if (lost & (held | tvkPartColours) || losesWords)
         return SourceFate::HoldsMore;

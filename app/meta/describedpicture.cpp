@@ -1,15 +1,20 @@
 #include "app/meta/describedpicture.h"
 
+#include <QDateTime>
 #include <QRegularExpression>
 #include <algorithm>
 #include <cstdlib>
+#include <memory>
 
 #include "app/meta/iptc/iptcfields.h"
 #include "app/meta/iptc/iptchelper.h"
 #include "app/meta/xmp/xmpmeta.h"
 #include "libtvk/core/exif/exif.h"
+#include "libtvk/core/metadata/namedtexts.h"
 
 namespace {
+
+const int exifCaption = 0x10E;
 
 // The other fields note how programs and agencies have handled the picture.
 bool isAboutPicture(const IptcField& field)
@@ -69,6 +74,58 @@ private:
     QStringList m_camera;
 };
 
+// IPTC limits the length of most texts, and programs change their line ends.
+bool isSameText(const QString& whole, const QString& text)
+{
+    const int shortestLimit = 32;
+    const QString simple = text.simplified();
+    return whole.simplified() == simple ||
+           (simple.toUtf8().size() >= shortestLimit && whole.simplified().startsWith(simple));
+}
+
+bool holdsText(const QStringList& values, const QString& text)
+{
+    return std::any_of(values.begin(), values.end(),
+                       [&](const QString& value) { return isSameText(value, text); });
+}
+
+// Returns false if the property has another text, which is kept.
+bool carry(XmpMeta& xmp, const char* property, const QString& text)
+{
+    if (xmp.getTag(property).empty())
+        xmp.setTag(property, text.toUtf8());
+    return isSameText(QString::fromStdString(xmp.getTag(property)), text);
+}
+
+bool isNamed(const tvkNamedText& text, const char* key)
+{
+    return !qstricmp(text.key.c_str(), key);
+}
+
+// Texts that no person wrote.
+bool isNoteOfProgram(const tvkNamedText& named)
+{
+    const char* const notes[] = {"Software", "Creation Time", "TimeStamp", "Signature", "Page"};
+    const QString text = QString::fromStdString(named.text);
+    return named.key.find(':') != std::string::npos ||  // "date:create"
+           std::none_of(text.begin(), text.end(), [](QChar c) { return c.isLetter(); }) ||
+           std::any_of(std::begin(notes), std::end(notes),
+                       [&](const char* key) { return isNamed(named, key); });
+}
+
+// The text as XMP has it.
+QString valueOf(const tvkNamedText& named)
+{
+    const QString text = QString::fromStdString(named.text);
+    if (!isNamed(named, "Creation Time"))
+        return text;
+    QDateTime time = QDateTime::fromString(text, "yyyy:MM:dd HH:mm:ss");
+    for (const Qt::DateFormat format : {Qt::ISODate, Qt::RFC2822Date})
+        if (!time.isValid())
+            time = QDateTime::fromString(text, format);
+    return time.toString(Qt::ISODate);
+}
+
 }  // namespace
 
 bool describesPicture(const _tvk_metadatentry* list)
@@ -83,10 +140,10 @@ bool describesPicture(const _tvk_metadatentry* list)
 
 bool describesPictureInExif(const _tvk_metadatentry* list)
 {
-    const int caption = 0x10E, comment = 0x9286;
+    const int comment = 0x9286;
     const int windowsTitle = 0x9C9B, windowsComment = 0x9C9C, windowsKeywords = 0x9C9E,
               windowsSubject = 0x9C9F;
-    const int tags[] = {caption, comment, windowsTitle, windowsComment, windowsKeywords, windowsSubject};
+    const int tags[] = {exifCaption, comment, windowsTitle, windowsComment, windowsKeywords, windowsSubject};
     const CameraTexts camera(list);
     return std::any_of(std::begin(tags), std::end(tags), [&](int tag) {
         const QString text = exifText(list, tag);
@@ -96,11 +153,56 @@ bool describesPictureInExif(const _tvk_metadatentry* list)
 
 void moveIptcToXmp(_tvk_metadatentry*& list)
 {
-    IptcRecord record;
+    IptcRecord record, xmp;
     IptcHelper::get(list, &record, 1);
     const bool isAllXmp =
         !hasTexts(record, [](const IptcField& field, const QString&) { return !field.property; });
     XmpMeta::toIPTC(list, &record, true);  // what XMP has is kept
     if (XmpMeta::fromIPTC(list, record, true) && isAllXmp)
         tvkRemoveMetadata(&list, tvkMetaIptc);
+}
+
+void moveTextsToXmp(_tvk_metadatentry*& list, bool takesXmp)
+{
+    static const struct {
+        const char *key, *property;
+    } counterparts[] = {{"Title", "dc.title"},
+                        {"Author", "dc.creator"},
+                        {"Description", "dc.description"},
+                        {"caption", "dc.description"},
+                        {"Copyright", "dc.rights"},
+                        {"Source", "dc.source"},
+                        {"Disclaimer", "xmpRights.UsageTerms"},
+                        {"Creation Time", "xmp.CreateDate"}};
+    std::vector<tvkNamedText> texts = tvkNamedTexts(list);
+    if (texts.empty())
+        return;
+    std::unique_ptr<XmpMeta> xmp;
+    const auto isMoved = [&](const tvkNamedText& named) {
+        const auto found = std::find_if(std::begin(counterparts), std::end(counterparts),
+                                        [&](const auto& row) { return isNamed(named, row.key); });
+        if (!takesXmp || found == std::end(counterparts))
+            return false;
+        if (!xmp)
+            xmp = std::make_unique<XmpMeta>(list);
+        return carry(*xmp, found->property, valueOf(named));
+    };
+    std::vector<tvkNamedText> left;
+    std::remove_copy_if(texts.begin(), texts.end(), std::back_inserter(left), isMoved);
+    if (xmp && !xmp->toData(list))
+        left = texts;
+    left.erase(std::remove_if(left.begin(), left.end(), isNoteOfProgram), left.end());
+    tvkSetNamedTexts(&list, left);
+}
+
+void copyCommentToXmp(_tvk_metadatentry*& list, const QString& comment)
+{
+    char* const caption = EXIFSearch(list, tvkExifIfd0, exifCaption);
+    const bool isThere = comment.trimmed().isEmpty() || isSameText(QString::fromUtf8(caption), comment);
+    free(caption);
+    if (isThere)
+        return;
+    XmpMeta xmp(list);
+    if (carry(xmp, "exif.UserComment", comment))
+        xmp.toData(list);
 }

@@ -9,6 +9,7 @@
 #include "app/convert/convertthread.h"
 #include "app/convert/dlgconvertthread.h"
 #include "app/core/bridge/savepicture.h"
+#include "libtvk/core/metadata/namedtexts.h"
 #include "tests/app/support/card.h"
 #include "tests/app/support/contents.h"
 #include "tests/app/support/picturefolder.h"
@@ -370,30 +371,6 @@ TEST(Convert, FitsPicturesToRareFormatsAndKeepsSourcesThatLoseColours)
     }
 }
 
-TEST(Convert, KeepsASourceWhoseXmpDoesNotFitIntoAJpeg)
-{
-    const struct {
-        size_t textLength;
-        bool keepsXmp;
-        const char* after;
-    } cases[] = {{60000, true, "x.jpg"}, {70000, true, "x.jpg x.png"}, {70000, false, "x.jpg"}};
-    for (const auto& row : cases) {
-        PictureFolder folder;
-        addPicture(folder, tvkTypeRgb, 47, 33, 256,
-                   "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
-                   "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
-                   "<rdf:Description xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmp:Nickname='" +
-                       std::string(row.textLength, 'a') + "'/></rdf:RDF></x:xmpmeta>");
-        ConvertJob job = jobFor(folder);
-        job.format = tvkFormatGetIndex("jpeg");
-        job.deleteSource = true;
-        job.keepMetadata = true;
-        job.save.keepXMP = row.keepsXmp;
-        run(job, false);
-        EXPECT_EQ(namesIn(folder), row.after) << row.textLength;
-    }
-}
-
 std::string bigEndian(uint32_t value, int bytes)
 {
     std::string text;
@@ -423,11 +400,11 @@ JpegMarker captionMarker(const std::string& caption, const std::string& maker)
                       maker + '\0'};
 }
 
-std::string xmpPacket(const std::string& attributes)
+std::string xmpPacket(const std::string& attributes, const std::string& content = {})
 {
     return "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
            "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description rdf:about='' " +
-           attributes + "/></rdf:RDF></x:xmpmeta>";
+           attributes + '>' + content + "</rdf:Description></rdf:RDF></x:xmpmeta>";
 }
 
 // Extended XMP: the second packet comes in two parts, the later one first.
@@ -449,9 +426,91 @@ std::vector<JpegMarker> longXmp(const std::string& text)
             part(0, 50)};
 }
 
+// A packet that is too long for one marker goes on in others.
+TEST(Convert, SplitsLongXmpForAJpegOrKeepsTheSource)
+{
+    std::string keywords;
+    for (int i = 0; i < 5000; ++i)
+        keywords += "<rdf:li>keyword " + std::to_string(i) + "</rdf:li>";
+    const std::string text(70000, 'a'),
+        dc = "xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmlns:dc='http://purl.org/dc/elements/1.1/' "
+             "xmp:Label='Words'";
+    std::string damaged = xmpPacket(dc + " xmp:Nickname='" + text + "'");
+    damaged.replace(damaged.find("/rdf:RDF"), 1, "<");
+    const struct {
+        const char* what;
+        std::string packet;
+        bool keepsXmp;
+        const char* after;
+    } cases[] = {
+        {"a long text", xmpPacket(dc + " xmp:Nickname='" + text + "'"), true, "x.jpg"},
+        {"many texts", xmpPacket(dc, "<dc:subject><rdf:Bag>" + keywords + "</rdf:Bag></dc:subject>"), true,
+         "x.jpg"},
+        {"damage", damaged, true, "x.jpg x.png"},
+        {"not wanted", damaged, false, "x.jpg"},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.what);
+        PictureFolder folder;
+        addPicture(folder, tvkTypeRgb, 47, 33, 256, row.packet);
+        ConvertJob job = jobFor(folder);
+        job.deleteSource = true;
+        job.keepMetadata = true;
+        job.save.keepXMP = row.keepsXmp;
+        run(job, false);
+        ASSERT_EQ(namesIn(folder), row.after);
+        if (strcmp(row.after, "x.jpg") || !row.keepsXmp)
+            continue;
+        // What was long is back in one packet, and the rest has been in the first marker.
+        EXPECT_LT(folder.contents()["x.jpg"].indexOf("Words"), 2000);
+        job = jobFor(folder);
+        job.format = tvkFormatGetIndex("png");
+        run(job, false);
+        const QByteArray output = folder.contents()["x.png"];
+        EXPECT_TRUE(output.contains(text.c_str()) || output.contains("keyword 4999"));
+    }
+}
+
+// A PNG file's named texts; the output has them as XMP.
+TEST(Convert, CarriesOverNamedTextsOrKeepsTheSource)
+{
+    const struct {
+        const char *key, *format, *after;
+        bool isCarried;
+    } cases[] = {
+        {"Title", "jpeg", "x.jpg", true},       {"Author", "tiff", "x.tif", true},
+        {"Poem", "jpeg", "x.jpg x.png", false}, {"Title", "bmp", "x.bmp x.png", false},
+        {"Software", "jpeg", "x.jpg", false},   {"date:create", "bmp", "x.bmp", false},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(std::string(row.key) + " to " + row.format);
+        PictureFolder folder;
+        Picture picture;
+        paint(&picture, tvkTypeRgb, 9, 5);
+        ASSERT_TRUE(tvkSetNamedTexts(&picture.Metadata, {{row.key, "Words"}}));
+        TvkSaveParams params;
+        params.Format = int16_t(tvkFormatGetIndex("png"));
+        params.KeepXmp = true;
+        ASSERT_EQ(tvkSave(QFile::encodeName(folder.path("x.png")), &picture, &params), tvkOk);
+        ConvertJob job = jobFor(folder);
+        job.format = tvkFormatGetIndex(row.format);
+        job.deleteSource = true;
+        run(job, false);
+        EXPECT_EQ(namesIn(folder), row.after);
+        const QString output = QString("x.") + tvkFormatGetDefaultSuffix(job.format);
+        EXPECT_EQ(folder.contents()[output].contains("Words"), row.isCarried);
+    }
+}
+
 TEST(Convert, CarriesOverWhatPeopleWroteOrKeepsTheSource)
 {
     const JpegMarker exif = {0xE1, std::string("Exif\0\0II*\0\10\0\0\0\0\0\0\0\0\0", 20)};
+    const JpegMarker otherCaption = {
+        0xE1,
+        std::string("http://ns.adobe.com/xap/1.0/\0", 29) +
+            xmpPacket("xmlns:dc='http://purl.org/dc/elements/1.1/'",
+                      "<dc:description><rdf:Alt><rdf:li xml:lang='x-default'>Others</rdf:li></rdf:Alt>"
+                      "</dc:description><dc:subject><rdf:Bag><rdf:li>one</rdf:li></rdf:Bag></dc:subject>")};
     std::vector<JpegMarker> cut = longXmp("Words");
     cut.pop_back();
     const struct {
@@ -470,6 +529,9 @@ TEST(Convert, CarriesOverWhatPeopleWroteOrKeepsTheSource)
         {"the first path", {captionMarker("C:\\DCIM\\GOPR1.JPG", "GoPro")}, "bmp", "x.bmp", ""},
         {"XMP in several parts", longXmp("Words"), "png", "x.png", "History='Words'"},
         {"a part is missing", cut, "png", "x.jpg x.png", ""},
+        {"a second caption", {iptcMarker(120, "Words"), otherCaption}, "png", "x.jpg x.png", ""},
+        {"further keywords", {iptcMarker(25, "Words"), otherCaption}, "png", "x.png", "Words"},
+        {"a comment", {{0xFE, "Words"}}, "psd", "x.psd", "Words"},
     };
     for (const auto& row : cases) {
         SCOPED_TRACE(row.what);
@@ -484,6 +546,28 @@ TEST(Convert, CarriesOverWhatPeopleWroteOrKeepsTheSource)
         EXPECT_TRUE(output.contains(row.text)) << output.toStdString();
         EXPECT_EQ(output.contains("Words"), *row.text != 0);
     }
+}
+
+TEST(Convert, LogsTheLossOfWordsForEachFileAndThatOfCameraDataOnce)
+{
+    const JpegMarker camera = {0xE1, std::string("Exif\0\0II*\0\10\0\0\0\0\0\0\0\0\0", 20)};
+    for (const bool deletes : {false, true})
+        for (const auto& [marker, expected] : {std::pair(camera, 1), {iptcMarker(120, "Words"), 2}}) {
+            PictureFolder folder;
+            for (const char* const name : {"a.jpg", "b.jpg"})
+                writeFile(folder.path(name), makeJpeg({8, 8, 128, 3, {marker}}));
+            ConvertJob job = jobFor(folder);
+            job.format = tvkFormatGetIndex("bmp");
+            job.deleteSource = deletes;
+            ConvertThread thread(job);
+            QStringList log;
+            QObject::connect(&thread, &ConvertThread::info,
+                             [&](int, const QString&, const QString& text) { log += text; });
+            thread.start(1);
+            thread.wait();
+            EXPECT_EQ(log.filter("Left out").size(), expected);
+            EXPECT_EQ(log.filter("is kept").size(), deletes && expected == 2 ? 2 : 0);
+        }
 }
 
 TEST(Convert, GreysLoseNothingInAGreyFormatHoweverTheyAreStored)

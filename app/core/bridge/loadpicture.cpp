@@ -6,6 +6,7 @@
 
 #include "app/core/files/rawfiles.h"
 #include "app/meta/xmp/xmpmeta.h"
+#include "app/meta/xmp/xmpparts.h"
 
 namespace {
 
@@ -16,19 +17,21 @@ char* copyOf(const char* text)
 }
 
 // The sidecar's packet comes first, and holds. With both in an output, other programs might believe the
-// picture's own one.
-void keepOnePacket(_tvk_metadatentry*& list)
+// picture's own one. Returns false if something of that one is lost.
+bool keepOnePacket(_tvk_metadatentry*& list)
 {
     _tvk_metadatentry* sidecar = list;
     if (!tvkMetadataGetConst(sidecar->Next, tvkMetaXmp))
-        return;
-    if (XmpMeta(sidecar).isReadable()) {
-        tvkRemoveMetadata(&sidecar->Next, tvkMetaXmp);
-        tvkRemoveMetadata(&sidecar->Next, tvkMetaExtendedXmp);
-    } else {
+        return true;
+    if (!XmpMeta(sidecar).isReadable()) {
         list = std::exchange(sidecar->Next, nullptr);
         tvkFreeMetadata(&sidecar);
+        return true;
     }
+    const bool isWhole = addMissingXmp(sidecar, sidecar->Next);
+    tvkRemoveMetadata(&sidecar->Next, tvkMetaXmp);
+    tvkRemoveMetadata(&sidecar->Next, tvkMetaExtendedXmp);
+    return isWhole;
 }
 
 // Programs that know a raw file's develop settings would otherwise apply them to the finished picture.
@@ -86,8 +89,9 @@ short load(const QString& path, TVK_BITMAP& bitmap, const TvkLoadParams& params,
 {
     if (const short failure = tvkLoad(QFile::encodeName(path), &bitmap, &params, info))
         return failure;
-    if (params.readSidecar && addXmpSidecar(path, params.sidecars, &bitmap.Metadata))
-        keepOnePacket(bitmap.Metadata);
+    if (params.readSidecar && addXmpSidecar(path, params.sidecars, &bitmap.Metadata) &&
+        !keepOnePacket(bitmap.Metadata) && info)
+        info->PictureFlags |= tvkPictureHoldsMore;
     if (isRawFile(path))
         markDeveloped(bitmap.Metadata);
     return tvkOk;

@@ -5,10 +5,13 @@
 #include <algorithm>
 #include <vector>
 
+#include "app/meta/codepages.h"
 #include "app/meta/colourspace.h"
 #include "app/meta/describedpicture.h"
 #include "app/meta/iptc/imageresources.h"
 #include "app/meta/iptc/iptc.h"
+#include "app/meta/options.h"
+#include "app/meta/xmp/xmpparts.h"
 #include "libtvk/api/formats.h"
 #include "libtvk/api/geometry.h"
 #include "libtvk/api/pixeltype.h"
@@ -16,6 +19,7 @@
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/core/formattable.h"
 #include "libtvk/core/metadata/extendedxmp.h"
+#include "libtvk/core/metadata/namedtexts.h"
 #include "libtvk/formats/jpeg/memory.h"
 
 namespace {
@@ -112,18 +116,26 @@ void removeThumbnails(_tvk_metadatentry* list)
     removeResources(list, {thumbnailResource, oldThumbnailResource});
 }
 
-// A format without IPTC takes its texts as XMP, and one with packets of any size needs no extended ones.
-void fitTexts(_tvk_metadatentry*& list, const TvkSaveParams& params)
+// A format takes as XMP what it has no other place for.
+void fitTexts(TVK_BITMAP& bitmap, const TvkSaveParams& params)
 {
+    _tvk_metadatentry*& list = bitmap.Metadata;
     const _tvk_format& format = *tvkFormatAt(params.Format);
-    const bool holdsIptc = format.Metadata & tvkPartIptc, takesXmp = format.Metadata & tvkPartXmp;
-    if (takesXmp && !format.LargestBlock)
-        tvkJoinExtendedXmp(&list);
-    if (!holdsIptc && !IPTCExist(list))
-        tvkRemoveMetadata(&list, tvkMetaIptc);  // the block has only other resources
+    const auto holds = [&](uint32_t part) { return bool(format.Metadata & part); };
     const bool mayHaveXmp = params.mayAddXmp || tvkMetadataGetConst(list, tvkMetaXmp);
-    if (!holdsIptc && takesXmp && params.KeepIptc && params.KeepXmp && mayHaveXmp)
+    const bool takesXmp = holds(tvkPartXmp) && params.KeepXmp && mayHaveXmp;
+    if (holds(tvkPartXmp) && !format.LargestBlock)
+        tvkJoinExtendedXmp(&list);
+    if (!holds(tvkPartIptc) && !IPTCExist(list))
+        tvkRemoveMetadata(&list, tvkMetaIptc);  // the block has only other resources
+    if (!holds(tvkPartIptc) && takesXmp && params.KeepIptc)
         moveIptcToXmp(list);
+    if (!holds(tvkPartTexts))
+        moveTextsToXmp(list, takesXmp);
+    if (!holds(tvkPartComment) && takesXmp && bitmap.Comment)
+        copyCommentToXmp(list, fromCodePage(bitmap.Comment, metaOptions.commentCodePage));
+    if (takesXmp && format.LargestBlock)
+        splitXmp(list, format.LargestBlock);
 }
 
 void fitMetadata(TVK_BITMAP& bitmap, const TvkSaveParams& params, bool hasBecomeSrgb)
@@ -137,7 +149,7 @@ void fitMetadata(TVK_BITMAP& bitmap, const TvkSaveParams& params, bool hasBecome
     // Some cameras store their serial number in this block. It has no option of its own.
     if (!params.KeepExif)
         tvkRemoveMetadata(&bitmap.Metadata, tvkMetaJpegApp6);
-    fitTexts(bitmap.Metadata, params);
+    fitTexts(bitmap, params);
     if (!params.KeepExif || params.Format != tvkFormatGetIndex("jpeg"))
         return;
     if (params.rebuildThumbnail)

@@ -9,6 +9,7 @@
 #include "app/core/singleton.h"
 #include "app/meta/path.h"
 #include "app/meta/xmp/xmpmeta.h"
+#include "app/meta/xmp/xmppacket.h"
 #include "libtvk/edit/wholefile.h"
 
 namespace {
@@ -64,14 +65,6 @@ std::pair<QString, QString> firstFor(const PathParts& picture, const QStringList
             return {path, packet};
     }
     return {};
-}
-
-// A sidecar is written without the xpacket wrapper, which only serves to find packets inside other data.
-QByteArray withoutWrapper(const QByteArray& packet)
-{
-    const QByteArray endTag = "</x:xmpmeta>";
-    const int start = packet.indexOf("<x:xmpmeta"), end = packet.lastIndexOf(endTag);
-    return start < 0 || end < start ? packet : packet.mid(start, end + endTag.size() + 1 - start);
 }
 
 }  // namespace

@@ -49,7 +49,7 @@ XmpForm formOf(const std::string& path)
 {
     if (path == "lr.hierarchicalSubject")
         return XmpForm::Unordered;
-    if (path == "exif.UserComment")
+    if (path == "exif.UserComment" || path == "xmpRights.UsageTerms")
         return XmpForm::LocalText;
     for (const IptcField& field : iptcFields())
         if (field.property && path == field.property)
@@ -126,17 +126,20 @@ bool XmpMeta::parse(QByteArray packet)
     return xmp_parse(m_packet, packet.constData(), size_t(packet.size()));
 }
 
-bool XmpMeta::toData(_tvk_metadatentry*& list) const
+QByteArray XmpMeta::text() const
 {
     const uint32_t padding = 1;  // 0 asks for two kilobytes of padding, which may not fit into a JPEG file
     ToolkitText text;
     if (!isReadable() || !xmp_serialize(m_packet, text, XMP_SERIAL_USECOMPACTFORMAT, padding))
-        return false;
+        return {};
     const QByteArray packet = withoutLanguageGuards(QByteArray(text.get(), text.size()));
-    // The toolkit reads some odd packets that it cannot write.
-    if (!XmpMeta().parse(packet))
-        return false;
-    _tvk_metadatentry* const entry = tvkMetadataGet(&list, tvkMetaXmp, true);
+    return XmpMeta().parse(packet) ? packet : QByteArray();
+}
+
+bool XmpMeta::toData(_tvk_metadatentry*& list) const
+{
+    const QByteArray packet = text();
+    _tvk_metadatentry* const entry = packet.isNull() ? nullptr : tvkMetadataGet(&list, tvkMetaXmp, true);
     return entry && tvkMetadataSet(entry, packet.constData(), packet.size());
 }
 
@@ -218,6 +221,32 @@ QStringList XmpMeta::getTagsList() const
     if (iterator)
         xmp_iterator_free(iterator);
     return texts;
+}
+
+std::vector<XmpProperty> XmpMeta::properties() const
+{
+    std::vector<XmpProperty> found;
+    const XmpIteratorPtr iterator =
+        m_packet ? xmp_iterator_new(m_packet, nullptr, nullptr, XMP_ITER_JUSTLEAFNODES) : nullptr;
+    ToolkitText schema, path, text;
+    while (iterator && xmp_iterator_next(iterator, schema, path, text, nullptr)) {
+        const std::string whole = path.get();
+        XmpProperty property = {schema.get(), whole.substr(0, whole.find_first_of("[/")), 0};
+        if (property.name.empty())
+            continue;
+        if (found.empty() || !(found.back() == property))  // the parts of a property follow each other
+            found.push_back(property);
+        found.back().size += whole.size() + size_t(text.size());
+    }
+    if (iterator)
+        xmp_iterator_free(iterator);
+    return found;
+}
+
+void XmpMeta::remove(const XmpProperty& property)
+{
+    if (m_packet)
+        xmp_delete_property(m_packet, property.schema.c_str(), property.name.c_str());
 }
 
 bool XmpMeta::removeTags(const QRegularExpression& names)

@@ -3,11 +3,20 @@
 
 #include <QStringList>
 #include <string>
+#include <vector>
 
 #include "app/meta/iptc/iptc.h"
 
 class QRegularExpression;
 struct _Xmp;
+
+// A property that is no part of another one.
+struct XmpProperty {
+    std::string schema, name;
+    size_t size;  // of its texts and names, roughly as in the packet
+
+    bool operator==(const XmpProperty& other) const { return schema == other.schema && name == other.name; }
+};
 
 class XmpMeta {
 public:
@@ -26,12 +35,16 @@ public:
     // Writes the packet into the list's first XMP entry. Returns false and leaves the entry unchanged if the
     // original packet was unreadable.
     bool toData(_tvk_metadatentry*& list) const;
+    // Null if the original packet was unreadable, or the toolkit cannot write what it has read.
+    QByteArray text() const;
 
     // A path is a namespace prefix, a dot and the property: "xmp.Label". Lists are joined with ";"; for
     // multilingual texts the default language is used. An empty value removes the property.
     std::string getTag(const std::string& path) const;
     void setTag(const std::string& path, const char* value);
     QStringList getTagsList() const;  // all texts
+    std::vector<XmpProperty> properties() const;
+    void remove(const XmpProperty& property);
     // Removes the properties and struct fields whose "prefix:name" matches. Returns false if none matched.
     bool removeTags(const QRegularExpression& names);
 

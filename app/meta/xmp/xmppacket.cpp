@@ -101,3 +101,10 @@ QByteArray withoutLanguageGuards(const QByteArray& packet)
     }
     return clean + packet.mid(kept);
 }
+
+QByteArray withoutWrapper(const QByteArray& packet)
+{
+    const QByteArray endTag = "</x:xmpmeta>";
+    const int start = packet.indexOf("<x:xmpmeta"), end = packet.lastIndexOf(endTag);
+    return start < 0 || end < start ? packet : packet.mid(start, end + endTag.size() + 1 - start);
+}

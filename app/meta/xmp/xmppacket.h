@@ -15,3 +15,6 @@ bool addOuterElement(QByteArray* packet);
 // default. A temporary, empty third language prevents that.
 QByteArray withLanguageGuards(QByteArray packet);
 QByteArray withoutLanguageGuards(const QByteArray& packet);
+
+// Without the xpacket wrapper, which only serves to find packets inside other data.
+QByteArray withoutWrapper(const QByteArray& packet);

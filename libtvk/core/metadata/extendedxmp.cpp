@@ -109,11 +109,11 @@ bool addNamespaces(std::string_view from, std::string* to, size_t place)
     return true;
 }
 
-// Returns an empty text if the packets do not fit together.
-std::string merge(std::string_view main, const Note& note, std::string_view extension)
+}  // namespace
+
+std::string tvkMergeXmp(std::string_view packet, std::string_view extension)
 {
-    std::string joined(main);
-    joined.erase(note.begin, note.end - note.begin);
+    std::string joined(packet);
     Rdf to, from;
     if (!findRdf(joined, &to) || !findRdf(extension, &from) || to.name != from.name)
         return {};
@@ -121,8 +121,6 @@ std::string merge(std::string_view main, const Note& note, std::string_view exte
     const bool fits = addNamespaces(extension.substr(0, from.content), &joined, to.content - 1);
     return fits ? joined : std::string();
 }
-
-}  // namespace
 
 void tvkJoinExtendedXmp(_tvk_metadatentry** list)
 {
@@ -135,7 +133,9 @@ void tvkJoinExtendedXmp(_tvk_metadatentry** list)
     if (!entry)  // the packet has been replaced, and the parts belong to the old one
         return tvkRemoveMetadata(list, tvkMetaExtendedXmp);
     tvkCatch([&] {
-        const std::string joined = merge(textOf(*entry), note, joinParts(*list, note.value));
+        std::string main(textOf(*entry));
+        main.erase(note.begin, note.end - note.begin);
+        const std::string joined = tvkMergeXmp(main, joinParts(*list, note.value));
         if (!joined.empty() && joined.size() <= size_t(tvkMaxMetadataSize) &&
             tvkMetadataSet(entry, joined.data(), int(joined.size())))
             tvkRemoveMetadata(list, tvkMetaExtendedXmp);

@@ -100,6 +100,31 @@ TEST_F(Loading, KeepsOnlyTheSidecarsPacketUnlessItIsDamaged)
     }
 }
 
+TEST_F(Loading, AddsToASidecarWhatOnlyThePictureHas)
+{
+    const auto packet = [](const std::string& subject, const std::string& properties) {
+        return "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
+               "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description rdf:about='" +
+               subject + "' xmlns:xmp='http://ns.adobe.com/xap/1.0/' " + properties +
+               "/></rdf:RDF></x:xmpmeta>";
+    };
+    write("photo.jpg", makeJpeg({8,
+                                 8,
+                                 128,
+                                 3,
+                                 {{0xE1, std::string("http://ns.adobe.com/xap/1.0/\0", 29) +
+                                             packet("uuid:1", "xmp:Nickname='own' xmp:Label='own'")}}}));
+    write("photo.xmp", packet("uuid:2", "xmp:Rating='3' xmp:Label='newer'"));
+    TvkLoadParams params(path("photo.jpg"), MySingleton<TVKSettings>::instance().load, false);
+    params.Flags |= tvkLoadMetadata;
+    Picture picture;
+    TvkFileInfo info;
+    ASSERT_EQ(TVK::load(path("photo.jpg"), picture, params, &info), tvkOk);
+    EXPECT_FALSE(info.PictureFlags & tvkPictureHoldsMore);
+    const XmpMeta xmp(picture.Metadata);
+    EXPECT_EQ(xmp.getTag("xmp.Rating") + xmp.getTag("xmp.Label") + xmp.getTag("xmp.Nickname"), "3newerown");
+}
+
 // Three colours in a row above three others, with its orientation stored as EXIF or, for 0, not at all.
 Picture storedPicture(int orientation)
 {

@@ -7,6 +7,8 @@
 #include "app/meta/cleanmetadata.h"
 #include "app/meta/colourspace.h"
 #include "libtvk/api/profile.h"
+#include "libtvk/core/exif/walk.h"
+#include "libtvk/core/metadata/namedtexts.h"
 
 QWidget* createCleanMetaPanel();
 
@@ -22,6 +24,15 @@ int kindsOf(const ParamList& params)
     return kinds;
 }
 
+// TIFF files have one field for both.
+bool isCaption(const _tvk_metadatentry* list, const char* comment)
+{
+    char* const caption = EXIFSearch(list, tvkExifIfd0, ExifCaption);
+    const bool isSame = caption && comment && tvkToUtf8(comment) == caption;
+    free(caption);
+    return isSame;
+}
+
 class ProcessConvertCleanMeta : public ProcessBase {
 public:
     ProcessConvertCleanMeta() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Clean metadata")) {}
@@ -32,8 +43,13 @@ public:
                  const ProcessContext& context) const override
     {
         const int kinds = kindsOf(params);
-        if (kinds & tvkRemoveComments)
+        if (kinds & tvkRemoveComments) {
+            if (isCaption(bitmap->Metadata, bitmap->Comment))
+                EXIFRemove(bitmap->Metadata, ExifPartCaption);
             tvkMemoryFree(std::exchange(bitmap->Comment, nullptr));
+        }
+        if (kinds & (tvkRemoveComments | tvkRemoveXmp))
+            tvkRemoveMetadata(&bitmap->Metadata, tvkMetaPngTexts);
         if (kinds & (tvkRemoveExif | tvkRemoveThumbnail))
             context.outcome.hasRemovedThumbnail = true;
         if (kinds & tvkRemoveXmp)
