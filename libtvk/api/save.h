@@ -62,6 +62,7 @@ enum tvkPart : uint32_t {
     tvkPartComment = 0x100,
     tvkPartTransparency = 0x200,
     tvkPartColours = 0x400,  // the format has only greys, or fewer than 256 colours
+    tvkPartTexts = 0x800,    // those of PNG files that no other metadata holds
 
     tvkPartsMetadata = tvkPartExif | tvkPartIptc | tvkPartXmp | tvkPartIcc | tvkPartComment,
 };

@@ -2,14 +2,10 @@
 // pairs of zero-terminated key and text.
 #pragma once
 
-#include <cstdint>
 #include <string>
 #include <vector>
 
 #include "libtvk/api/metadata.h"
-
-// What a file may lack of them, beside the tvkPart bits.
-const uint32_t tvkPartTexts = 0x800;
 
 struct tvkNamedText {
     std::string key, text;  // in UTF-8
