@@ -90,7 +90,7 @@ Bitmap DlgConvertThread::process(const Request& request, QStringList& failures) 
     const Bitmap result = request.picture.copy();
     if (result.isNull())
         return {};
-    const ProcessContext context = {0, "OUTPUT_FILENAME.EXT", request.output};
+    const ProcessContext context = {0, "OUTPUT_FILENAME.EXT", request.output, {}, &m_stop};
     for (const auto& [action, params] : request.actions) {
         if (m_stop)
             return {};
