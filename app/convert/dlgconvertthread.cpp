@@ -7,12 +7,17 @@ DlgConvertThread::DlgConvertThread(QObject* parent) : QThread(parent) {}
 
 DlgConvertThread::~DlgConvertThread()
 {
+    end(QDeadlineTimer(QDeadlineTimer::Forever));
+}
+
+bool DlgConvertThread::end(QDeadlineTimer patience)
+{
     {
         const QMutexLocker lock(&m_lock);
         m_stop = m_quit = true;
         m_changed.wakeAll();
     }
-    wait();
+    return wait(patience);
 }
 
 void DlgConvertThread::apply(const QString& fileName, const Bitmap& picture, const ActionList& actions,
