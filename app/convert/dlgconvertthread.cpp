@@ -7,12 +7,17 @@ DlgConvertThread::DlgConvertThread(QObject* parent) : QThread(parent) {}
 
 DlgConvertThread::~DlgConvertThread()
 {
+    end(QDeadlineTimer(QDeadlineTimer::Forever));
+}
+
+bool DlgConvertThread::end(QDeadlineTimer patience)
+{
     {
         const QMutexLocker lock(&m_lock);
         m_stop = m_quit = true;
         m_changed.wakeAll();
     }
-    wait();
+    return wait(patience);
 }
 
 void DlgConvertThread::apply(const QString& fileName, const Bitmap& picture, const ActionList& actions,
@@ -90,7 +95,7 @@ Bitmap DlgConvertThread::process(const Request& request, QStringList& failures) 
     const Bitmap result = request.picture.copy();
     if (result.isNull())
         return {};
-    const ProcessContext context = {0, "OUTPUT_FILENAME.EXT", request.output};
+    const ProcessContext context = {0, "OUTPUT_FILENAME.EXT", request.output, {}, &m_stop};
     for (const auto& [action, params] : request.actions) {
         if (m_stop)
             return {};

@@ -1,6 +1,7 @@
 // Applies the actions to one picture in the background, for the preview. A new request replaces the last.
 #pragma once
 
+#include <QDeadlineTimer>
 #include <QMutex>
 #include <QThread>
 #include <QWaitCondition>
@@ -21,6 +22,8 @@ public:
                const ProcessContext::Output& output = {});
     void stop();         // cancels the current pass
     void waitAndStop();  // lets the current pass finish
+    // For good. Returns false if the current action still runs then.
+    bool end(QDeadlineTimer patience);
 
 signals:
     // Emitted on the owner's thread, and never for a superseded request. The picture is null when out of

@@ -8,7 +8,7 @@
 
 // `done` gets the result on the owner's thread, unless the owner has been destroyed by then.
 template <class Work, class Done>
-void inBackground(QObject* owner, Work work, Done done)
+void inBackground(QObject* owner, Work work, Done done, DiskWork kind = DiskWork::Reads)
 {
     using Result = decltype(work());
     auto* const watcher = new QFutureWatcher<Result>(owner);
@@ -18,8 +18,9 @@ void inBackground(QObject* owner, Work work, Done done)
     });
     QFutureInterface<Result> promise(QFutureInterfaceBase::Started);
     watcher->setFuture(promise.future());
-    startDiskThread([promise, work]() mutable {
+    const auto run = [promise, work]() mutable {
         const Result result = work();
         promise.reportFinished(&result);
-    });
+    };
+    startDiskThread(run, kind);
 }

@@ -1,5 +1,6 @@
 #include "app/core/diskthreads.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cstdio>
 #include <cstdlib>
@@ -9,6 +10,9 @@
 namespace {
 
 struct DiskThread {
+    explicit DiskThread(DiskWork kind) : kind(kind) {}
+
+    const DiskWork kind;
     std::thread thread;
     std::atomic<bool> isDone{false};
 };
@@ -31,10 +35,10 @@ void forgetThoseDone()
 
 }  // namespace
 
-void startDiskThread(std::function<void()> work)
+void startDiskThread(std::function<void()> work, DiskWork kind)
 {
     forgetThoseDone();
-    DiskThread& entry = threads().emplace_back();
+    DiskThread& entry = threads().emplace_back(kind);
     entry.thread = std::thread([&entry, work = std::move(work)] {
         work();
         entry.isDone = true;
@@ -47,6 +51,17 @@ bool waitForDiskThreads(std::chrono::milliseconds patience)
     for (forgetThoseDone(); !threads().empty() && std::chrono::steady_clock::now() < end; forgetThoseDone())
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
     return threads().empty();
+}
+
+bool endDiskThreads()
+{
+    const std::chrono::milliseconds moment(300), patience(3000);
+    if (waitForDiskThreads(moment))
+        return true;
+    const bool isChanging = std::any_of(threads().begin(), threads().end(), [](const DiskThread& entry) {
+        return entry.kind == DiskWork::Changes;
+    });
+    return isChanging && waitForDiskThreads(patience);
 }
 
 DiskThreadGuard::~DiskThreadGuard()

@@ -5,9 +5,14 @@
 #include <chrono>
 #include <functional>
 
+enum class DiskWork { Reads, Changes };
+
 // GUI thread only.
-void startDiskThread(std::function<void()> work);
+void startDiskThread(std::function<void()> work, DiskWork kind = DiskWork::Reads);
 bool waitForDiskThreads(std::chrono::milliseconds patience);  // false when some still run
+// The same at program exit: what is being read is given up after a moment, such as a large picture whose
+// decoder cannot be interrupted.
+bool endDiskThreads();
 
 // Must be the first object in main(). If threads are still running when it is destroyed, the process exits at
 // once: they would crash on the libraries' static objects, which are destroyed next.

@@ -47,9 +47,13 @@ int main(int argc, char** argv)
     startDiskThread(removeOldMailFolders);
     application.exec();
     windowSettings.write();
-    startup.saveSettings();  // now, because the preview's last action may run until after logout
+    startup.saveSettings();  // now, because the program may end without destroying anything
     // The threads of an abandoned run may never finish, and still use the objects that would be destroyed
     // here.
     if (dialog.mainWindow()->isRunning())
         std::_Exit(EXIT_FAILURE);
+    if (!dialog.mainWindow()->endPreview()) {  // an action takes long for a large picture
+        endDiskThreads();
+        std::_Exit(EXIT_SUCCESS);
+    }
 }

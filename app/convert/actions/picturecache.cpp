@@ -6,6 +6,7 @@
 #include <list>
 #include <tuple>
 
+#include "app/convert/cancelonstop.h"
 #include "app/core/bridge/fileinfo.h"
 #include "app/core/bridge/loadpicture.h"
 #include "libtvk/core/bitmap/ownedbitmap.h"
@@ -65,12 +66,14 @@ Cache& cache()
 }
 
 // Uses the default options, because worker threads must not read the user's settings.
-Bitmap load(const QString& path)
+Bitmap load(const QString& path, const std::atomic<bool>* stop)
 {
     const TVKLoadSettings settings;
     TvkLoadParams params(path, settings, false);
     params.Flags |= tvkLoadMetadata;
     params.IccFlags |= tvkIccCmykToRgb;
+    if (stop)
+        cancelOnStop(*stop, params);
     OwnedBitmap picture;
     TvkFileInfo info;
     if (TVK::load(path, picture, params, &info) || info.PictureFlags & tvkPictureIncomplete)
@@ -82,12 +85,12 @@ Bitmap load(const QString& path)
 
 }  // namespace
 
-Bitmap cachedPicture(const QString& path)
+Bitmap cachedPicture(const QString& path, const std::atomic<bool>* stop)
 {
     const Key key = keyOf(path, {});
     const QMutexLocker lock(&cache().lock);
     const Bitmap found = cache().find(key);
-    return found.isNull() ? cache().add(key, load(path)) : found;
+    return found.isNull() ? cache().add(key, load(path, stop)) : found;
 }
 
 Bitmap cachedPicture(const QString& path, const QString& name,

@@ -3,6 +3,7 @@
 
 #include <QCoreApplication>
 #include <QStringList>
+#include <atomic>
 
 struct ProcessContext {
     int index;           // of the output, from 1; 0 in the preview
@@ -23,6 +24,9 @@ struct ProcessContext {
         bool hasConvertedProfile = false;  // the user chose the colour space; saving must not convert it
     };
     mutable Outcome outcome = {};
+
+    // Null, or true once the result is no longer wanted. Reading another picture may take minutes.
+    const std::atomic<bool>* stop = nullptr;
 
     // return context.fail(translated("The watermark could not be read"));
     bool fail(const QString& reason) const

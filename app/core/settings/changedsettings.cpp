@@ -21,6 +21,7 @@ ChangedSettings::Values ChangedSettings::collect() const
     Values values;
     for (const QString& key : store.allKeys())
         values[key] = store.value(key);
+    store.clear();  // or it would be written, and synced to a disk that may be busy
     general.exchangeStore(std::move(usual));
     return values;
 }

@@ -60,5 +60,5 @@ bool ItemModelManager::endThreads()
 {
     for (ItemModel* const model : qAsConst(m_models))
         model->endThreads();
-    return waitForDiskThreads(std::chrono::seconds(3));
+    return endDiskThreads();
 }

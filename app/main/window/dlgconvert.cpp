@@ -114,6 +114,11 @@ void DlgConvert::setupPreview()
     connect(this, &DlgConvert::runEnded, preview, &Preview::reload);  // the run may have replaced the file
 }
 
+bool DlgConvert::endPreview()
+{
+    return ui->wPreview->end();
+}
+
 void DlgConvert::onAdd()
 {
     QMenu menu(this);

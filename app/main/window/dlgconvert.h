@@ -41,6 +41,7 @@ public:
     void loadScript(const QString& path);
     void convert(const QStringList& files);  // as a batch of a hot folder; not during a run
     bool isRunning() const { return m_queue->isRunning(); }
+    bool endPreview();  // before the program exits; false if an action still runs after a moment
 
 signals:
     void rejected();

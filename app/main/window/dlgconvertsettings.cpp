@@ -129,12 +129,13 @@ void DlgConvert::onContextConvert(bool isWanted)
     const auto change = [isWanted, caption = tr("Convert with Ravinex")] {
         return isWanted ? RegisterShellVerb(caption) : UnregisterShellVerb();
     };
-    inBackground(this, change, [this](bool isDone) {
+    const auto show = [this](bool isDone) {
         ui->cbConvert->setChecked(ShellVerbExists());
         ui->cbConvert->setEnabled(true);
         if (!isDone)
             warn(tr("Context menu"), tr("The context menu could not be changed."));
-    });
+    };
+    inBackground(this, change, show, DiskWork::Changes);
 }
 
 void DlgConvert::onLoadSettings()

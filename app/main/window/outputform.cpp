@@ -23,7 +23,7 @@ const int foldersKept = 10;
 OutputForm::OutputForm(const Ui::DlgConvertClass& form, QWidget* window)
     : QObject(window), ui(&form), m_window(window)
 {
-    makeScrollable(ui->tab_3);
+    foldWhenNarrow(ui->boxesLayout, makeScrollable(ui->tab_3));
     for (int target = RunSettings::PhotoSharing; target >= RunSettings::Folder; --target) {
         ui->cbOutput->setItemData(target, target);
         if (!RunSettings::isOffered(target))

@@ -68,11 +68,12 @@ bool Task::wait(const std::function<void(TaskContext&)>& work)
         hasEnded = true;
         loop.quit();
     });
-    startDiskThread([this, work, context = m_context] {
+    const auto run = [this, work, context = m_context] {
         blockBrokenPipeSignal();
         work(*context);
         context->post([this] { emit workEnded(); });
-    });
+    };
+    startDiskThread(run, DiskWork::Changes);  // a cancelled transfer may tidy up at the other end
     loop.exec();
     if (!hasEnded)
         cancel();

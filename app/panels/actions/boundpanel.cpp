@@ -150,9 +150,11 @@ void BoundPanel::fitIntoList()
 {
     const int shortestText = 12;
     for (QWidget* const widget : findChildren<QWidget*>()) {
-        if (qobject_cast<QComboBox*>(widget))
-            widget->setMinimumWidth(shortestText * widget->fontMetrics().averageCharWidth());
-        else if (!qobject_cast<QAbstractSpinBox*>(widget) && !qobject_cast<QSlider*>(widget))
+        if (qobject_cast<QComboBox*>(widget)) {
+            const int whole = widget->minimumSizeHint().width(),
+                      least = shortestText * widget->fontMetrics().averageCharWidth();
+            widget->setMinimumWidth(whole < least * 3 / 2 ? whole : least);  // short entries stay whole
+        } else if (!qobject_cast<QAbstractSpinBox*>(widget) && !qobject_cast<QSlider*>(widget))
             continue;
         widget->setFocusPolicy(Qt::StrongFocus);  // the wheel must not give focus
         widget->installEventFilter(this);

@@ -1,9 +1,56 @@
 #include "app/panels/widgets/scrollpage.h"
 
+#include <QEvent>
+#include <QGridLayout>
 #include <QScrollArea>
-#include <QVBoxLayout>
+#include <utility>
+#include <vector>
 
-void makeScrollable(QWidget* page)
+namespace {
+
+class FoldingColumns : public QObject {
+public:
+    FoldingColumns(QGridLayout* boxes, QScrollArea* area) : QObject(area), m_boxes(boxes), m_area(area)
+    {
+        area->viewport()->installEventFilter(this);
+    }
+
+private:
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() == QEvent::Resize)
+            arrange();
+        return false;
+    }
+
+    void arrange()
+    {
+        const QMargins margins = m_boxes->parentWidget()->layout()->contentsMargins();
+        if (m_columns == 2)
+            m_widthForTwo = m_boxes->minimumSize().width() + margins.left() + margins.right();
+        const int columns = m_area->viewport()->width() < m_widthForTwo ? 1 : 2;
+        if (std::exchange(m_columns, columns) == columns)
+            return;
+        std::vector<QLayoutItem*> items;
+        while (QLayoutItem* const item = m_boxes->takeAt(0))
+            items.push_back(item);
+        for (int i = 0; i < int(items.size()); ++i) {
+            if (QLayout* const layout = items[i]->layout())
+                m_boxes->addLayout(layout, i / columns, i % columns);
+            else
+                m_boxes->addItem(items[i], i / columns, i % columns);
+        }
+        m_boxes->setColumnStretch(1, columns - 1);
+    }
+
+    QGridLayout* const m_boxes;
+    QScrollArea* const m_area;
+    int m_columns = 2, m_widthForTwo = 0;
+};
+
+}  // namespace
+
+QScrollArea* makeScrollable(QWidget* page)
 {
     auto* const content = new QWidget(page);
     content->setLayout(page->layout());
@@ -17,4 +64,10 @@ void makeScrollable(QWidget* page)
     area->setWidget(content);
     content->setAutoFillBackground(false);
     area->viewport()->setAutoFillBackground(false);
+    return area;
+}
+
+void foldWhenNarrow(QGridLayout* boxes, QScrollArea* area)
+{
+    new FoldingColumns(boxes, area);
 }

@@ -1,8 +1,13 @@
 // For pages that are higher than a small screen.
 #pragma once
 
+class QGridLayout;
+class QScrollArea;
 class QWidget;
 
 // Puts the page's contents into a scroll area. One in the .ui file would measure them before their texts are
 // set.
-void makeScrollable(QWidget* page);
+QScrollArea* makeScrollable(QWidget* page);
+
+// Puts boxes that lie in two columns below each other while the area is too narrow for both columns.
+void foldWhenNarrow(QGridLayout* boxes, QScrollArea* area);

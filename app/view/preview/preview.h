@@ -31,6 +31,7 @@ public:
     void restoreSettings(const SettingsHelper& group);
     void saveSettings(SettingsHelper& group) const;
     bool isBusy() const { return m_timer.isActive() || m_worker.isBusy(); }
+    bool end() { return m_worker.end(); }
 
 public slots:
     void onPreviewColorChanged(const QColor& color);

@@ -33,6 +33,12 @@ PreviewWorker::~PreviewWorker()
         *m_isLoadDropped = true;
 }
 
+bool PreviewWorker::end()
+{
+    const std::chrono::milliseconds moment(300);
+    return m_thread.end(moment);
+}
+
 void PreviewWorker::load(const QString& path)
 {
     if (m_isLoadDropped)

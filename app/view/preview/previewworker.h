@@ -21,6 +21,8 @@ public:
     void apply(const ConvertJob& job);  // applies its actions once the picture is loaded
     QString path() const { return m_path; }
     bool isBusy() const { return m_isLoading || m_isApplying; }
+    // Before the program exits. Returns false if an action still runs after a moment.
+    bool end();
 
 signals:
     // The pictures are null after a failure.

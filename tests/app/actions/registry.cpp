@@ -470,6 +470,8 @@ TEST(CommandLines, LetTheShellRunNothing)
 TEST(PictureCache, LoadsAFileOnceUntilItChanges)
 {
     const QString path = pictureFile(rgb.make(4, 3));
+    const std::atomic<bool> stop{true};
+    EXPECT_TRUE(cachedPicture(path, &stop).isNull());
     int copies = 0;
     const auto copy = [&](const Bitmap& picture) { return ++copies, picture.copy(); };
     EXPECT_TRUE(cachedPicture(path) == cachedPicture(path));

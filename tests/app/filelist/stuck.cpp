@@ -1,4 +1,7 @@
 // A disk that does not answer holds up nothing but its own files.
+#include <future>
+#include <thread>
+
 #include "app/core/diskthreads.h"
 #include "app/filelist/settings/mythumbsettings.h"
 #include "tests/app/filelist/files.h"
@@ -40,6 +43,26 @@ TEST_F(Stuck, FileLetsTheOthersLoadAndTheListEnd)
     }
     m_model.reset();
     EXPECT_FALSE(waitForDiskThreads({}));
+}
+
+TEST(DiskThreads, HoldUpTheEndOnlyForChanges)
+{
+    bool isChanged = false;
+    const auto change = [&] {
+        std::this_thread::sleep_for(std::chrono::seconds(1));
+        isChanged = true;
+    };
+    startDiskThread(change, DiskWork::Changes);
+    EXPECT_TRUE(endDiskThreads());
+    EXPECT_TRUE(isChanged);
+
+    std::promise<void> disk;
+    startDiskThread([answer = disk.get_future().share()] { answer.wait(); });
+    const auto begin = std::chrono::steady_clock::now();
+    EXPECT_FALSE(endDiskThreads());
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(2));
+    disk.set_value();
+    EXPECT_TRUE(waitForDiskThreads(std::chrono::seconds(20)));
 }
 
 TEST_F(Stuck, FolderLetsTheListBeginAnew)

@@ -286,6 +286,7 @@ TEST_F(PreviewPage, OnlyTheLatestPassCounts)
     // The window closes in the middle of a pass.
     add("Mirror", {});
     ASSERT_TRUE(comesTrue([] { return slow.started == 4; }));
+    EXPECT_FALSE(window->endPreview());
     std::thread late([] {
         QThread::msleep(200);
         slow.gate.release();

@@ -1,4 +1,7 @@
 // What the window keeps: from one start to the next, and in scripts.
+#include <QScrollArea>
+#include <QScrollBar>
+
 #include "app/core/formatlists.h"
 #include "tests/app/support/contents.h"
 #include "tests/app/support/hold.h"
@@ -71,6 +74,20 @@ TEST_F(Settings, OutlastTheProgram)
     EXPECT_EQ(listed(), "a.png");
     EXPECT_EQ(ui->apActionList->count(), 0);
     EXPECT_EQ(ui->tabWidget->currentIndex(), DlgConvert::ActionsPage);
+}
+
+TEST_F(Settings, OfTheOutputNeedNoWideWindow)
+{
+    ui->tabWidget->setCurrentIndex(DlgConvert::OutputPage);
+    const auto* const area = ui->tab_3->findChild<QScrollArea*>();
+    const int wide = 1200, narrowest = 1;
+    for (const int width : {wide, narrowest, wide}) {
+        window->window()->resize(width, 400);
+        EXPECT_TRUE(comesTrue([&] {
+            const bool areBeside = ui->groupBox_7->y() == ui->groupBox_4->y();
+            return areBeside == (width == wide) && area->horizontalScrollBar()->maximum() == 0;
+        })) << width;
+    }
 }
 
 TEST_F(Settings, ComeBackFromAScript)

@@ -51,7 +51,7 @@ public:
         const QString path = params["clut"].toString();
         if (path.isEmpty())
             return context.fail(QCoreApplication::translate("Convert", "No film is chosen"));
-        const Bitmap table = cachedPicture(path);
+        const Bitmap table = cachedPicture(path, context.stop);
         if (table.isNull())
             return context.fail(
                 QCoreApplication::translate("Convert", "The color table could not be read: %1").arg(path));

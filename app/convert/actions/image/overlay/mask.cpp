@@ -30,8 +30,9 @@ public:
         if (path.isEmpty())
             return context.fail(QCoreApplication::translate("Convert", "No mask is chosen"));
         const bool isStretched = params["stretch"].toBool();
-        const Bitmap mask =
-            isStretched ? stretchedMask(path, bitmap->Width, bitmap->Height) : cachedPicture(path);
+        Bitmap mask = cachedPicture(path, context.stop);
+        if (isStretched && !mask.isNull())
+            mask = stretchedMask(path, bitmap->Width, bitmap->Height);
         if (mask.isNull())
             return context.fail(
                 QCoreApplication::translate("Convert", "The mask could not be read: %1").arg(path));

@@ -67,7 +67,7 @@ public:
         const QString path = params["filename"].toString();
         if (path.isEmpty())
             return context.fail(QCoreApplication::translate("Convert", "No watermark is chosen"));
-        Bitmap mark = cachedPicture(path);
+        Bitmap mark = cachedPicture(path, context.stop);
         if (mark.isNull())
             return context.fail(
                 QCoreApplication::translate("Convert", "The watermark \"%1\" could not be read").arg(path));
