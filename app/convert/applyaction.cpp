@@ -14,11 +14,11 @@ bool process(const ProcessBase& action, const QString& source, TVK_BITMAP* bitma
         return true;
     if (bitmap->Type != tvkTypeBit || !context.outcome.failure.isEmpty())
         return false;
-    OwnedBitmap grey;
-    if (tvkConvert(bitmap, &grey, tvkToGrey, tvkDitherNone) ||
-        !action.process(source, &grey, params, context))
+    OwnedBitmap deeper;
+    const short type = bitmap->TransparentIndex < 0 ? tvkToGrey : tvkToRgba;
+    if (tvkConvert(bitmap, &deeper, type, tvkDitherNone) || !action.process(source, &deeper, params, context))
         return false;
-    return !grey.handOver(bitmap, nullptr);
+    return !deeper.handOver(bitmap, nullptr);
 }
 
 }  // namespace

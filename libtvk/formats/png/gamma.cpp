@@ -33,9 +33,13 @@ PngBytes pngSrgbLevels(const PngDecoder& decoder)
 {
     const double usual = 2.2, tolerance = 0.05;  // many programs write this for sRGB, more or less rounded
     const double exponent = exponentOf(decoder);
-    if (exponent == 0 || std::abs(usual / exponent - 1) < tolerance || !pngProfileOfNumbers(decoder).empty())
+    const int depth = png_get_bit_depth(decoder.png, decoder.info);
+    const bool isBlackAndWhite =
+        depth == 1 && png_get_color_type(decoder.png, decoder.info) == PNG_COLOR_TYPE_GRAY;
+    if (exponent == 0 || std::abs(usual / exponent - 1) < tolerance || isBlackAndWhite ||
+        !pngProfileOfNumbers(decoder).empty())
         return {};
-    PngBytes levels(png_get_bit_depth(decoder.png, decoder.info) == 16 ? 65536 : 256);
+    PngBytes levels(depth == 16 ? 65536 : 256);
     const double highest = double(levels.size() - 1);
     for (size_t i = 0; i < levels.size(); ++i)
         levels[i] = (unsigned char)(srgbLevel(std::pow(double(i) / highest, exponent)) * 255 + 0.5);

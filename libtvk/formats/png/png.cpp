@@ -240,11 +240,12 @@ short readAnimation(_tvk_iostream_* stream, PngDecoder* decoder, _ld_fileio* con
     if (const short stop = InitializeReadBlock(context, &info))
         return stop;
     RowFeeder rows(context, info);
-    if (frame && !picture->srgbLevels.empty())
-        for (size_t i = 0; i < size_t(info.BytesPerPlane) * size_t(info.Height); ++i)
+    if (frame) {
+        const size_t size = size_t(info.BytesPerPlane) * size_t(info.Height);
+        for (size_t i = 0; i < size && !picture->srgbLevels.empty(); ++i)
             frame[i] = i % 4 == 3 ? frame[i] : picture->srgbLevel(frame[i]);
-    if (frame)
-        rows.put(frame.get(), size_t(info.BytesPerPlane) * size_t(info.Height));
+        rows.put(frame.get(), size);
+    }
     return rows.result();
 }
 

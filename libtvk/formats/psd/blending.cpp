@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "libtvk/api/compose.h"
 #include "libtvk/core/module.h"
 
 namespace {
@@ -60,15 +61,17 @@ bool tvkBlendsAsPsd(uint32_t blending)
     return blendOf(blending);
 }
 
-void tvkBlendAsPsd(const TVK_BITMAP& layer, TVK_BITMAP* below, int left, int top, uint32_t blending,
-                   int opacity, bool isClipped)
+short tvkBlendAsPsd(TVK_BITMAP* layer, TVK_BITMAP* below, int left, int top, uint32_t blending, int opacity,
+                    bool isClipped)
 {
+    if (blending == be32Of("norm") && !isClipped)
+        return tvkBitblt(layer, nullptr, below, left, top, opacity, true);
     const Blend blend = blendOf(blending);
-    const int64_t right = std::min<int64_t>(int64_t(left) + layer.Width, below->Width);
-    const int64_t bottom = std::min<int64_t>(int64_t(top) + layer.Height, below->Height);
+    const int64_t right = std::min<int64_t>(int64_t(left) + layer->Width, below->Width);
+    const int64_t bottom = std::min<int64_t>(int64_t(top) + layer->Height, below->Height);
     for (int64_t y = std::max(top, 0); y < bottom; ++y)
         for (int64_t x = std::max(left, 0); x < right; ++x) {
-            const unsigned char* const over = tvkRow(&layer, int(y - top)) + 4 * (x - left);
+            const unsigned char* const over = tvkRow(layer, int(y - top)) + 4 * (x - left);
             unsigned char* const under = tvkRow(below, int(y)) + 4 * x;
             const float cover = float(over[3] * opacity) / (255 * 255), old = float(under[3]) / 255;
             const float shared = isClipped ? 1 : old, sum = isClipped ? 1 : cover + old - cover * old;
@@ -82,4 +85,5 @@ void tvkBlendAsPsd(const TVK_BITMAP& layer, TVK_BITMAP* below, int left, int top
             if (!isClipped)
                 under[3] = (unsigned char)(sum * 255 + 0.5f);
         }
+    return tvkOk;
 }

@@ -7,5 +7,5 @@ bool tvkBlendsAsPsd(uint32_t blending);  // whether the mode is known
 
 // Lays an RGBA picture over another one. The blending is one that is known. A clipped layer leaves the alpha
 // below as it is.
-void tvkBlendAsPsd(const TVK_BITMAP& layer, TVK_BITMAP* below, int left, int top, uint32_t blending,
-                   int opacity, bool isClipped);
+short tvkBlendAsPsd(TVK_BITMAP* layer, TVK_BITMAP* below, int left, int top, uint32_t blending, int opacity,
+                    bool isClipped);

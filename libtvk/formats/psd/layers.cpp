@@ -166,13 +166,14 @@ Properties readProperties(_tvk_iostream_* stream, const PsdLayer& layer)
             value.skip(4);  // signature
             if (value.left() >= 4)
                 found.blending = value.be32();  // which counts for a group
-        } else if (key == be32Of("iOpa"))
+        } else if (key == be32Of("iOpa")) {
             found.fill = value.u8();
-        else if (key == be32Of("knko"))
+        } else if (key == be32Of("knko")) {
             found.isPlain &= value.u8() == 0;
-        else
+        } else {
             found.isPlain &= std::any_of(std::begin(harmless), std::end(harmless),
                                          [&](const char(&name)[5]) { return key == be32Of(name); });
+        }
     }
     // To this mode the two opacities are not the same.
     found.isPlain &= !in.cut() && (found.fill == 255 || found.blending != be32Of("diff"));
@@ -234,7 +235,7 @@ private:
                    hasClipped = std::any_of(&m_all[0] + clipped, &m_all[0] + end, isShown);
         const PsdStep whole = stepOf(PsdStep::End, head);
         const bool passes = isGroup && whole.blending == be32Of("pass");
-        if (!m_properties[head].isPlain || depth > deepest || (m_all[head].isClipped && isGroup) ||
+        if (!m_properties[head].isPlain || depth > deepest || m_all[head].isClipped ||
             (passes && (whole.opacity < 255 || whole.mask.isUsed || hasClipped)))
             return false;
         const bool isApart = (isGroup && !passes) || hasClipped;
@@ -271,7 +272,7 @@ private:
                 &layer,
                 properties.blending,
                 (layer.opacity * properties.fill + 127) / 255,
-                layer.isClipped && kind == PsdStep::Draw,
+                layer.isClipped,
                 properties.mask};
     }
 

@@ -562,14 +562,16 @@ short mergeLayers(_tvk_iostream_* stream, _ld_fileio* context, const Document& d
     if (!begin())
         return tvkNoMemory;
     for (const PsdStep& step : steps) {
+        const bool isLayer = step.kind == PsdStep::Draw;
         if (tvkCheck(context))
             return tvkStopped;
+        if (isLayer && step.layer->isEmpty())
+            continue;
         if (step.kind == PsdStep::Begin) {
             if (!begin())
                 return tvkNoMemory;
             continue;
         }
-        const bool isLayer = step.kind == PsdStep::Draw;
         const int left = isLayer ? step.layer->left : 0, top = isLayer ? step.layer->top : 0;
         OwnedBitmap picture;
         short result = tvkOk;
@@ -581,9 +583,11 @@ short mergeLayers(_tvk_iostream_* stream, _ld_fileio* context, const Document& d
         }
         if (!result && step.mask.isUsed)
             result = applyMask(stream, context, document, step, &picture, left, top);
+        if (!result)
+            result = tvkBlendAsPsd(&picture, &pictures.back(), left, top, step.blending, step.opacity,
+                                   step.isClipped);
         if (result)
             return result == tvkNoMemory ? result : short(tvkDeclined);
-        tvkBlendAsPsd(picture, &pictures.back(), left, top, step.blending, step.opacity, step.isClipped);
     }
     OwnedBitmap& merged = pictures.front();
     if (isOpaque(merged))
