@@ -107,7 +107,8 @@ struct Properties {
     bool isPlain = true;
     int section = NoSection;
     uint32_t blending = 0;
-    int fill = 255;  // a second opacity
+    int fill = 255;          // a second opacity
+    bool clipsApart = true;  // the layers clipped to it are blended with it first
     PsdMask mask = {};
 };
 
@@ -142,9 +143,9 @@ Properties readProperties(_tvk_iostream_* stream, const PsdLayer& layer)
 {
     // They change nothing in the layer's stored pixels: names, locks, the source of texts and of placed
     // files.
-    static const char harmless[][5] = {"luni", "lnsr", "lyid", "clbl", "infx", "lspf", "lclr",
-                                       "shmd", "fxrp", "TySh", "tySh", "lyvr", "PlLd", "plLd",
-                                       "SoLd", "SoLE", "Txt2", "cinf", "sn2P"};
+    static const char harmless[][5] = {"luni", "lnsr", "lyid", "infx", "lspf", "lclr",
+                                       "shmd", "fxrp", "TySh", "tySh", "lyvr", "PlLd",
+                                       "plLd", "SoLd", "SoLE", "Txt2", "cinf", "sn2P"};
     fseeko(stream->File, layer.properties, SEEK_SET);
     ByteReader in(stream, layer.propertiesSize);
     Properties found;
@@ -168,6 +169,8 @@ Properties readProperties(_tvk_iostream_* stream, const PsdLayer& layer)
                 found.blending = value.be32();  // which counts for a group
         } else if (key == be32Of("iOpa")) {
             found.fill = value.u8();
+        } else if (key == be32Of("clbl")) {
+            found.clipsApart = value.u8();
         } else if (key == be32Of("knko")) {
             found.isPlain &= value.u8() == 0;
         } else {
@@ -236,6 +239,7 @@ private:
         const PsdStep whole = stepOf(PsdStep::End, head);
         const bool passes = isGroup && whole.blending == be32Of("pass");
         if (!m_properties[head].isPlain || depth > deepest || m_all[head].isClipped ||
+            (hasClipped && !m_properties[head].clipsApart) ||
             (passes && (whole.opacity < 255 || whole.mask.isUsed || hasClipped)))
             return false;
         const bool isApart = (isGroup && !passes) || hasClipped;
