@@ -6,6 +6,7 @@
 #include "app/core/bridge/fileinfo.h"
 #include "app/core/settings/tvksettings.h"
 #include "libtvk/api/formats.h"
+#include "libtvk/api/pixeltype.h"
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/formats/jpeg/memory.h"
 #include "tests/app/support/files.h"
@@ -86,6 +87,7 @@ TEST_F(Saving, KeepsTheTransparentColourOfOneBitPictures)
         const QString name = QString("picture.") + tvkFormatGetDefaultSuffix(tvkFormatGetIndex(format));
         Picture found;
         ASSERT_EQ(tvkLoad(QFile::encodeName(path(name)), &found, nullptr, nullptr), tvkOk) << format;
+        ASSERT_EQ(tvkMakeTrueColour(&found), tvkOk) << format;
         EXPECT_EQ(colourAt(found, 0, 0), (Colour{0, 0, 0, 255})) << format;
         EXPECT_EQ(colourAt(found, 1, 0)[3], 0) << format;
     }
