@@ -6,6 +6,7 @@
 
 #include "app/convert/actions/image/overlay/picturetext.h"
 #include "app/meta/locationcode.h"
+#include "libtvk/api/pixeltype.h"
 #include "libtvk/api/profile.h"
 #include "libtvk/core/colour/codepoints.h"
 #include "tests/app/actions/cases.h"
@@ -130,6 +131,7 @@ TEST(Overlays, KeepTheirColoursInAnotherColourSpace)
     const int displayP3 = 12, srgbCurve = 13;
     const std::string profile = profileOfCodePoints(displayP3, srgbCurve);
     Picture photograph = flat(200, 100);
+    ASSERT_EQ(tvkMakeTrueColour(&photograph), tvkOk);
     tvkMetadataSet(tvkMetadataGet(&photograph.Metadata, tvkMetaIcc, true), profile.data(),
                    int(profile.size()));
     const QString mark = "size=2 filename=" + pictureFile(Picture(tvkTypeRgb, {{255, 0, 0}}));
