@@ -41,7 +41,7 @@ struct Channel {
 struct Layer {
     int left, top, width, height;
     std::vector<Channel> channels;
-    std::string blending = "norm" + bytes({255, 0, 0, 0}), properties = {};
+    std::string blending = "norm" + bytes({255, 0, 0, 0}), properties = {}, mask = {};
 };
 
 std::string layers(const std::vector<Layer>& list, bool transparent = false)
@@ -55,7 +55,7 @@ std::string layers(const std::vector<Layer>& list, bool transparent = false)
             records += be16(channel.id) + be32(uint32_t(channel.data.size()));
             data += channel.data;
         }
-        records += "8BIM" + layer.blending + sized(std::string(8, '\0') + "\3abc" + layer.properties);
+        records += "8BIM" + layer.blending + sized(sized(layer.mask) + be32(0) + "\3abc" + layer.properties);
     }
     const int count = int(list.size());
     return sized(be16(transparent ? -count : count) + records + data);
@@ -269,18 +269,24 @@ TEST(Psd, ReadsLayers)
 }
 
 // Photoshop can leave the merged picture out. A white one is in its place.
-TEST(Psd, PutsPlainLayersTogetherWhereTheMergedPictureIsMissing)
+TEST(Psd, PutsLayersTogetherWhereTheMergedPictureIsMissing)
 {
     const auto grey = [](int level) { return Channel{0, raw + bytes({level})}; };
     const auto alpha = [](int level) { return Channel{-1, raw + bytes({level})}; };
     const auto section = [](uint32_t kind) { return "8BIMlsct" + sized(be32(kind)); };
     const std::string shown = "norm" + bytes({255, 0, 0, 0}), hidden = "norm" + bytes({255, 0, 2, 0}),
-                      faint = "norm" + bytes({51, 0, 0, 0}), multiplied = "mul " + bytes({255, 0, 0, 0});
+                      faint = "norm" + bytes({51, 0, 0, 0}), multiplied = "mul " + bytes({255, 0, 0, 0}),
+                      clipped = "norm" + bytes({255, 1, 0, 0});
     const Layer paper = {0, 0, 2, 1, {{0, raw + bytes({100, 100})}}},
                 ink = {1, 0, 1, 1, {alpha(255), grey(0)}}, groupEnd = {0, 0, 0, 0, {}, shown, section(3)};
-    Layer faintInk = ink, multipliedInk = ink, hiddenInk = ink, shadowedInk = ink;
+    const Layer grey51 = {0, 0, 2, 1, {{0, raw + bytes({51, 51})}}, multiplied};
+    Layer faintInk = ink, hiddenInk = ink, shadowedInk = ink, burningInk = ink, clippedInk = paper,
+          maskedInk = grey51;
     faintInk.blending = faint;
-    multipliedInk.blending = multiplied;
+    burningInk.blending = "idiv" + bytes({255, 0, 0, 0});
+    clippedInk.blending = clipped;
+    maskedInk.channels.push_back({-2, raw + bytes({0})});
+    maskedInk.mask = be32(0) + be32(1) + be32(1) + be32(2) + bytes({255, 0, 0, 0});
     hiddenInk.blending = "mul " + bytes({255, 0, 2, 0});
     shadowedInk.properties = "8BIMlfx2" + sized("glow");
 
@@ -297,10 +303,23 @@ TEST(Psd, PutsPlainLayersTogetherWhereTheMergedPictureIsMissing)
         {"without a background", {ink}, tvkTypeRgba, {0, 0, 0, 0}, black},
         {"one hidden", {paper, hiddenInk}, tvkTypeRgb, {100, 100, 100, 255}, {100, 100, 100, 255}},
         {"in a hidden group",
-         {paper, groupEnd, multipliedInk, {0, 0, 0, 0, {}, hidden, section(1)}},
+         {paper, groupEnd, shadowedInk, {0, 0, 0, 0, {}, hidden, section(1)}},
          tvkTypeRgb,
          {100, 100, 100, 255},
          {100, 100, 100, 255}},
+        {"multiplied", {paper, grey51}, tvkTypeRgb, {20, 20, 20, 255}, {20, 20, 20, 255}},
+        {"masked on the right", {paper, maskedInk}, tvkTypeRgb, {20, 20, 20, 255}, {100, 100, 100, 255}},
+        {"clipped to the lower one", {ink, clippedInk}, tvkTypeRgba, {0, 0, 0, 0}, {100, 100, 100, 255}},
+        {"multiplied inside a faint group",
+         {paper, groupEnd, ink, grey51, {0, 0, 0, 0, {}, faint, section(1)}},
+         tvkTypeRgb,
+         {90, 90, 90, 255},
+         {80, 80, 80, 255}},
+        {"multiplied through an open group",
+         {paper, groupEnd, grey51, {0, 0, 0, 0, {}, shown, "8BIMlsct" + sized(be32(1) + "8BIMpass")}},
+         tvkTypeRgb,
+         {20, 20, 20, 255},
+         {20, 20, 20, 255}},
     };
     for (const auto& row : plain) {
         Load load;
@@ -310,7 +329,7 @@ TEST(Psd, PutsPlainLayersTogetherWhereTheMergedPictureIsMissing)
         EXPECT_EQ(colourAt(load.picture, 1, 0), row.right) << row.what;
         EXPECT_EQ(load.facts.PictureFlags, uint32_t(tvkPictureFiner)) << row.what;
     }
-    for (const Layer& other : {multipliedInk, shadowedInk}) {
+    for (const Layer& other : {burningInk, shadowedInk}) {
         const std::string stack = layers({paper, other});
         Load preview, nothing, merged;
         ASSERT_EQ(preview.run(file({1, 1, 2, 1, white, 8, stack, notMerged + resource(1036, thumbnail)})),

@@ -2,6 +2,7 @@
 
 #include "libtvk/api/compose.h"
 #include "libtvk/api/pixeltype.h"
+#include "libtvk/api/profile.h"
 #include "libtvk/core/exceptions.h"
 
 namespace {
@@ -24,6 +25,12 @@ short paintTile(TVK_BITMAP* picture, const QRect& tile,
     if (layer.isNull())
         return tvkNoMemory;
     TVK_BITMAP view = viewOf(layer, tvkTypeRgba);
+    if (!tvkIsSrgb(picture)) {
+        const short failure = tvkConvertToProfile(&view, nullptr, picture->Metadata);
+        tvkRemoveMetadata(&view.Metadata, tvkMetaIcc);
+        if (failure)
+            return failure;
+    }
     const int opaque = 255, useAlpha = true;
     return tvkBitblt(&view, nullptr, picture, tile.x(), tile.y(), opaque, useAlpha);
 }

@@ -1,11 +1,11 @@
 #include "libtvk/core/bitmap/colourmodels.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstring>
 #include <vector>
 
 #include "libtvk/core/colour/colourtransform.h"
+#include "libtvk/core/colour/srgbcurve.h"
 #include "libtvk/core/fast.h"
 #include "libtvk/core/threads.h"
 
@@ -57,12 +57,8 @@ class LabConverter {
 public:
     LabConverter()
     {
-        for (int i = 0; i <= steps; ++i) {
-            const double light = double(i) / steps;
-            const double level =
-                light <= 0.0031308 ? 12.92 * light : 1.055 * std::pow(light, 1 / 2.4) - 0.055;
-            m_levels[i] = (unsigned char)(level * 255 + 0.5);
-        }
+        for (int i = 0; i <= steps; ++i)
+            m_levels[i] = (unsigned char)(srgbLevel(double(i) / steps) * 255 + 0.5);
     }
 
     // a and b with an offset of 128.

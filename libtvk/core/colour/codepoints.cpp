@@ -95,6 +95,17 @@ void setName(cmsHPROFILE profile, const char* name)
     cmsMLUfree(text);
 }
 
+// Takes ownership of the curve.
+std::string createProfile(const Gamut& gamut, cmsToneCurve* curve)
+{
+    cmsToneCurve* const curves[] = {curve, curve, curve};
+    const cmsHPROFILE profile = cmsCreateRGBProfile(&gamut.white, &gamut.primaries, curves);
+    cmsFreeToneCurve(curve);
+    if (profile)
+        setName(profile, gamut.name);
+    return closeToBytes(profile);
+}
+
 }  // namespace
 
 std::string profileOfCodePoints(int primaries, int transfer)
@@ -103,12 +114,20 @@ std::string profileOfCodePoints(int primaries, int transfer)
     cmsToneCurve* curve = createOwnCurve(transfer);
     if (!curve && &gamut != &srgb)
         curve = createSrgbCurve();
-    if (!curve)
+    return curve ? createProfile(gamut, curve) : std::string();
+}
+
+std::string profileOfChromaticities(const Chromaticities& colours, double gamma)
+{
+    const double tolerance = 0.01;  // programs round in different ways
+    const auto at = [&](size_t i) { return cmsCIExyY{colours[i], colours[i + 1], 1}; };
+    const auto isSame = [&](const cmsCIExyY& a, const cmsCIExyY& b) {
+        return std::abs(a.x - b.x) < tolerance && std::abs(a.y - b.y) < tolerance;
+    };
+    const Gamut gamut = {"Embedded colours", at(0), {at(2), at(4), at(6)}};
+    if (isSame(gamut.white, srgb.white) && isSame(gamut.primaries.Red, srgb.primaries.Red) &&
+        isSame(gamut.primaries.Green, srgb.primaries.Green) &&
+        isSame(gamut.primaries.Blue, srgb.primaries.Blue))
         return {};
-    cmsToneCurve* const curves[] = {curve, curve, curve};
-    const cmsHPROFILE profile = cmsCreateRGBProfile(&gamut.white, &gamut.primaries, curves);
-    cmsFreeToneCurve(curve);
-    if (profile)
-        setName(profile, gamut.name);
-    return closeToBytes(profile);
+    return createProfile(gamut, cmsBuildGamma(nullptr, gamma));
 }

@@ -16,6 +16,12 @@ void pngAddMetadata(const PngDecoder& decoder, _ld_fileio* context);
 // last.
 void pngAddLateMetadata(_tvk_iostream_* stream, int64_t position, _ld_fileio* context);
 
+// A profile for a file that gives primary colours other than those of sRGB in numbers; else empty.
+std::string pngProfileOfNumbers(const PngDecoder& decoder);
+// For a file whose gamma is given as a number: the sRGB level of each of its levels, 256 or 65536. Empty when
+// its levels are those of sRGB, or when the metadata has a profile that describes them.
+PngBytes pngSrgbLevels(const PngDecoder& decoder);
+
 // The number of frames of the PNG file at offset `start`; 1 if it is not animated.
 int pngCountFrames(_tvk_iostream_* stream, int64_t start);
 // The animation composited up to that frame, as unpadded RGBA rows. Null when the frame is missing or

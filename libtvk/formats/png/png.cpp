@@ -23,6 +23,12 @@ struct PngPicture {
     _ld_info info;
     int paletteKind;  // 0 without a palette
     unsigned char palette[1024];
+    PngBytes srgbLevels;  // of pngSrgbLevels
+
+    unsigned char srgbLevel(int level) const  // of 8 bits
+    {
+        return srgbLevels.empty() ? (unsigned char)level : srgbLevels[level * (srgbLevels.size() - 1) / 255];
+    }
 };
 
 unsigned char overWhite(int colour, int alpha)
@@ -45,7 +51,9 @@ void describePalette(const PngDecoder& decoder, bool onWhite, PngPicture* pictur
     unsigned char* entry = picture->palette;
     for (int i = 0; i < count; ++i) {
         const int alpha = i < alphaCount ? alphas[i] : 255;
-        const unsigned char rgb[3] = {colours[i].red, colours[i].green, colours[i].blue};
+        const unsigned char rgb[3] = {picture->srgbLevel(colours[i].red),
+                                      picture->srgbLevel(colours[i].green),
+                                      picture->srgbLevel(colours[i].blue)};
         for (const unsigned char colour : rgb)
             *entry++ = onWhite ? overWhite(colour, alpha) : colour;
         if (withAlpha)
@@ -74,17 +82,36 @@ void divideByAlpha(png_structp, png_row_infop row, png_bytep pixel)
     }
 }
 
+// Looks up the colours of a row with 8 or 16 bits a sample, which then has 8.
+void makeSrgb(png_structp png, png_row_infop row, png_bytep pixels)
+{
+    const PngBytes& levels = *static_cast<const PngBytes*>(png_get_user_transform_ptr(png));
+    const int size = row->bit_depth / 8,
+              colours = row->channels - (row->color_type & PNG_COLOR_MASK_ALPHA ? 1 : 0);
+    const png_byte* sample = pixels;
+    for (png_uint_32 x = 0; x < row->width; ++x)
+        for (int c = 0; c < row->channels; ++c, sample += size)
+            *pixels++ =
+                c >= colours ? *sample : levels[size == 2 ? size_t(sample[0] << 8 | sample[1]) : *sample];
+}
+
 // Sets libpng's transformations: at most 8 bits per sample, and RGBA when there is alpha.
 void chooseRows(const PngDecoder& decoder, PngPicture* picture)
 {
     const int colour = png_get_color_type(decoder.png, decoder.info);
     const int depth = png_get_bit_depth(decoder.png, decoder.info);
     const bool keyed = png_get_valid(decoder.png, decoder.info, PNG_INFO_tRNS);
-    if (depth == 16)
+    const bool makesSrgb = !picture->srgbLevels.empty() && colour != PNG_COLOR_TYPE_PALETTE;
+    if (makesSrgb) {
+        png_set_expand_gray_1_2_4_to_8(decoder.png);
+        png_set_read_user_transform_fn(decoder.png, makeSrgb);
+        png_set_user_transform_info(decoder.png, &picture->srgbLevels, 8, 0);
+    } else if (depth == 16) {
         png_set_strip_16(decoder.png);
-    // Cut to 8 bits, a transparent 16-bit level could not be told from its neighbours.
-    const bool keyBecomesAlpha =
-        keyed && (colour == PNG_COLOR_TYPE_RGB || (colour == PNG_COLOR_TYPE_GRAY && depth == 16));
+    }
+    // With fewer levels than in the file, a transparent one could not be told from its neighbours.
+    const bool keyBecomesAlpha = keyed && (colour == PNG_COLOR_TYPE_RGB ||
+                                           (colour == PNG_COLOR_TYPE_GRAY && (depth == 16 || makesSrgb)));
     if (colour == PNG_COLOR_TYPE_GRAY_ALPHA || keyBecomesAlpha)
         png_set_gray_to_rgb(decoder.png);
     if (keyBecomesAlpha)
@@ -95,7 +122,7 @@ void chooseRows(const PngDecoder& decoder, PngPicture* picture)
     }
     picture->passes = png_set_interlace_handling(decoder.png);
     png_read_update_info(decoder.png, decoder.info);
-    picture->ordinary = depth == 8 && picture->passes == 1 && !keyed && !picture->repaired &&
+    picture->ordinary = depth == 8 && picture->passes == 1 && !keyed && !picture->repaired && !makesSrgb &&
                         (colour == PNG_COLOR_TYPE_RGB || colour == PNG_COLOR_TYPE_RGB_ALPHA);
 }
 
@@ -113,7 +140,7 @@ void describe(const PngDecoder& decoder, TVK_LOAD_PARAMS* params, PngPicture* pi
     png_color_16p key;
     if (colour == PNG_COLOR_TYPE_PALETTE)
         describePalette(decoder, params->PngComposeWithTransparency, picture);
-    else if (colour == PNG_COLOR_TYPE_GRAY && depth <= 8 &&
+    else if (colour == PNG_COLOR_TYPE_GRAY && depth <= 8 && picture->srgbLevels.empty() &&
              png_get_tRNS(decoder.png, decoder.info, nullptr, nullptr, &key) && key->gray < 1 << depth)
         info.TransparentIndex = int16_t(key->gray);
     if (params->PngComposeWithAlpha && colour & PNG_COLOR_MASK_COLOR)
@@ -121,7 +148,7 @@ void describe(const PngDecoder& decoder, TVK_LOAD_PARAMS* params, PngPicture* pi
 
     chooseRows(decoder, picture);
     const int channels = png_get_channels(decoder.png, decoder.info);
-    info.BitsPerPlane = int16_t(channels * std::min(depth, 8));
+    info.BitsPerPlane = int16_t(channels * png_get_bit_depth(decoder.png, decoder.info));
     info.BytesPerPlane = int(png_get_rowbytes(decoder.png, decoder.info));
     if (depth < 16)
         return;
@@ -214,8 +241,12 @@ short readAnimation(_tvk_iostream_* stream, PngDecoder* decoder, _ld_fileio* con
     if (const short stop = InitializeReadBlock(context, &info))
         return stop;
     RowFeeder rows(context, info);
-    if (frame)
-        rows.put(frame.get(), size_t(info.BytesPerPlane) * size_t(info.Height));
+    if (frame) {
+        const size_t size = size_t(info.BytesPerPlane) * size_t(info.Height);
+        for (size_t i = 0; i < size && !picture->srgbLevels.empty(); ++i)
+            frame[i] = i % 4 == 3 ? frame[i] : picture->srgbLevel(frame[i]);
+        rows.put(frame.get(), size);
+    }
     return rows.result();
 }
 
@@ -269,6 +300,8 @@ short LoadPngData(_tvk_iostream_* stream, _ld_fileio* context, const char* forma
     }
     picture.imageData = picture.lateChunks = ftello(stream->File) - 8;
     pngAddMetadata(decoder, context);
+    if (!repaired)
+        picture.srgbLevels = pngSrgbLevels(decoder);
     if (!decoder.run([&] { describe(decoder, &context->Params, &picture); }))
         return tvkReadError;
     if (const short refusal = tvkCheckForBomb(context, picture.info, stream->Size))

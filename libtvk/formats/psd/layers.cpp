@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "libtvk/formats/psd/blending.h"
+
 namespace {
 
 const int mostChannels = 56;
@@ -104,8 +106,28 @@ enum Section { NoSection, OpenGroup, ClosedGroup, GroupEnd };  // a group's end 
 struct Properties {
     bool isPlain = true;
     int section = NoSection;
-    int fill = 255;  // a second opacity
+    uint32_t blending = 0;
+    int fill = 255;          // a second opacity
+    bool clipsApart = true;  // the layers clipped to it are blended with it first
+    PsdMask mask = {};
 };
+
+// False for masks that are drawn from a shape or softened.
+bool readMask(ByteReader in, PsdMask* mask)
+{
+    enum { Moved = 1, Disabled = 2 };
+    if (in.size() == 0)
+        return true;
+    mask->top = int(in.be32());
+    mask->left = int(in.be32());
+    const int64_t bottom = int(in.be32()), right = int(in.be32());
+    mask->width = int(std::clamp<int64_t>(right - mask->left, 0, tooLarge));
+    mask->height = int(std::clamp<int64_t>(bottom - mask->top, 0, tooLarge));
+    mask->outside = in.u8();
+    const int flags = in.u8();
+    mask->isUsed = !(flags & Disabled);
+    return !in.cut() && (!mask->isUsed || flags == 0);
+}
 
 // Source and target ranges that take part in the blending: two levels for black and two for white.
 bool blendsEverything(ByteReader& in, size_t size)
@@ -121,16 +143,18 @@ Properties readProperties(_tvk_iostream_* stream, const PsdLayer& layer)
 {
     // They change nothing in the layer's stored pixels: names, locks, the source of texts and of placed
     // files.
-    static const char harmless[][5] = {"luni", "lnsr", "lyid", "clbl", "infx", "lspf", "lclr",
-                                       "shmd", "fxrp", "TySh", "tySh", "lyvr", "PlLd", "plLd",
-                                       "SoLd", "SoLE", "Txt2", "cinf", "sn2P"};
+    static const char harmless[][5] = {"luni", "lnsr", "lyid", "infx", "lspf", "lclr",
+                                       "shmd", "fxrp", "TySh", "tySh", "lyvr", "PlLd",
+                                       "plLd", "SoLd", "SoLE", "Txt2", "cinf", "sn2P"};
     fseeko(stream->File, layer.properties, SEEK_SET);
     ByteReader in(stream, layer.propertiesSize);
     Properties found;
+    found.blending = layer.blending;
     const uint32_t maskSize = in.be32();
-    in.skip(maskSize);
+    const uint8_t* const mask = in.take(maskSize);
+    const bool hasPlainMask = readMask(ByteReader(mask, mask ? maskSize : 0), &found.mask);
     const uint32_t rangesSize = in.be32();
-    found.isPlain = maskSize == 0 && blendsEverything(in, std::min<size_t>(rangesSize, in.left()));
+    found.isPlain = hasPlainMask && blendsEverything(in, std::min<size_t>(rangesSize, in.left()));
     const size_t nameSize = in.u8() + size_t(1);
     in.skip((nameSize + 3) / 4 * 4 - 1);
     while (in.left() >= 12) {
@@ -138,51 +162,141 @@ Properties readProperties(_tvk_iostream_* stream, const PsdLayer& layer)
         const uint32_t key = in.be32(), size = in.be32();
         const uint8_t* const data = in.take(size);
         ByteReader value(data, data ? size : 0);
-        if (key == be32Of("lsct") || key == be32Of("lsdk"))
+        if (key == be32Of("lsct") || key == be32Of("lsdk")) {
             found.section = int(value.be32());
-        else if (key == be32Of("iOpa"))
+            value.skip(4);  // signature
+            if (value.left() >= 4)
+                found.blending = value.be32();  // which counts for a group
+        } else if (key == be32Of("iOpa")) {
             found.fill = value.u8();
-        else if (key == be32Of("knko"))
+        } else if (key == be32Of("clbl")) {
+            found.clipsApart = value.u8();
+        } else if (key == be32Of("knko")) {
             found.isPlain &= value.u8() == 0;
-        else
+        } else {
             found.isPlain &= std::any_of(std::begin(harmless), std::end(harmless),
                                          [&](const char(&name)[5]) { return key == be32Of(name); });
+        }
     }
-    found.isPlain &= !in.cut();
+    // To this mode the two opacities are not the same.
+    found.isPlain &= !in.cut() && (found.fill == 255 || found.blending != be32Of("diff"));
     return found;
 }
 
+class Planner {
+public:
+    Planner(_tvk_iostream_* stream, const std::vector<PsdLayer>& all) : m_all(all), m_heads(all.size())
+    {
+        for (const PsdLayer& layer : all)
+            m_properties.push_back(readProperties(stream, layer));
+    }
+
+    // False when a step is missing.
+    bool plan(std::vector<PsdStep>* steps)
+    {
+        if (!findGroups())
+            return false;
+        m_steps = steps;
+        for (size_t i = 0; i < m_all.size();)
+            if (!add(&i, 0))
+                return false;
+        return true;
+    }
+
+private:
+    // m_heads: for the end of a group, the layer that names it; for others themselves.
+    bool findGroups()
+    {
+        std::vector<size_t> open;
+        for (size_t i = 0; i < m_all.size(); ++i) {
+            m_heads[i] = i;
+            if (m_properties[i].section == GroupEnd) {
+                open.push_back(i);
+            } else if (m_properties[i].section != NoSection) {
+                if (open.empty())
+                    return false;
+                m_heads[open.back()] = i;
+                open.pop_back();
+            }
+        }
+        return open.empty();
+    }
+
+    // Adds the layer or group that begins at *next with those clipped to it, and moves *next behind them.
+    bool add(size_t* next, int depth)
+    {
+        const int deepest = 10;  // as in Photoshop
+        const size_t start = *next, head = m_heads[start], clipped = head + 1;
+        size_t end = clipped;
+        while (end < m_all.size() && m_properties[end].section == NoSection && m_all[end].isClipped)
+            ++end;
+        *next = end;
+        if (m_all[head].isHidden)
+            return true;
+        const auto isShown = [](const PsdLayer& layer) { return !layer.isHidden; };
+        const bool isGroup = head != start,
+                   hasClipped = std::any_of(&m_all[0] + clipped, &m_all[0] + end, isShown);
+        const PsdStep whole = stepOf(PsdStep::End, head);
+        const bool passes = isGroup && whole.blending == be32Of("pass");
+        if (!m_properties[head].isPlain || depth > deepest || m_all[head].isClipped ||
+            (hasClipped && !m_properties[head].clipsApart) ||
+            (passes && (whole.opacity < 255 || whole.mask.isUsed || hasClipped)))
+            return false;
+        const bool isApart = (isGroup && !passes) || hasClipped;
+        if (isApart)
+            m_steps->push_back({PsdStep::Begin, &m_all[head], 0, 0, false, {}});
+        for (size_t inner = start + 1; inner < head;)
+            if (!add(&inner, depth + 1))
+                return false;
+        if (!isGroup)
+            m_steps->push_back(stepOf(PsdStep::Draw, head));
+        if (!isApart)
+            return true;
+        if (!isGroup) {
+            m_steps->back().blending = be32Of("norm");
+            m_steps->back().opacity = 255;
+        }
+        for (size_t i = clipped; i < end; ++i) {
+            if (m_all[i].isHidden)
+                continue;
+            if (!m_properties[i].isPlain)
+                return false;
+            m_steps->push_back(stepOf(PsdStep::Draw, i));
+        }
+        m_steps->push_back(whole);
+        m_steps->back().mask.isUsed &= isGroup;
+        return true;
+    }
+
+    PsdStep stepOf(decltype(PsdStep::kind) kind, size_t index) const
+    {
+        const PsdLayer& layer = m_all[index];
+        const Properties& properties = m_properties[index];
+        return {kind,
+                &layer,
+                properties.blending,
+                (layer.opacity * properties.fill + 127) / 255,
+                layer.isClipped,
+                properties.mask};
+    }
+
+    const std::vector<PsdLayer>& m_all;
+    std::vector<Properties> m_properties;
+    std::vector<size_t> m_heads;
+    std::vector<PsdStep>* m_steps = nullptr;
+};
+
 }  // namespace
 
-std::vector<PsdLayer> tvkFindPlainPsdLayers(_tvk_iostream_* stream, const std::vector<PsdLayer>& all)
+std::vector<PsdStep> tvkPlanPsdLayers(_tvk_iostream_* stream, const std::vector<PsdLayer>& all)
 {
-    std::vector<PsdLayer> found;
-    std::vector<bool> hiddenGroups;  // those around the layer, the innermost last
-    for (auto layer = all.rbegin(); layer != all.rend(); ++layer) {
-        const Properties properties = readProperties(stream, *layer);
-        const bool isGroup = properties.section == OpenGroup || properties.section == ClosedGroup;
-        if (properties.section == GroupEnd) {
-            if (!hiddenGroups.empty())
-                hiddenGroups.pop_back();
-            continue;
-        }
-        const bool isHidden = layer->isHidden || (!hiddenGroups.empty() && hiddenGroups.back());
-        if (isGroup)
-            hiddenGroups.push_back(isHidden);
-        if (isHidden)
-            continue;
-        const bool isNormal =
-            layer->blending == be32Of("norm") || (isGroup && layer->blending == be32Of("pass"));
-        if (!properties.isPlain || !isNormal || layer->isClipped ||
-            (isGroup && std::min(layer->opacity, properties.fill) < 255))
-            return {};
-        if (layer->isEmpty())
-            continue;
-        found.push_back(*layer);
-        found.back().opacity = (layer->opacity * properties.fill + 127) / 255;
-    }
-    std::reverse(found.begin(), found.end());
-    return found;
+    std::vector<PsdStep> steps;
+    const auto isKnown = [](const PsdStep& step) {
+        return step.kind == PsdStep::Begin || tvkBlendsAsPsd(step.blending);
+    };
+    if (!Planner(stream, all).plan(&steps) || !std::all_of(steps.begin(), steps.end(), isKnown))
+        return {};
+    return steps;
 }
 
 PsdLayers tvkReadPsdLayers(_tvk_iostream_* stream, bool large)

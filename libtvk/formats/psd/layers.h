@@ -31,7 +31,27 @@ struct PsdLayers {
 // are returned: the merged picture after them may still be good.
 PsdLayers tvkReadPsdLayers(_tvk_iostream_* stream, bool large);
 
-// The visible layers from the bottom to the top, with the opacity that results from all their properties.
-// Empty when the document needs more than laying them over each other: masks, effects, adjustments, shapes,
-// or other blending.
-std::vector<PsdLayer> tvkFindPlainPsdLayers(_tvk_iostream_* stream, const std::vector<PsdLayer>& all);
+// Where a layer or group shows. Outside the mask's rectangle one level holds.
+struct PsdMask {
+    bool isUsed;
+    int left, top, width, height, outside;
+};
+
+// The visible layers are put together in steps. Groups, and layers with others clipped to them, become a
+// picture of their own first.
+struct PsdStep {
+    enum {
+        Begin,
+        Draw,
+        End
+    } kind;  // Begin an empty picture; Draw a layer; End lays the picture over the last
+    const PsdLayer* layer;
+    uint32_t blending;
+    int opacity;
+    bool isClipped;  // shows only where there is something below
+    PsdMask mask;
+};
+
+// The steps from the bottom to the top. Empty when the document needs more: effects, adjustments, shapes, or
+// rare blending.
+std::vector<PsdStep> tvkPlanPsdLayers(_tvk_iostream_* stream, const std::vector<PsdLayer>& all);

@@ -3,11 +3,12 @@
 #include <algorithm>
 #include <numeric>
 
-#include "libtvk/api/compose.h"
+#include "libtvk/api/pixeltype.h"
 #include "libtvk/core/metadata/containerblocks.h"
 #include "libtvk/core/rows/bombs.h"
 #include "libtvk/core/rows/innerload.h"
 #include "libtvk/formats/jpeg/data.h"
+#include "libtvk/formats/psd/blending.h"
 #include "libtvk/formats/psd/layers.h"
 #include "libtvk/formats/psd/psd.h"
 #include "libtvk/formats/psd/rows.h"
@@ -360,17 +361,10 @@ short openChannel(_tvk_iostream_* stream, _ld_fileio* context, const Document& d
     return tvkOk;
 }
 
-// Finds the channels by their ids: layers store their transparency first, and masks among the colours.
-short openLayer(_tvk_iostream_* stream, _ld_fileio* context, const Document& document, const PsdLayer& layer,
-                int rowBytes, Page* page)
+// Finds the channels by their ids. A layer may lack transparency.
+short openChannels(_tvk_iostream_* stream, _ld_fileio* context, const Document& document,
+                   const PsdLayer& layer, const std::vector<int>& wanted, int rowBytes, Page* page)
 {
-    page->width = layer.width;
-    page->height = layer.height;
-    std::vector<int> wanted;
-    for (int i = 0; i < coloursOf(document); ++i)
-        wanted.push_back(i);
-    if (document.mode != PsdCmyk && document.mode != PsdIndexed)
-        wanted.push_back(PsdTransparency);
     for (const int id : wanted) {
         int64_t place = layer.place;
         auto channel = layer.channels.begin();
@@ -384,6 +378,20 @@ short openLayer(_tvk_iostream_* stream, _ld_fileio* context, const Document& doc
             return failure;
     }
     return tvkOk;
+}
+
+// Layers store their transparency first, and masks among the colours.
+short openLayer(_tvk_iostream_* stream, _ld_fileio* context, const Document& document, const PsdLayer& layer,
+                int rowBytes, Page* page)
+{
+    page->width = layer.width;
+    page->height = layer.height;
+    std::vector<int> wanted;
+    for (int i = 0; i < coloursOf(document); ++i)
+        wanted.push_back(i);
+    if (document.mode != PsdCmyk && document.mode != PsdIndexed)
+        wanted.push_back(PsdTransparency);
+    return openChannels(stream, context, document, layer, wanted, rowBytes, page);
 }
 
 void describe(const Document& document, const Page& page, int rowBytes, _ld_info* info)
@@ -499,37 +507,103 @@ bool isWhite(const Document& document, const Page& page, int rowBytes)
     return true;
 }
 
+// Weakens an RGBA picture, whose upper left corner is at these coordinates of the document, by a mask.
+short applyMask(_tvk_iostream_* stream, _ld_fileio* context, const Document& document, const PsdStep& step,
+                TVK_BITMAP* picture, int left, int top)
+{
+    const int userMask = -2;
+    const PsdMask& mask = step.mask;
+    Page page;
+    page.width = mask.width;
+    page.height = mask.height;
+    const int rowBytes = tvkPaddedBytes(mask.width, document.depth, 1);
+    if (mask.width > 0 && mask.height > 0)
+        if (const short failure =
+                openChannels(stream, context, document, *step.layer, {userMask}, rowBytes, &page))
+            return failure;
+    PageRows rows(document, page, rowBytes);
+    const int64_t end = int64_t(mask.top) + mask.height;
+    int64_t next = mask.top;  // the row that follows those read
+    for (int64_t y = top; y < int64_t(top) + picture->Height; ++y) {
+        for (; next <= y && next < end; ++next)
+            rows.read();
+        const bool isInside = y >= mask.top && y < end && mask.width > 0;
+        unsigned char* alpha = tvkRow(picture, int(y - top)) + 3;
+        for (int64_t x = int64_t(left) - mask.left; x < int64_t(left) - mask.left + picture->Width;
+             ++x, alpha += 4) {
+            const int level = isInside && x >= 0 && x < mask.width ? rows.channel(0)[x] : mask.outside;
+            *alpha = (unsigned char)((*alpha * level + 127) / 255);
+        }
+    }
+    return tvkOk;
+}
+
+short readStep(_tvk_iostream_* stream, const Document& document, const PsdStep& step, OwnedBitmap* picture)
+{
+    InnerLoad load(stream);
+    const short result =
+        load.run([&](_ld_fileio* inner) { return readLayer(stream, inner, document, *step.layer); });
+    return result ? result : tvkConvert(&load.picture, picture, tvkToRgba, tvkDitherNone);
+}
+
+bool isOpaque(const TVK_BITMAP& rgba)
+{
+    for (int y = 0; y < rgba.Height; ++y)
+        for (int x = 0; x < rgba.Width; ++x)
+            if (tvkRow(&rgba, y)[4 * x + 3] < 255)
+                return false;
+    return true;
+}
+
 // tvkDeclined: the layers need more than to be laid over each other, or can't be read.
 short mergeLayers(_tvk_iostream_* stream, _ld_fileio* context, const Document& document, _ld_info* info)
 {
     const bool hasAlpha = document.mode == PsdRgb || document.mode == PsdGrey;
-    const std::vector<PsdLayer> layers =
-        hasAlpha ? tvkFindPlainPsdLayers(stream, document.layers.all) : std::vector<PsdLayer>();
-    if (layers.empty())
+    const std::vector<PsdStep> steps =
+        hasAlpha ? tvkPlanPsdLayers(stream, document.layers.all) : std::vector<PsdStep>();
+    if (steps.empty())
         return tvkDeclined;
     if (const short bomb = tvkCheckForBomb(context, *info, stream->Size))
         return bomb;
-    const PsdLayer& lowest = layers.front();
-    const bool isOpaque = lowest.opacity == 255 && std::max(lowest.left, lowest.top) <= 0 &&
-                          lowest.left + lowest.width >= document.width &&
-                          lowest.top + lowest.height >= document.height &&
-                          std::none_of(lowest.channels.begin(), lowest.channels.end(),
-                                       [](const PsdChannel& channel) { return channel.id < 0; });
-    OwnedBitmap merged;
-    if (!tvkAllock(&merged, isOpaque ? tvkTypeRgb : tvkTypeRgba, 4, document.width, document.height))
+    std::vector<OwnedBitmap> pictures;  // the document, and the groups that are not finished
+    const auto begin = [&] {
+        pictures.emplace_back();
+        return tvkAllock(&pictures.back(), tvkTypeRgba, 4, document.width, document.height);
+    };
+    if (!begin())
         return tvkNoMemory;
-    for (const PsdLayer& layer : layers) {
+    for (const PsdStep& step : steps) {
+        const bool isLayer = step.kind == PsdStep::Draw;
         if (tvkCheck(context))
             return tvkStopped;
-        InnerLoad load(stream);
-        const short result =
-            load.run([&](_ld_fileio* inner) { return readLayer(stream, inner, document, layer); });
+        if (isLayer && step.layer->isEmpty())
+            continue;
+        if (step.kind == PsdStep::Begin) {
+            if (!begin())
+                return tvkNoMemory;
+            continue;
+        }
+        const int left = isLayer ? step.layer->left : 0, top = isLayer ? step.layer->top : 0;
+        OwnedBitmap picture;
+        short result = tvkOk;
+        if (isLayer) {
+            result = readStep(stream, document, step, &picture);
+        } else {
+            picture = std::move(pictures.back());
+            pictures.pop_back();
+        }
+        if (!result && step.mask.isUsed)
+            result = applyMask(stream, context, document, step, &picture, left, top);
+        if (!result)
+            result = tvkBlendAsPsd(&picture, &pictures.back(), left, top, step.blending, step.opacity,
+                                   step.isClipped);
         if (result)
             return result == tvkNoMemory ? result : short(tvkDeclined);
-        if (const short failure =
-                tvkBitblt(&load.picture, nullptr, &merged, layer.left, layer.top, layer.opacity, true))
-            return failure;
     }
+    OwnedBitmap& merged = pictures.front();
+    if (isOpaque(merged))
+        if (const short failure = tvkConvert(&merged, nullptr, tvkToRgb, tvkDitherNone))
+            return failure;
     return tvkDeliverBitmap(context, info, merged);
 }
 

@@ -65,6 +65,9 @@ short tvkMakeTrueColour(TVK_BITMAP* bitmap)
 
 short tvkMakeRoomForColour(TVK_BITMAP* bitmap, const unsigned char colour[4])
 {
+    const bool isSeeThrough = colour[3] < 255;
+    if (isSeeThrough && !tvkIsTransparent(*bitmap) && bitmap->Type != tvkTypeCmyk)
+        return tvkConvert(bitmap, nullptr, tvkToRgba, tvkDitherNone);
     if (bitmap->Type & tvkTrueColourTypes)
         return tvkOk;
     unsigned char pixel[4];

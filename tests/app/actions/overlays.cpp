@@ -6,6 +6,9 @@
 
 #include "app/convert/actions/image/overlay/picturetext.h"
 #include "app/meta/locationcode.h"
+#include "libtvk/api/pixeltype.h"
+#include "libtvk/api/profile.h"
+#include "libtvk/core/colour/codepoints.h"
 #include "tests/app/actions/cases.h"
 
 namespace {
@@ -121,6 +124,25 @@ TEST(Watermark, TakesItsPlaceAndSize)
     const QString halfRed = "filename=" + pictureFile(Picture(tvkTypeRgba, {{255, 0, 0, 128}})) + " size=1";
     EXPECT_EQ(colourAt(after("Watermark", halfRed + " opacity=50"), 199, 99), (Colour{138, 75, 75, 255}));
     EXPECT_EQ(colourAt(after("Watermark", halfRed + " no_alpha=1"), 0, 0), red);
+}
+
+TEST(Overlays, KeepTheirColoursInAnotherColourSpace)
+{
+    const int displayP3 = 12, srgbCurve = 13;
+    const std::string profile = profileOfCodePoints(displayP3, srgbCurve);
+    Picture photograph = flat(200, 100);
+    ASSERT_EQ(tvkMakeTrueColour(&photograph), tvkOk);
+    tvkMetadataSet(tvkMetadataGet(&photograph.Metadata, tvkMetaIcc, true), profile.data(),
+                   int(profile.size()));
+    const QString mark = "size=2 filename=" + pictureFile(Picture(tvkTypeRgb, {{255, 0, 0}}));
+    for (const auto& [action, params] :
+         {std::pair("Watermark", mark), {"Text", "text=H position=0 useFill=1 fillColor=red fillWidth=1"}}) {
+        Picture picture = after(action, params, photograph);
+        EXPECT_NEAR(colourAt(picture, 190, 3)[0], 234, 1) << action;
+        ASSERT_EQ(tvkConvertToSrgb(&picture, nullptr), tvkOk);
+        EXPECT_NEAR(colourAt(picture, 190, 3)[0], 255, 2) << action;
+        EXPECT_NEAR(colourAt(picture, 190, 3)[1], 0, 2) << action;
+    }
 }
 
 TEST(QrCode, IsReadBackByAScanner)

@@ -10,6 +10,7 @@
 
 #include "app/convert/actions/picturecache.h"
 #include "app/convert/actions/shellword.h"
+#include "app/convert/applyaction.h"
 #include "app/convert/convertthread.h"
 #include "app/core/bridge/savepicture.h"
 #include "app/panels/widgets/mycolorbutton.h"
@@ -256,7 +257,7 @@ protected:
 
     bool run(const ParamList& params, Picture& picture) const
     {
-        return action().process("x.jpg", &picture, params, {1, "x.jpg"});
+        return applyAction(action(), "x.jpg", &picture, params, {1, "x.jpg"}).isEmpty();
     }
 
     void expectKept(const Picture& source, const Picture& result) const
@@ -284,7 +285,6 @@ INSTANTIATE_TEST_SUITE_P(, EachAction, testing::Range(size_t(0), allActions().si
     return allActions()[info.param]->scriptName().replace('-', '_').toStdString();
 });
 
-// Only one-bit pictures may be refused.
 TEST_P(EachAction, TakesEveryTypeOfPicture)
 {
     const std::vector<ParamList> all = settings();
@@ -300,7 +300,7 @@ TEST_P(EachAction, TakesEveryTypeOfPicture)
             const bool isDone = run(params, picture), isUsual = &params == &all[0];
             expectKept(source, picture);
             if (!isDone) {
-                EXPECT_TRUE(sample.type == tvkTypeBit || !isUsual) << "failed";
+                EXPECT_FALSE(isUsual) << "failed";
             } else if (isUsual && sample.isTransparent() && !(m_case.mayChange & Transparency)) {
                 EXPECT_TRUE(showsThrough(picture));
             }

@@ -145,6 +145,17 @@ TEST(Backgrounds, HaveTheChosenColourInEveryTypeOfPicture)
     }
 }
 
+TEST(Backgrounds, CanBeTransparentAroundAnOpaquePicture)
+{
+    for (const int type : {tvkTypeBit, tvkTypeGrey, tvkTypeRgb}) {
+        Picture picture;
+        ASSERT_TRUE(tvkAllock(&picture, type, 1, 2, 1));
+        ASSERT_TRUE(runAction("Canvas resize", "width=3 height=1 color=#ff0000 alpha=0", &picture));
+        EXPECT_EQ(colourAt(picture, 0, 0)[3], 255) << type;
+        EXPECT_EQ(colourAt(picture, 2, 0)[3], 0) << type;
+    }
+}
+
 TEST(Rotate, TurnsByPartsOfADegree)
 {
     Picture picture(tvkTypeGrey, Numbers(40, std::vector<int>(400, 255)));

@@ -6,6 +6,7 @@
 #include "app/core/bridge/fileinfo.h"
 #include "app/core/settings/tvksettings.h"
 #include "libtvk/api/formats.h"
+#include "libtvk/api/pixeltype.h"
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/formats/jpeg/memory.h"
 #include "tests/app/support/files.h"
@@ -53,6 +54,7 @@ TEST_F(Saving, FitsPicturesToTheFormat)
         {"other index", "jpeg", plain(tvkTypePalette, {0}).colours({{80, 80, 80}, {0, 0, 0}}).transparent(1),
          qRgb(80, 80, 80)},
         {"transparent level", "jpeg", plain(tvkTypeGrey, {7}).transparent(7), qRgb(255, 255, 255)},
+        {"transparent bit", "jpeg", plain(tvkTypeBit, {0}).transparent(0), qRgb(255, 255, 255)},
         {"single bits", "jpeg", plain(tvkTypeBit, {1}), qRgb(255, 255, 255)},
         {"transparent bits", "jpeg", plain(tvkTypeBit, {0}).transparent(0), qRgb(255, 255, 255)},
         {"transparent bits", "bmp", plain(tvkTypeBit, {0}).transparent(0), qRgb(255, 255, 255)},
@@ -75,6 +77,19 @@ TEST_F(Saving, KeepsTransparencyWherePalettesHaveNone)
         Picture found;
         ASSERT_EQ(tvkLoad(QFile::encodeName(path(name)), &found, nullptr, nullptr), tvkOk) << format;
         EXPECT_EQ(colourAt(found, 8, 8)[3], 0) << format;
+    }
+}
+
+TEST_F(Saving, KeepsTheTransparentColourOfOneBitPictures)
+{
+    for (const char* const format : {"png", "gif", "tiff", "psd", "webp"}) {
+        saved(format, Picture(tvkTypeBit, {{0, 1}}).transparent(1));
+        const QString name = QString("picture.") + tvkFormatGetDefaultSuffix(tvkFormatGetIndex(format));
+        Picture found;
+        ASSERT_EQ(tvkLoad(QFile::encodeName(path(name)), &found, nullptr, nullptr), tvkOk) << format;
+        ASSERT_EQ(tvkMakeTrueColour(&found), tvkOk) << format;
+        EXPECT_EQ(colourAt(found, 0, 0), (Colour{0, 0, 0, 255})) << format;
+        EXPECT_EQ(colourAt(found, 1, 0)[3], 0) << format;
     }
 }
 

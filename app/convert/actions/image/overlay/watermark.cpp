@@ -10,6 +10,7 @@
 #include "libtvk/api/compose.h"
 #include "libtvk/api/geometry.h"
 #include "libtvk/api/pixeltype.h"
+#include "libtvk/api/profile.h"
 #include "libtvk/core/bitmap/ownedbitmap.h"
 
 QWidget* createWatermarkPanel();
@@ -78,10 +79,17 @@ public:
         if (mark.isNull() ||
             (usesAlpha ? tvkMakeTrueColour(bitmap) : tvkConvert(bitmap, nullptr, tvkToRgb, tvkDitherNone)))
             return false;
+        // A logo keeps its colours in photographs of another colour space.
+        OwnedBitmap own;
+        const bool isSameSpace = tvkIsSrgb(bitmap) && tvkIsSrgb(mark.bitmap());
+        if (!isSameSpace && (tvkCopy(mark.bitmap(), &own, nullptr) || tvkMakeTrueColour(&own) ||
+                             tvkConvertToProfile(&own, nullptr, bitmap->Metadata)))
+            return false;
+        TVK_BITMAP* const layer = own.Data ? &own : mark.bitmap();
 
         const int opacity = std::clamp(params["opacity"].toInt(), 0, 100) * 255 / 100;
         const auto layAt = [&](const QPoint& place) {
-            return !tvkBitblt(mark.bitmap(), nullptr, bitmap, place.x(), place.y(), opacity, usesAlpha);
+            return !tvkBitblt(layer, nullptr, bitmap, place.x(), place.y(), opacity, usesAlpha);
         };
         if (!repeats)
             return layAt(positionIn(picture, size, params["position"].toInt()) +
