@@ -203,11 +203,17 @@ bool isYcc(const opj_image_t& image)
             image.comps[1].dy > image.comps[0].dy);
 }
 
+// It is delivered as R,G,B and alpha.
+bool isGreyWithAlpha(const opj_image_t& image)
+{
+    return image.numcomps == 2 && image.comps[1].alpha && sameSize(image.comps[0], image.comps[1]);
+}
+
 // The number of components that form the picture; 0 if their sizes or depths do not match.
 int countChannels(const opj_image_t& image)
 {
     if (image.numcomps < 3)
-        return 1;
+        return isGreyWithAlpha(image) ? 4 : 1;
     const opj_image_comp_t* const parts = image.comps;
     const bool alike = parts[1].prec == parts[0].prec && parts[2].prec == parts[0].prec;
     const bool fitting = isYcc(image) ? sameSize(parts[1], parts[2])
@@ -277,7 +283,7 @@ short deliver(const Decoded& decoded, _ld_fileio* context)
     if (channels == 0 || parts[0].prec < 8 || parts[0].prec > 31)
         return tvkDecline(context, "JPEG-2000 : Unknown components!");
     if (image.numcomps > OPJ_UINT32(channels))
-        context->PictureFlags |= tvkPictureHoldsMore;  // the alpha of a grey picture, or further bands
+        context->PictureFlags |= tvkPictureHoldsMore;  // further bands
     _ld_info info;
     LoadInfoInit(&info);
     tvkSetText(info.Description, "JPEG-2000");
@@ -300,7 +306,7 @@ short deliver(const Decoded& decoded, _ld_fileio* context)
         if (planes)
             takeYcc(parts, y, info.Buffer, channels);
         for (int c = planes; c < channels; ++c)
-            takeChannel(parts[c], y, info.Buffer + c, channels);
+            takeChannel(parts[image.numcomps == 2 ? c / 3 : c], y, info.Buffer + c, channels);
         stop = ReadBlock(context, -1, -1, 1);
     }
     ExitReadBlock(context, 0, 0, nullptr);

@@ -21,6 +21,14 @@ const std::string twoComponents = bytes(
     "\1\377R\0\14\0\0\0\1\0\0\4\4\0\1\377\134\0\4\100\100\377d\0\5\0\1x\377\220\0\12\0\0\0\0\0\23\0\1"
     "\377\223\307\324\2\10\200\377\331");
 
+// Made with ImageMagick.
+const std::string greyWithAlpha = bytes(
+    "\0\0\0\14jP  \15\12\207\12\0\0\0\24ftypjp2 \0\0\0\0jp2 \0\0\0Cjp2h\0\0\0\26ihdr\0\0\0\1\0\0\0\2\0"
+    "\2\7\7\0\0\0\0\0\17colr\1\0\0\0\0\0\21\0\0\0\26cdef\0\2\0\0\0\0\0\1\0\1\0\1\0\0\0\0\0\217jp2c\377O"
+    "\377Q\0,\0\0\0\0\0\2\0\0\0\1\0\0\0\0\0\0\0\0\0\0\0\2\0\0\0\1\0\0\0\0\0\0\0\0\0\2\7\1\1\7\1\1\377R"
+    "\0\14\0\0\0\1\0\0\4\4\0\1\377\134\0\4@@\377d\0%\0\1Created by OpenJPEG version 2.5.0\377\220\0\12"
+    "\0\0\0\0\0\32\0\1\377\223\337\200\30\5\261\177\337\200\30\5\242\335\377\331");
+
 const CaseRows rows(
     {
         {"jp2", tvkTypeRgb},
@@ -37,7 +45,8 @@ const CaseRows rows(
       1,
       {{80, 80, 80, 255}},
       false,
-      tvkPictureHoldsMore}});
+      tvkPictureHoldsMore},
+     {"jp2", "grey with alpha", greyWithAlpha, tvkTypeRgba, 2, 1, {{0, 0, 0, 0}, {200, 200, 200, 255}}}});
 
 TEST(Jpeg2000, LowestQualityStillShowsThePicture)
 {
