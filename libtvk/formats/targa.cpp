@@ -47,7 +47,7 @@ bool isTarga(const Header& h)
 {
     if (h.mapType > 1 || h.kind() < Mapped || h.kind() > Grey)
         return false;
-    if (!tvkIsOneOf(h.entryBits, {0, 15, 16, 24, 32}) || !tvkIsOneOf(h.depth, {1, 8, 15, 16, 24, 32}))
+    if (!tvkIsOneOf(h.entryBits, {0, 8, 15, 16, 24, 32}) || !tvkIsOneOf(h.depth, {1, 8, 15, 16, 24, 32}))
         return false;
     return !h.mapType || (h.entryBits && h.entries && h.entries <= 256 && h.entries >= h.firstEntry);
 }
@@ -74,20 +74,27 @@ void describe(const Header& h, const char* description, _ld_info* info)
         tvkSetText(info->Description, description);
 }
 
+// Each colour is B,G,R and alpha.
 void readColourMap(ByteReader& in, const Header& h, unsigned char* palette)
 {
     const int end = std::min(h.firstEntry + h.entries, 256);
     for (int i = h.firstEntry; i < end; ++i) {
-        unsigned char* const colour = palette + 3 * i;
-        if (h.entryBits < 24) {
+        unsigned char* const colour = palette + 4 * i;
+        if (h.entryBits == 8) {
+            memset(colour, in.u8(), 3);
+        } else if (h.entryBits < 24) {
             const int word = in.le16();
             for (int c = 0; c < 3; ++c)
                 colour[c] = (unsigned char)((word >> 5 * c & 31) * 255 / 31);
         } else {
-            in.copy(colour, 3);
-            in.skip(size_t(h.entryBytes()) - 3);
+            in.copy(colour, size_t(h.entryBytes()));
         }
     }
+    // Colours that the file lacks are no sign of transparency.
+    const unsigned char alpha = palette[4 * std::min(h.firstEntry, 255) + 3];
+    for (int i = 0; i < 256; ++i)
+        if (i < h.firstEntry || i >= end)
+            palette[4 * i + 3] = alpha;
 }
 
 void readPackets(ByteReader& in, RowFeeder& rows, size_t pixelBytes)
@@ -196,7 +203,7 @@ short LoadTargaData(_tvk_iostream_* stream, _ld_fileio* context, const char* des
         return tvkNotRecognised;
 
     AddCommentFromStream(stream, context, h.idLength);
-    unsigned char palette[3 * 256] = {};
+    unsigned char palette[4 * 256] = {};
     ByteReader map(stream, size_t(h.entries) * h.entryBytes());
     readColourMap(map, h, palette);
 
@@ -207,7 +214,7 @@ short LoadTargaData(_tvk_iostream_* stream, _ld_fileio* context, const char* des
 
     RowFeeder rows(context, info);
     if (h.kind() == Mapped && h.entries > 0)
-        rows.setPalette(PaletteBgr, 8, palette);
+        rows.setPalette(PaletteBgra, 8, palette);
     if (!(h.type & Coded))
         return ReadUncompressedData(stream, context, &info);
     ByteReader in(stream);

@@ -116,6 +116,15 @@ std::vector<MadeFile> spaceAndMaps()
             .marked(more),
         square("pds", "a.img", padded(pds, 300) + bytes({9, 255, 127, 9, 0, 51})),
         square("viff", "words.xv", viff + bigWords),
+        square("viff", "two.xv", viff + bigWords + viff + bigWords).marked(more),
+        MadeFile("viff", "alpha.viff",
+                 placed(1024, {{0, bytes({0xAB, 1, 1, 3, 2})},
+                               {520, be32(2) + be32(1)},
+                               {548, be32(1)},
+                               {556, be32(1) + be32(4) + be32(1)},
+                               {600, be32(15)}}) +
+                     bytes({255, 0, 0, 0, 0, 255, 255, 102}),
+                 2, 1, {{0, 0, red}, {1, 0, blue, 102}}),
         square("byusir", "a.sir", placed(512, {{0, be16(2) + be16(2)}}) + bigWords, spotsFromBelow),
         square("arcib", "heights.hdr", "NODATA_value 0\nNCOLS 2\n\nnrows 2\n",
                {{0, 0, white}, {1, 0, black}, {0, 1, black}})
@@ -125,6 +134,9 @@ std::vector<MadeFile> spaceAndMaps()
                  {{0, 0, 0xFF8141}, {1, 0, blue}})
             .marked(finer),
         square("pfm", "a.pfm", "Pf\n2 2\n-10\n" + littleFloats, spotsFromBelow).marked(finer),
+        square("pfm", "two.pfm", "Pf\n2 2\n-10\n" + littleFloats + "Pf\n2 2\n-10\n" + littleFloats,
+               spotsFromBelow)
+            .marked(finer | more),
         {"stx",
          "packed.st7",
          padded("ST-7 Compressed Image\n\rWidth = 4\n\rHeight = 1\n\rRange = 1000\n\rEnd\n\r", 2048) +

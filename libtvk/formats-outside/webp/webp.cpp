@@ -86,35 +86,47 @@ int decode(const WebPFunctions& webp, const WebPData& data, WEBP_CSP_MODE mode, 
     return rows;
 }
 
-short loadStill(const WebPFunctions& webp, const WebPData& data, _ld_fileio* context)
+// Where a picture lies on a larger, transparent canvas.
+struct Canvas {
+    int width, height, left, top;
+};
+
+short loadStill(const WebPFunctions& webp, const WebPData& data, _ld_fileio* context,
+                const Canvas* canvas = nullptr)
 {
     WebPBitstreamFeatures features;
     if (!getFeatures(webp, data, &features) || features.has_animation)
         return tvkNotRecognised;
+    const Canvas place = canvas ? *canvas : Canvas{features.width, features.height, 0, 0};
+    if (place.left + features.width > place.width || place.top + features.height > place.height)
+        return tvkCorrupt;
+    const bool hasAlpha = features.has_alpha || canvas;
     _ld_info info;
     LoadInfoInit(&info);
     tvkSetText(info.Description, "WebP");
-    info.Width = features.width;
-    info.Height = features.height;
-    info.BitsPerPlane = features.has_alpha ? 32 : 24;
+    info.Width = place.width;
+    info.Height = place.height;
+    info.BitsPerPlane = hasAlpha ? 32 : 24;
     if (const short stop = InitializeReadBlock(context, &info))
         return stop;
 
     WholePicture picture(context, info);
     if (!picture.rows())
         return tvkNoMemory;
-    const int rows = decode(webp, data, features.has_alpha ? MODE_RGBA : MODE_RGB,
-                            {picture.rows(), int(picture.step()), picture.size()});
-    const short stop = picture.deliver(rows);
-    return stop ? stop : rows < info.Height ? short(tvkReadError) : short(tvkOk);
+    if (canvas)
+        for (int y = 0; y < place.height; ++y)
+            memset(picture.rows() + y * picture.step(), 0, size_t(place.width) * 4);
+    const size_t start = place.top * picture.step() + size_t(place.left) * (hasAlpha ? 4 : 3);
+    const int rows = decode(webp, data, hasAlpha ? MODE_RGBA : MODE_RGB,
+                            {picture.rows() + start, int(picture.step()), picture.size() - start});
+    const bool isWhole = rows == features.height;
+    const short stop = picture.deliver(isWhole ? place.height : place.top + rows);
+    return stop ? stop : isWhole ? short(tvkOk) : short(tvkReadError);
 }
 
-// Whether a frame is drawn onto a part of the canvas, or earlier frames show through it.
-bool isPartial(const DemuxFunctions& demux, const WebPDemuxer* frames, const WebPIterator& frame)
+// Whether earlier frames show through this one.
+bool isTransparent(const DemuxFunctions& demux, const WebPDemuxer* frames, const WebPIterator& frame)
 {
-    if (frame.width < int(demux.WebPDemuxGetI(frames, WEBP_FF_CANVAS_WIDTH)) ||
-        frame.height < int(demux.WebPDemuxGetI(frames, WEBP_FF_CANVAS_HEIGHT)))
-        return true;
     WebPIterator before = {};
     const RuntimeOwned<WebPIterator> owner(&before, demux.WebPDemuxReleaseIterator);
     return frame.frame_num > 1 && frame.has_alpha && frame.blend_method == WEBP_MUX_BLEND &&
@@ -122,7 +134,8 @@ bool isPartial(const DemuxFunctions& demux, const WebPDemuxer* frames, const Web
            before.dispose_method == WEBP_MUX_DISPOSE_NONE;
 }
 
-// Each frame is a page of its own size; frames are not composited onto earlier ones.
+// The first frame shows the whole canvas. Later ones are pages of their own size, and are not composited onto
+// earlier ones.
 short LoadWebPFrame(const WebPFunctions& webp, const WebPData& file, _ld_fileio* context)
 {
     const DemuxFunctions* const demux = demuxLibrary.get();
@@ -140,7 +153,13 @@ short LoadWebPFrame(const WebPFunctions& webp, const WebPData& file, _ld_fileio*
     if (wanted < 0 || wanted >= context->NumberOfImages ||
         !demux->WebPDemuxGetFrame(frames.get(), wanted + 1, &frame))
         return tvkNotRecognised;
-    if (context->NumberOfImages > 1 && isPartial(*demux, frames.get(), frame))
+    const Canvas canvas = {int(demux->WebPDemuxGetI(frames.get(), WEBP_FF_CANVAS_WIDTH)),
+                           int(demux->WebPDemuxGetI(frames.get(), WEBP_FF_CANVAS_HEIGHT)), frame.x_offset,
+                           frame.y_offset};
+    const bool isPart = frame.width < canvas.width || frame.height < canvas.height;
+    if (isPart && wanted == 0)
+        return loadStill(webp, frame.fragment, context, &canvas);
+    if (isPart || isTransparent(*demux, frames.get(), frame))
         context->PictureFlags |= tvkPictureHoldsMore;
     return loadStill(webp, frame.fragment, context);
 }

@@ -173,7 +173,10 @@ short LoadPfm(_tvk_iostream_* stream, _ld_fileio* context)
     Raster raster("PFM", width, height, isColour ? 24 : 8);
     raster.Origin = OriginBottom;
     const auto level = [=](double sample) { return clampedLevel(sample / std::abs(scale) * 255); };
-    return readMappedRows(stream, context, raster, int64_t(head.position()),
+    const int64_t offset = int64_t(head.position()), pixelsEnd = offset + 4 * raster.storedBytes();
+    if (stream->Size > pixelsEnd)  // such files may follow one another
+        context->PictureFlags |= tvkPictureHoldsMore;
+    return readMappedRows(stream, context, raster, offset,
                           {SampleType::Float, scale < 0 ? Endian::Little : Endian::Big},
                           [&](const SampleScan&) { return level; });
 }

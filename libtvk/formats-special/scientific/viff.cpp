@@ -71,12 +71,16 @@ short LoadViff(_tvk_iostream_* stream, _ld_fileio* context)
     if (*comment)
         AddComment(context, comment, int(strnlen(comment, 512)));
 
-    const bool isColour = h.bands == 3;
+    // The fourth band of a picture that names its colours is alpha.
+    const bool isColour = h.bands == 3 || (h.bands == 4 && h.storage == Bytes && h.colourModel != 0);
     if (h.bands > 1 && !isColour)
         context->PictureFlags |= tvkPictureHoldsMore;
     Raster raster("Khoros Visualization image file", h.width, h.height, h.storage == Bits ? 1 : 8,
-                  isColour ? 3 : 1, isColour ? uint32_t(FlagSeparatePlanes) : 0);
+                  isColour ? h.bands : 1, isColour ? FlagSeparatePlanes | FlagAlphaIfUsed : 0);
     const int64_t offset = 1024 + h.mapRows * h.mapSize;
+    const int sampleBytes = h.storage == Floats ? 4 : h.storage == Words ? 2 : 1;
+    if (stream->Size - offset - raster.storedBytes() * sampleBytes >= 1024)  // another picture follows
+        context->PictureFlags |= tvkPictureHoldsMore;
     if (h.storage == Bits) {
         raster.invert();
         return readStoredRows(stream, context, raster, {offset, 0, mirrorBits});

@@ -16,6 +16,15 @@ uint32_t alphaKind(const _tiff_state& tiff, int sample)
     return kind == TiffMultipliedAlpha || kind == TiffPlainAlpha ? kind : uint32_t(TiffNoAlpha);
 }
 
+// The first sample that is alpha, or the number of samples.
+int alphaSample(const _tiff_state& tiff)
+{
+    int sample = tiff.colours();
+    while (sample < tiff.SamplesPerPixel && alphaKind(tiff, sample) == TiffNoAlpha)
+        ++sample;
+    return sample;
+}
+
 // The right shift that reduces 16-bit samples to 8 bits: some instruments use only the lower bits.
 int shiftOf(const _tiff_state& tiff)
 {
@@ -40,9 +49,7 @@ TiffSamples describeSamples(const _tiff_state& tiff, _ld_info* info)
     samples.places[3] = 3;
 
     if (tiff.Photometric == TiffRgb || tiff.Photometric == TiffBlackIsZero) {
-        int alpha = colours;
-        while (alpha < tiff.SamplesPerPixel && alphaKind(tiff, alpha) == TiffNoAlpha)
-            ++alpha;
+        const int alpha = alphaSample(tiff);
         const bool found = alpha < tiff.SamplesPerPixel;
         // Many programs don't say what the fourth sample is, and some leave it empty.
         const bool likely =
@@ -210,6 +217,8 @@ TiffSamples tvkDescribeTiff(const TiffDirectory& directory, const _tiff_state& t
     const int shown = tiff.colours() + (samples.channels > tiff.colours());
     if (tiff.SamplesPerPixel > shown || directory.find(TiffPhotoshopLayers))
         context->PictureFlags |= tvkPictureFiner;
+    if (shown == tiff.colours() && alphaSample(tiff) < tiff.SamplesPerPixel)
+        context->PictureFlags |= tvkPictureHoldsMore;
     if (info->Origin)
         context->PictureFlags |= tvkPictureOrientationDone;
     return samples;

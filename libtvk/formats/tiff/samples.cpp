@@ -191,7 +191,8 @@ void tvkConvertTiffRow(const unsigned char* stored, size_t planeBytes, unsigned 
 void TiffYCbCrToRgb(const unsigned char* blocks, unsigned char* rows, int width,
                     const TiffColourBlocks& coding)
 {
-    const double redness = 2 - 2 * coding.red, blueness = 2 - 2 * coding.blue;
+    const double redness = (2 - 2 * coding.red) * coding.colourScale,
+                 blueness = (2 - 2 * coding.blue) * coding.colourScale;
     for (int left = 0; left < width; left += coding.across) {
         const unsigned char* const colour = blocks + coding.across * coding.down;
         const double blue = (colour[0] - 128) * blueness, red = (colour[1] - 128) * redness;
@@ -200,10 +201,11 @@ void TiffYCbCrToRgb(const unsigned char* blocks, unsigned char* rows, int width,
             for (int x = left; x < left + coding.across; ++x, ++blocks) {
                 if (x >= width)
                     continue;
+                const double luma = (*blocks - coding.black) * coding.lumaScale;
                 unsigned char* const pixel = rows + 3 * (ptrdiff_t(y) * width + x);
-                pixel[0] = levelOf(*blocks + red);
-                pixel[1] = levelOf(*blocks - green);
-                pixel[2] = levelOf(*blocks + blue);
+                pixel[0] = levelOf(luma + red);
+                pixel[1] = levelOf(luma - green);
+                pixel[2] = levelOf(luma + blue);
             }
         blocks += 2;
     }

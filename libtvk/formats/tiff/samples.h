@@ -37,7 +37,8 @@ void tvkConvertTiffRow(const unsigned char* stored, size_t planeBytes, unsigned 
 // Subsampled YCbCr: each block of across x down luma samples is followed by one Cb and one Cr.
 struct TiffColourBlocks {
     int across, down;
-    double red, green, blue;  // luma coefficients
+    double red, green, blue;               // luma coefficients
+    double black, lumaScale, colourScale;  // video levels are narrower than 0 to 255
 
     int samplesInRow(int width) const { return (width + across - 1) / across * (across * down + 2); }
 };

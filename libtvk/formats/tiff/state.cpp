@@ -65,7 +65,7 @@ void readBits(const TiffDirectory& directory, _tiff_state* tiff)
 void readYCbCr(const TiffDirectory& directory, TiffColourBlocks* coding)
 {
     const std::vector<uint32_t> sampling = directory.numbers(TiffYCbCrSubSampling, 2);
-    *coding = {2, 2, 0.299, 0.587, 0.114};
+    *coding = {2, 2, 0.299, 0.587, 0.114, 0, 1, 1};
     if (sampling.size() == 2) {
         coding->across = int(sampling[0]);
         coding->down = int(sampling[1]);
@@ -75,6 +75,13 @@ void readYCbCr(const TiffDirectory& directory, TiffColourBlocks* coding)
         coding->green = directory.ratio(TiffYCbCrCoefficients, 1);
         coding->blue = directory.ratio(TiffYCbCrCoefficients, 2);
     }
+    const auto limit = [&](size_t i) { return directory.ratio(TiffReferenceBlackWhite, i); };
+    if (limit(1) > limit(0)) {
+        coding->black = limit(0);
+        coding->lumaScale = 255 / (limit(1) - limit(0));
+    }
+    if (limit(3) > limit(2))
+        coding->colourScale = 127 / (limit(3) - limit(2));
 }
 
 }  // namespace

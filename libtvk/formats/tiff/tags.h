@@ -45,6 +45,7 @@ enum TiffTag {
     TiffJpegInterchangeLength = 514,
     TiffYCbCrCoefficients = 529,
     TiffYCbCrSubSampling = 530,
+    TiffReferenceBlackWhite = 532,
     TiffXmp = 700,
     TiffRating = 18246,
     TiffRatingPercent = 18249,

@@ -86,6 +86,21 @@ TEST_F(WebP, DeliversFramesAsPages)
     }
 }
 
+TEST_F(WebP, ShowsTheWholeCanvasFirst)
+{
+    std::string file = redThenBlue;
+    file.replace(file.find("VP8X") + 12, 6, le24(5) + le24(3));
+    file.replace(file.find("ANMF") + 8, 6, le24(1) + le24(1));  // in steps of two pixels
+    Picture found;
+    ASSERT_EQ(tvkLoad(MemoryFile(file).path().c_str(), &found, nullptr, nullptr), tvkOk);
+    ASSERT_EQ(std::pair(found.Width, found.Height), std::pair(6, 4));
+    for (int y = 0; y < 4; ++y)
+        for (int x = 0; x < 6; ++x) {
+            const bool isFrame = y >= 2 && x >= 2 && x < 4;
+            EXPECT_EQ(colourAt(found, x, y), isFrame ? Colour({255, 0, 0, 255}) : Colour({0, 0, 0, 0}));
+        }
+}
+
 TEST_F(WebP, TellsThatMetadataAreCutOff)
 {
     const int hasExif = 8;

@@ -25,6 +25,13 @@ std::string withMap(std::string file)
     return file.insert(18, le16(0x7C00) + le16(0x1F));
 }
 
+// The same with their alpha: red is opaque, blue is not.
+std::string withAlphaMap(std::string file)
+{
+    file.replace(1, 7, bytes({1, 1, 2, 0, 2, 0, 32}));
+    return file.insert(18, bytes({0, 0, 255, 255, 255, 0, 0, 0}));
+}
+
 const Colour red = {255, 0, 0, 255}, blue = {0, 0, 255, 255};
 
 const CaseRows rows(
@@ -54,6 +61,20 @@ const CaseRows rows(
          2,
          1,
          {blue, red}},
+        {"tga",
+         "a map of greys",
+         file(1, 2, 1, 8, 0, bytes({9, 200, 1, 0})).replace(1, 7, bytes({1, 1, 0, 0, 2, 0, 8})),
+         tvkTypePalette,
+         2,
+         1,
+         {{200, 200, 200, 255}, {9, 9, 9, 255}}},
+        {"tga",
+         "a transparent colour",
+         withAlphaMap(file(1, 2, 1, 8, 0, bytes({3, 2}))),
+         tvkTypePalette,
+         2,
+         1,
+         {{0, 0, 255, 0}, red}},
         {"tga",
          "colours that the header denies",
          withMap(file(1, 2, 1, 8, 0, bytes({3, 2}))).replace(1, 1, 1, '\0'),
