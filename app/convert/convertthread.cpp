@@ -369,11 +369,14 @@ bool ConvertThread::applyActions(const ConvertItem& item, Page& page)
     const ProcessContext context = {
         item.output.number,
         QFileInfo(item.output.path).fileName(),
-        {source.format, bool(save.KeepIptc), bool(save.KeepXmp), bool(save.Flags & tvkSaveKeepIcc)}};
+        {source.format, bool(save.KeepIptc), bool(save.KeepXmp), bool(save.Flags & tvkSaveKeepIcc)},
+        {},
+        &m_stop};
     for (const auto& [action, params] : m_job.actions) {
+        const QString failure =
+            m_stop ? QString() : applyAction(*action, source.path, &page.bitmap, params, context);
         if (m_stop)
             return false;
-        const QString failure = applyAction(*action, source.path, &page.bitmap, params, context);
         if (failure.isEmpty())
             continue;
         source.fate.worsen(SourceFate::Unfinished);

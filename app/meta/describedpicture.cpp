@@ -155,9 +155,25 @@ void moveIptcToXmp(_tvk_metadatentry*& list)
 {
     IptcRecord record, xmp;
     IptcHelper::get(list, &record, 1);
-    const bool isAllXmp =
-        !hasTexts(record, [](const IptcField& field, const QString&) { return !field.property; });
-    XmpMeta::toIPTC(list, &record, true);  // what XMP has is kept
+    XmpMeta::toIPTC(list, &xmp, false);
+    bool isAllXmp = !hasTexts(record, [](const IptcField& field, const QString&) { return !field.property; });
+    for (const IptcField& field : iptcFields()) {
+        const QStringList old = IptcHelper::getValues(record, field.dataset);
+        QStringList values = IptcHelper::getValues(xmp, field.dataset);
+        if (!field.property || values.isEmpty())
+            continue;
+        // What XMP has is kept. Lists can take both, but a second caption has no place.
+        const QStringList creators = values.join(';').split(';');
+        for (const QString& value : old) {
+            if (holdsText(values + creators, value))
+                continue;
+            if (IPTCGetList(&record, field.dataset))
+                values += value;
+            else
+                isAllXmp &= !isAboutPicture(field);
+        }
+        IptcHelper::setValues(record, field.dataset, values);
+    }
     if (XmpMeta::fromIPTC(list, record, true) && isAllXmp)
         tvkRemoveMetadata(&list, tvkMetaIptc);
 }
