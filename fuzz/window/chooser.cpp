@@ -1,9 +1,13 @@
 #include "fuzz/window/chooser.h"
 
+#include <QAbstractButton>
+#include <QAbstractItemView>
+#include <QApplication>
 #include <QColorDialog>
 #include <QDirIterator>
 #include <QFileDialog>
 #include <QMenu>
+#include <QTabBar>
 #include <QUrl>
 
 #include "app/main/window/convertdialog.h"
@@ -15,6 +19,9 @@ const char* const keys[] = {"Tab",    "Tab",   "Shift+Tab", "Space",  "Space",  
                             "PgDown", "Del",   "Backspace", "*",      "+",         "-",      "F2",
                             "F4",     "F10",   "Ctrl+A",    "Ctrl+C", "Ctrl+X",    "Ctrl+V", "Ctrl+Z",
                             "Alt+A",  "Alt+C", "Alt+Down",  "Menu",   "Shift+End", "5",      "0"};
+
+const char* const keysOfLists[] = {"Up", "Down", "Shift+End", "Ctrl+A", "Space", "Return",
+                                   "F2", "Del",  "*",         "+",      "-",     "Menu"};
 
 const char* const texts[] = {"1",       "99999", "-3.5",       "a",  "{Filename}", "{", "##", "/",   "..",
                              "Grüße 😀", "<b>",   "line\vline", "%1", "a;b;c",      "&", "\"", "*.p", " "};
@@ -29,28 +36,42 @@ QStringList files()
     return found;
 }
 
+bool isAny(const QWidget*)
+{
+    return true;
+}
+
+template <class Type>
+bool isA(const QWidget* widget)
+{
+    return qobject_cast<const Type*>(widget);
+}
+
 }  // namespace
 
 // Of several, the one that was used least: the window always shows its tabs and buttons, and most others
 // rarely.
-QString Chooser::widget()
+NamedWidget Chooser::widget(bool (*isWanted)(const QWidget*))
 {
-    const QStringList names = widgetNames(topWindow(), below(10) == 0);
-    if (names.isEmpty())
+    QList<NamedWidget> widgets = namedWidgets(topWindow());
+    widgets.erase(std::remove_if(widgets.begin(), widgets.end(),
+                                 [&](const NamedWidget& one) { return !isWanted(one.widget); }),
+                  widgets.end());
+    if (widgets.isEmpty())
         return {};
-    QString chosen = oneOf(names);
+    NamedWidget chosen = widgets[below(widgets.size())];
     for (int i = 0; i < 4; ++i) {
-        const QString other = oneOf(names);
-        if (m_uses[other] < m_uses[chosen])
+        const NamedWidget& other = widgets[below(widgets.size())];
+        if (m_uses[other.name] < m_uses[chosen.name])
             chosen = other;
     }
-    ++m_uses[chosen];
+    ++m_uses[chosen.name];
     return chosen;
 }
 
-QString Chooser::place(const QString& widget)
+QString Chooser::place(const QWidget* widget)
 {
-    const int items = itemCount(topWindow(), widget);
+    const int items = widget ? itemCount(widget) : 0;
     return items > 0 && below(10) > 0 ? QString::number(below(items))
                                       : QString("%1 %2").arg(below(100)).arg(below(100));
 }
@@ -59,6 +80,11 @@ QString Chooser::file()
 {
     const QStringList all = files();
     return all.isEmpty() ? "none" : oneOf(all);
+}
+
+Step Chooser::click(const NamedWidget& widget)
+{
+    return {"click", widget.name, place(widget.widget)};
 }
 
 Step Chooser::answerFileDialog()
@@ -84,6 +110,13 @@ Step Chooser::dropFiles()
 
 Step Chooser::next()
 {
+    const Step step = m_last.isEmpty() ? Step{"drop", "."} : choose();  // most of the window needs pictures
+    m_last = step.first();
+    return step;
+}
+
+Step Chooser::choose()
+{
     QWidget* const window = topWindow();
     if (!window)
         return {"wait", "50"};  // between two starts
@@ -91,45 +124,49 @@ Step Chooser::next()
     m_stepsInDialog = isMain ? 0 : m_stepsInDialog + 1;
     if (qobject_cast<QFileDialog*>(window))
         return answerFileDialog();
-    if (qobject_cast<QMenu*>(window) && below(5)) {
-        const QString menu = widgetNames(window, false).value(0);
-        return {"click", menu, place(menu)};
-    }
+    if (qobject_cast<QMenu*>(window) && below(5))
+        return click(namedWidgets(window).value(0));
     // A user comes to an end with a dialog, and does not play with those of the toolkit.
     if (m_stepsInDialog > 25 || (qobject_cast<QColorDialog*>(window) && below(3) == 0))
         return below(2) ? Step{"key", "Esc"} : Step{"close"};
 
-    const QStringList tabs = widgetNames(window, false).filter("tabbar");
-    if (!tabs.isEmpty() && below(15) == 0) {
-        const QString bar = oneOf(tabs);
-        return {"click", bar, place(bar)};
-    }
-    // Most of the fields are in the panels that this button adds.
-    if (below(20) == 0 && widgetNames(window, false).contains("tbAdd"))
-        return {"click", "tbAdd", "50 50"};
-    const int kind = below(100);
-    const QString one = widget();
-    if (kind < 50)
-        return {"click", one, place(one)};
-    if (kind < 60) {
-        const char* const ways[] = {"right", "right", "middle", "shift", "control", "double", "double"};
-        return {"click", one, place(one), oneOf(ways)};
-    }
-    if (kind < 75)
-        return {"key", oneOf(keys)};
-    if (kind < 82)
+    // Fields are typed in, and then something is done with it. Lists know more keys than others.
+    if (m_last == "text" && below(3) == 0)
+        return click(widget(isA<QAbstractButton>));
+    const QWidget* const focus = QApplication::focusWidget();
+    if (focus && focus->testAttribute(Qt::WA_InputMethodEnabled) && below(4) == 0)
         return {"text", QUrl::toPercentEncoding(oneOf(texts))};
-    if (kind < 87) {
-        const QString other = widget();
-        return {"drag", one, place(one), other, place(other)};
+    if (isA<QAbstractItemView>(focus) && below(4) == 0)
+        return {"key", oneOf(keysOfLists)};
+
+    if (below(15) == 0)
+        if (const NamedWidget tabs = widget(isA<QTabBar>); tabs.widget)
+            return click(tabs);
+    // Most of the fields are in the panels that this button on the second page adds.
+    if (isMain && below(7) == 0)
+        return window->findChild<QWidget*>("tbAdd")->isVisible() ? Step{"click", "tbAdd", "50 50"}
+                                                                 : Step{"click", "qt_tabwidget_tabbar", "1"};
+    const int kind = below(100);
+    const NamedWidget one = widget(below(10) ? isWorkedWith : isAny);
+    if (kind < 55)
+        return click(one);
+    if (kind < 65) {
+        const char* const ways[] = {"right", "right", "middle", "shift", "control", "double", "double"};
+        return click(one) << oneOf(ways);
     }
+    if (kind < 77)
+        return {"key", oneOf(keys)};
+    if (kind < 82) {
+        const NamedWidget other = widget(isWorkedWith);
+        return Step{"drag"} << click(one).mid(1) << click(other).mid(1);
+    }
+    if (kind < 84)
+        return {"wheel", one.name, below(2) ? "120" : "-240"};
     if (kind < 89)
-        return {"wheel", one, below(2) ? "120" : "-240"};
-    if (kind < 92)
         return {"wait", QString::number(1 << below(10))};
-    if (kind < 95)
+    if (kind < 93)
         return changeFile();
-    if (kind < 98 || !isMain)
+    if (kind < 96 || !isMain)
         return dropFiles();
     if (below(3))
         return {"size", QString::number(200 + below(1500)), QString::number(100 + below(900))};

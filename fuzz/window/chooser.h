@@ -20,14 +20,17 @@ private:
         return list[below(int(std::size(list)))];
     }
 
-    QString widget();
-    QString place(const QString& widget);
+    NamedWidget widget(bool (*isWanted)(const QWidget*));
+    QString place(const QWidget* widget);
     QString file();
+    Step click(const NamedWidget& widget);
     Step answerFileDialog();
     Step changeFile();
     Step dropFiles();
+    Step choose();
 
     std::mt19937 m_chance;
     QHash<QString, int> m_uses;  // of the widgets
+    QString m_last;              // kind of the last step
     int m_stepsInDialog = 0;
 };

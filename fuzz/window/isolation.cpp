@@ -6,12 +6,16 @@
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <cerrno>
+#include <csignal>
 #include <cstddef>
 
 #include "libtvk/api/library.h"
 #include "libtvk/core/process/confinement.h"
+#include "tests/app/support/picturefolder.h"
 
 namespace {
 
@@ -37,21 +41,19 @@ void denyNetwork()
         fail("The network can't be denied");
 }
 
-}  // namespace
-
-Isolation::Isolation()
+void enter(const PictureFolder& place)
 {
     tvkInitLibraryEx(false);
     for (const char* const picture :
          {"a.png=3", "b.jpg=40", "Grüße 50%.jpg=5", "pages.png=6(3)", "cut.png=7(!)", "photo.tif=8(raw)",
           "sub/c.png=300", "sub/deep/d.jpg=10"})
-        m_folder.add(picture);
+        place.add(picture);
     tvkExitLibrary();
-    writeFile(m_folder.path("notes.txt"), "no picture");
-    mkdir(QFile::encodeName(m_folder.path(".tmp")), 0700);
-    QDir::setCurrent(m_folder.path());
+    writeFile(place.path("notes.txt"), "no picture");
+    mkdir(QFile::encodeName(place.path(".tmp")), 0700);
+    QDir::setCurrent(place.path());
 
-    const QByteArray folder = QFile::encodeName(m_folder.path());
+    const QByteArray folder = QFile::encodeName(place.path());
     qputenv("HOME", folder);
     qputenv("TMPDIR", folder + "/.tmp");
     qputenv("XDG_RUNTIME_DIR", folder + "/.tmp");
@@ -61,9 +63,28 @@ Isolation::Isolation()
         qunsetenv(name);
 
     Confinement places;
-    places.allowWriting(m_folder.path().toStdString());
+    places.allowWriting(place.path().toStdString());
     places.allowReading(QFileInfo("/proc/self/exe").canonicalPath().toStdString());
     if (!tvkCanConfine() || !places.enter())
         fail("This kernel can't keep the program in its folder");
     denyNetwork();
+}
+
+}  // namespace
+
+int inIsolation(const std::function<void()>& play)
+{
+    const PictureFolder folder;  // nobody in it could remove it
+    const pid_t child = fork();
+    if (child < 0)
+        fail("fork");
+    if (child == 0) {
+        enter(folder);
+        play();
+        exit(0);
+    }
+    signal(SIGINT, SIG_IGN);  // it ends the child
+    int status = 0;
+    waitpid(child, &status, 0);
+    return WIFEXITED(status) ? WEXITSTATUS(status) : 1;
 }

@@ -2,12 +2,8 @@
 // neither write elsewhere nor reach the network, the desktop's services or other programs.
 #pragma once
 
-#include "tests/app/support/picturefolder.h"
+#include <functional>
 
-class Isolation {
-public:
-    Isolation();  // before any thread starts
-
-private:
-    PictureFolder m_folder;  // with some pictures; the current folder
-};
+// Does it in a process of its own, whose exit code it returns, in a folder with some pictures. Before any
+// thread starts.
+int inIsolation(const std::function<void()>& play);

@@ -4,6 +4,7 @@
 //     fuzz-window --play SEED COUNT FILE          random steps, which are noted in the file
 //     fuzz-window --repeat FILE                   these steps
 #include <QApplication>
+#include <QFile>
 #include <QMenu>
 #include <QThread>
 #include <QTimer>
@@ -39,6 +40,9 @@ private:
             const int level = QThread::currentThread()->loopLevel();
             if (level <= m_busyLevel)  // a step only handles events, without a dialog
                 return goOn(1);
+            // No window manager does this when a menu or dialog has closed.
+            if (!QApplication::activePopupWidget() && topWindow())
+                QApplication::setActiveWindow(topWindow());
             const std::optional<Step> step = m_isDone ? std::nullopt : m_source();
             m_isDone = !step;
             // Drags go on by themselves, and a menu takes a moment to open the next one.
@@ -117,24 +121,24 @@ int main(int count, char** values)
     if (mode == "--play" && arguments.size() == 4) {
         QFile log(arguments[3]);
         log.open(QIODevice::WriteOnly | QIODevice::Unbuffered);
-        const Isolation isolation;
-        Chooser chooser(arguments[1].toUInt());
-        use(count, values, [&, left = arguments[2].toInt()]() mutable -> std::optional<Step> {
-            if (!left--)
-                return {};
-            const Step step = chooser.next();
-            log.write(step.join('\t').toUtf8() + '\n');
-            return step;
+        return inIsolation([&] {
+            Chooser chooser(arguments[1].toUInt());
+            use(count, values, [&, left = arguments[2].toInt()]() mutable -> std::optional<Step> {
+                if (!left--)
+                    return {};
+                const Step step = chooser.next();
+                log.write(step.join('\t').toUtf8() + '\n');
+                return step;
+            });
         });
-        return 0;
     }
     if (mode == "--repeat" && arguments.size() == 2) {
         QList<Step> steps = readSteps(arguments[1]);
-        const Isolation isolation;
-        use(count, values, [&]() -> std::optional<Step> {
-            return steps.isEmpty() ? std::nullopt : std::optional(steps.takeFirst());
+        return inIsolation([&] {
+            use(count, values, [&]() -> std::optional<Step> {
+                return steps.isEmpty() ? std::nullopt : std::optional(steps.takeFirst());
+            });
         });
-        return 0;
     }
     std::fputs("The usage is at the top of fuzz/window/main.cpp.\n", stderr);
     return 2;

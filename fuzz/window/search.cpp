@@ -5,36 +5,41 @@
 #include <QProcess>
 #include <QRegularExpression>
 #include <QSet>
-#include <QTemporaryDir>
 #include <cstdio>
 
 #include "tests/app/support/contents.h"
 
 namespace {
 
-const int stepsInPlay = 1000;
+const int stepsInPlay = 200;
 
 struct Outcome {
     QString fault;  // empty after a sound end
     QByteArray log;
 };
 
-// The same fault has the same name in every play.
+// The same fault has the same name in every play: what happened, and in which of the program's event
+// handlers, the last function before the driver's.
 QString faultIn(const QString& log)
 {
     static const QRegularExpression summary("SUMMARY: .*|.*runtime error: .*|pure virtual method called.*"),
-        address("0x[0-9a-f]+|\\(/.*\\)|==\\d+==|\\d+ byte\\(s\\).*");
-    QString found = summary.match(log).captured();
-    return found.isEmpty() ? "The program has ended early." : found.remove(address).simplified();
+        address("0x[0-9a-f]+|\\(/.*\\)|==\\d+==|\\d+ byte\\(s\\).*"),
+        place(" in ([^\n]*) \\S*/(app|fuzz)/\\S+\\n");
+    QString fault = summary.match(log).captured(), handler;
+    if (fault.isEmpty())
+        return "The program has ended early.";
+    for (auto places = place.globalMatch(log); places.hasNext();) {
+        const QRegularExpressionMatch next = places.next();
+        if (next.captured(2) == "fuzz")
+            break;
+        handler = next.captured(1);
+    }
+    return (fault.remove(address) + " under " + handler).simplified();
 }
 
 Outcome run(const QStringList& arguments)
 {
-    const QTemporaryDir temporary;  // a play can't remove its own folder, which lies in this one
-    QProcessEnvironment variables = QProcessEnvironment::systemEnvironment();
-    variables.insert("TMPDIR", temporary.path());
     QProcess program;
-    program.setProcessEnvironment(variables);
     program.setProcessChannelMode(QProcess::MergedChannels);
     program.start("/proc/self/exe", arguments);
     program.waitForFinished(-1);
@@ -78,12 +83,14 @@ int search(int seconds, unsigned seed, const QString& folder)
             continue;
         }
         faults += outcome.fault;
+        std::printf("%s\n", qUtf8Printable(outcome.fault));
+        std::fflush(stdout);  // the rest takes minutes
         const QString steps = QString::fromStdString(readFile(path));
         const QStringList shortest =
             shorten(steps.split(QRegularExpression("(?<=\n)"), Qt::SkipEmptyParts), outcome.fault, path);
         writeFile(path, shortest.join("").toStdString());
         writeFile(path + ".log", outcome.log.toStdString());
-        std::printf("%s\n%s\n", qUtf8Printable(outcome.fault), qUtf8Printable(path));
+        std::printf("Its steps are in %s\n", qUtf8Printable(path));
         std::fflush(stdout);
     }
     std::printf("%d plays from seed %u on: %d faults\n", plays, seed - unsigned(plays), faults.size());

@@ -37,23 +37,6 @@ QString ownName(const QWidget* widget)
     return known->metaObject()->className();
 }
 
-// The second widget of a name is "NAME#2".
-QList<QPair<QString, QWidget*>> namedWidgets(QWidget* window)
-{
-    QList<QPair<QString, QWidget*>> widgets;
-    if (!window)
-        return widgets;
-    QHash<QString, int> counts;
-    for (QWidget* const widget : QWidgetList{window} + window->findChildren<QWidget*>()) {
-        if (widget->window() != window || !widget->isVisible() || !widget->isEnabled())
-            continue;
-        const QString name = ownName(widget);
-        const int count = ++counts[name];
-        widgets.append({count == 1 ? name : name + '#' + QString::number(count), widget});
-    }
-    return widgets;
-}
-
 QWidget* find(const QString& name)
 {
     for (const auto& [found, widget] : namedWidgets(topWindow()))
@@ -68,17 +51,10 @@ QAbstractItemView* viewOf(const QWidget* viewport)
     return view && view->viewport() == viewport && view->model() ? view : nullptr;
 }
 
-bool isWorkedWith(const QWidget* widget)
-{
-    return (widget->focusPolicy() != Qt::NoFocus && !qobject_cast<const QLabel*>(widget)) ||
-           qobject_cast<const QAbstractButton*>(widget) || qobject_cast<const QMenu*>(widget) ||
-           viewOf(widget);
-}
-
 // "3" is the place of the third item, "20 70" one in percent of the widget's size.
 QPoint placeIn(QWidget* widget, const QString& place)
 {
-    const int number = place.toInt();
+    const int number = place.section(' ', 0, 0).toInt();
     if (place.contains(' '))
         return {widget->width() * number / 100, widget->height() * place.section(' ', 1).toInt() / 100};
     if (const auto* const tabs = qobject_cast<QTabBar*>(widget))
@@ -94,10 +70,15 @@ QPoint placeIn(QWidget* widget, const QString& place)
 // In the window, as the mouse meets it. Scrolls there like the user would.
 QPoint placeInWindow(QWidget* widget, const QString& place)
 {
-    for (QWidget* above = widget->parentWidget(); above; above = above->parentWidget())
-        if (auto* const area = qobject_cast<QScrollArea*>(above))
-            area->ensureWidgetVisible(widget);
-    return widget->mapTo(widget->window(), placeIn(widget, place));
+    const QPoint inside = placeIn(widget, place);
+    for (QWidget* above = widget->parentWidget(); above; above = above->parentWidget()) {
+        auto* const area = qobject_cast<QScrollArea*>(above);
+        if (!area || !area->widget()->isAncestorOf(widget))
+            continue;
+        const QPoint content = widget->mapTo(area->widget(), inside);
+        area->ensureVisible(content.x(), content.y());
+    }
+    return widget->mapTo(widget->window(), inside);
 }
 
 // The mouse in a window, which any of its events may end.
@@ -279,28 +260,38 @@ QWidget* topWindow()
     return nullptr;
 }
 
-QStringList widgetNames(QWidget* window, bool areAllWanted)
+// The second widget of a name is "NAME#2".
+QList<NamedWidget> namedWidgets(QWidget* window)
 {
-    QStringList names;
-    for (const auto& [name, widget] : namedWidgets(window))
-        if (areAllWanted || isWorkedWith(widget))
-            names += name;
-    return names;
+    QList<NamedWidget> widgets;
+    if (!window)
+        return widgets;
+    QHash<QString, int> counts;
+    for (QWidget* const widget : QWidgetList{window} + window->findChildren<QWidget*>()) {
+        if (widget->window() != window || !widget->isVisible() || !widget->isEnabled())
+            continue;
+        const QString name = ownName(widget);
+        const int count = ++counts[name];
+        widgets.append({count == 1 ? name : name + '#' + QString::number(count), widget});
+    }
+    return widgets;
 }
 
-int itemCount(QWidget* window, const QString& name)
+bool isWorkedWith(const QWidget* widget)
 {
-    for (const auto& [found, widget] : namedWidgets(window)) {
-        if (found != name)
-            continue;
-        if (qobject_cast<QMenu*>(widget))
-            return widget->actions().size();
-        if (const auto* const tabs = qobject_cast<QTabBar*>(widget))
-            return tabs->count();
-        if (const QAbstractItemView* const view = viewOf(widget))
-            return view->model()->rowCount(view->rootIndex());
-    }
-    return 0;
+    return (widget->focusPolicy() != Qt::NoFocus && !qobject_cast<const QLabel*>(widget)) ||
+           qobject_cast<const QAbstractButton*>(widget) || qobject_cast<const QMenu*>(widget) ||
+           viewOf(widget);
+}
+
+int itemCount(const QWidget* widget)
+{
+    if (qobject_cast<const QMenu*>(widget))
+        return widget->actions().size();
+    if (const auto* const tabs = qobject_cast<const QTabBar*>(widget))
+        return tabs->count();
+    const QAbstractItemView* const view = viewOf(widget);
+    return view ? view->model()->rowCount(view->rootIndex()) : 0;
 }
 
 void perform(const Step& step)

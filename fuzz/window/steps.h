@@ -13,6 +13,12 @@ void perform(const Step& step);
 // The window that gets what the user does: a menu, a dialog or the main window.
 QWidget* topWindow();
 
-// The names under which the steps know the widgets of a window: those that a user works with, or all.
-QStringList widgetNames(QWidget* window, bool areAllWanted);
-int itemCount(QWidget* window, const QString& widget);  // entries, tabs or rows, each of which can be clicked
+// What is visible and enabled, with the names under which the steps know it.
+struct NamedWidget {
+    QString name;
+    QWidget* widget;
+};
+QList<NamedWidget> namedWidgets(QWidget* window);
+
+bool isWorkedWith(const QWidget* widget);  // by users
+int itemCount(const QWidget* widget);      // entries, tabs or rows, each of which can be clicked

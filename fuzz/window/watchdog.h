@@ -1,4 +1,5 @@
-// Ends the program when its window has not reacted for a long time, with the stack of the main thread.
+// Ends the program when its window does not react for a time in which a user would lose patience, with the
+// stack of the main thread.
 #pragma once
 
 #include <pthread.h>
@@ -7,6 +8,7 @@
 #include <condition_variable>
 #include <csignal>
 #include <cstdio>
+#include <ctime>
 #include <mutex>
 #include <thread>
 
@@ -26,16 +28,28 @@ public:
     void pat() { m_isAlive = true; }
 
 private:
+    // Processor time tells it soonest, and doesn't depend on what else the machine does.
     void watch(pthread_t watched)
     {
-        const std::chrono::seconds patience(60);
+        const int patience = 10, patienceWithDeadlocks = 60;  // seconds
+        clockid_t clock;
+        pthread_getcpuclockid(watched, &clock);
+        const auto worked = [clock] {
+            timespec time;
+            clock_gettime(clock, &time);
+            return time.tv_sec;
+        };
         std::unique_lock lock(m_mutex);
-        while (!m_end.wait_for(lock, patience, [this] { return m_isOver; })) {
-            if (m_isAlive.exchange(false))
-                continue;
-            std::fputs("SUMMARY: the window hangs\n", stderr);
-            pthread_kill(watched, SIGABRT);  // the sanitizer shows where
-            return;
+        time_t before = 0;
+        for (int waited = 0; !m_end.wait_for(lock, std::chrono::seconds(1), [this] { return m_isOver; });) {
+            if (m_isAlive.exchange(false)) {
+                before = worked();
+                waited = 0;
+            } else if (worked() - before > patience || ++waited > patienceWithDeadlocks) {
+                std::fputs("SUMMARY: the window hangs\n", stderr);
+                pthread_kill(watched, SIGABRT);  // the sanitizer shows where
+                return;
+            }
         }
     }
 
