@@ -319,30 +319,35 @@ TEST(Png, BringsLevelsOfAnotherGammaToSrgb)
 {
     enum { Grey = 0, Rgb = 2, Palette = 3, Rgba = 6 };
     const auto gamma = [](uint32_t value) { return Chunk{be32Of("gAMA"), be32(value)}; };
-    const Chunk linear = gamma(100000), none = {be32Of("tEXt"), Bytes("a\0b", 3)};
+    const Chunk linear = gamma(100000);
     const struct {
         const char* what;
         int depth, type;
-        Chunk first, second;
+        std::vector<Chunk> chunks;
         Bytes row;
         Colour colour;
     } rows[] = {
-        {"grey", 8, Grey, linear, none, "\12", {56, 56, 56, 255}},
-        {"few greys", 2, Grey, linear, none, "\100", {156, 156, 156, 255}},
-        {"dark in 16 bits", 16, Rgb, linear, none, Bytes("\0\200\1\1\0\0", 6), {6, 13, 0, 255}},
-        {"with alpha", 8, Rgba, linear, none, "\12\1\377\12", {56, 13, 255, 10}},
-        {"palette", 8, Palette, linear, {be32Of("PLTE"), "\12\1\377"}, Bytes(1, '\0'), {56, 13, 255, 255}},
-        {"nearly as usual", 8, Grey, gamma(45000), none, "\12", {10, 10, 10, 255}},
-        {"called sRGB", 8, Grey, linear, {be32Of("sRGB"), Bytes(1, '\0')}, "\12", {10, 10, 10, 255}},
-        {"transparent", 8, Grey, gamma(35000), transparency(Bytes("\0\4", 2)), "\4", {0, 0, 0, 0}},
-        {"as dark, but opaque", 8, Grey, gamma(35000), transparency(Bytes("\0\4", 2)), "\3", {0, 0, 0, 255}},
+        {"grey", 8, Grey, {linear}, "\12", {56, 56, 56, 255}},
+        {"few greys", 2, Grey, {linear}, "\100", {156, 156, 156, 255}},
+        {"dark in 16 bits", 16, Rgb, {linear}, Bytes("\0\200\1\1\0\0", 6), {6, 13, 0, 255}},
+        {"with alpha", 8, Rgba, {linear}, "\12\1\377\12", {56, 13, 255, 10}},
+        {"palette", 8, Palette, {linear, {be32Of("PLTE"), "\12\1\377"}}, Bytes(1, '\0'), {56, 13, 255, 255}},
+        {"nearly as usual", 8, Grey, {gamma(45000)}, "\12", {10, 10, 10, 255}},
+        {"called sRGB", 8, Grey, {linear, {be32Of("sRGB"), Bytes(1, '\0')}}, "\12", {10, 10, 10, 255}},
+        {"transparent", 8, Grey, {gamma(35000), transparency(Bytes("\0\4", 2))}, "\4", {0, 0, 0, 0}},
+        {"as dark, but opaque",
+         8,
+         Grey,
+         {gamma(35000), transparency(Bytes("\0\4", 2))},
+         "\3",
+         {0, 0, 0, 255}},
     };
     for (const auto& row : rows) {
-        const Loaded loaded(file({header(1, row.depth, row.type),
-                                  row.first,
-                                  row.second,
-                                  {be32Of("IDAT"), packed(Bytes(1, '\0') + row.row)},
-                                  end}));
+        std::vector<Chunk> chunks = row.chunks;
+        chunks.insert(chunks.begin(), header(1, row.depth, row.type));
+        chunks.push_back({be32Of("IDAT"), packed(Bytes(1, '\0') + row.row)});
+        chunks.push_back(end);
+        const Loaded loaded(file(chunks));
         EXPECT_EQ(loaded.result, tvkOk) << row.what;
         EXPECT_EQ(colourAt(loaded.picture, 0, 0), row.colour) << row.what;
     }
