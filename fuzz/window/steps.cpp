@@ -18,6 +18,7 @@
 #include <QTest>
 #include <QTimer>
 #include <QUrl>
+#include <memory>
 
 #include "app/main/window/convertdialog.h"
 #include "app/main/window/dlgconvert.h"
@@ -90,9 +91,16 @@ public:
     {
         act([&] { QTest::mouseMove(m_window, place); });
     }
+    // One that begins a drag or opens a menu returns only after the release.
     void press(Qt::MouseButton button, Qt::KeyboardModifiers keys, const QPoint& place) const
     {
+        const auto hasReturned = std::make_shared<bool>(false);
+        QTimer::singleShot(0, qApp, [=, mouse = *this] {
+            if (!*hasReturned)
+                mouse.release(button, keys, place);
+        });
         act([&] { QTest::mousePress(m_window, button, keys, place); });
+        *hasReturned = true;
     }
     void release(Qt::MouseButton button, Qt::KeyboardModifiers keys, const QPoint& place) const
     {
