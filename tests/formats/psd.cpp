@@ -282,6 +282,7 @@ TEST(Psd, PutsLayersTogetherWhereTheMergedPictureIsMissing)
     const Layer grey51 = {0, 0, 2, 1, {{0, raw + bytes({51, 51})}}, multiplied};
     Layer faintInk = ink, hiddenInk = ink, shadowedInk = ink, burningInk = ink, clippedInk = paper,
           maskedInk = grey51;
+    const Layer textToDraw = {0, 0, 0, 0, {}, shown, "8BIMTySh" + sized("words")};
     faintInk.blending = faint;
     burningInk.blending = "idiv" + bytes({255, 0, 0, 0});
     clippedInk.blending = clipped;
@@ -329,7 +330,7 @@ TEST(Psd, PutsLayersTogetherWhereTheMergedPictureIsMissing)
         EXPECT_EQ(colourAt(load.picture, 1, 0), row.right) << row.what;
         EXPECT_EQ(load.facts.PictureFlags, uint32_t(tvkPictureFiner)) << row.what;
     }
-    for (const Layer& other : {burningInk, shadowedInk}) {
+    for (const Layer& other : {burningInk, shadowedInk, textToDraw}) {
         const std::string stack = layers({paper, other});
         Load preview, nothing, merged;
         ASSERT_EQ(preview.run(file({1, 1, 2, 1, white, 8, stack, notMerged + resource(1036, thumbnail)})),
@@ -339,7 +340,12 @@ TEST(Psd, PutsLayersTogetherWhereTheMergedPictureIsMissing)
         EXPECT_EQ(nothing.run(file({1, 1, 2, 1, white, 8, stack, notMerged})), tvkDeclined);
         ASSERT_EQ(merged.run(file({1, 1, 2, 1, raw + bytes({255, 9}), 8, stack, notMerged})), tvkOk);
         EXPECT_EQ(colourAt(merged.picture, 1, 0), (Colour{9, 9, 9, 255})) << "other programs' documents";
+        // They leave a black page too, without saying that nothing is merged.
+        EXPECT_EQ(nothing.run(file({1, 1, 2, 1, raw + bytes({0, 0}), 8, stack})), tvkDeclined);
     }
+    Load fromBlack;
+    ASSERT_EQ(fromBlack.run(file({1, 1, 2, 1, raw + bytes({0, 0}), 8, layers({paper, ink})})), tvkOk);
+    EXPECT_EQ(colourAt(fromBlack.picture, 0, 0), (Colour{100, 100, 100, 255}));
 }
 
 TEST(Psd, FixesAlphaByWhatThePixelsShow)

@@ -157,11 +157,13 @@ Properties readProperties(_tvk_iostream_* stream, const PsdLayer& layer)
     found.isPlain = hasPlainMask && blendsEverything(in, std::min<size_t>(rangesSize, in.left()));
     const size_t nameSize = in.u8() + size_t(1);
     in.skip((nameSize + 3) / 4 * 4 - 1);
+    bool isText = false;
     while (in.left() >= 12) {
         in.skip(4);  // signature
         const uint32_t key = in.be32(), size = in.be32();
         const uint8_t* const data = in.take(size);
         ByteReader value(data, data ? size : 0);
+        isText |= key == be32Of("TySh");
         if (key == be32Of("lsct") || key == be32Of("lsdk")) {
             found.section = int(value.be32());
             value.skip(4);  // signature
@@ -178,6 +180,8 @@ Properties readProperties(_tvk_iostream_* stream, const PsdLayer& layer)
                                          [&](const char(&name)[5]) { return key == be32Of(name); });
         }
     }
+    // Some programs leave it to the reader to draw a text.
+    found.isPlain &= !(isText && layer.isEmpty());
     // To this mode the two opacities are not the same.
     found.isPlain &= !in.cut() && (found.fill == 255 || found.blending != be32Of("diff"));
     return found;

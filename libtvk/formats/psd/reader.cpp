@@ -162,6 +162,11 @@ bool readResources(_tvk_iostream_* stream, _ld_fileio* context, Document* docume
 
 // ---- Rows ----
 
+bool isRgbOrGrey(const Document& document)
+{
+    return document.mode == PsdRgb || document.mode == PsdGrey;
+}
+
 int coloursOf(const Document& document)
 {
     switch (document.mode) {
@@ -326,8 +331,8 @@ short openMerged(_tvk_iostream_* stream, _ld_fileio* context, const Document& do
                  Page* page)
 {
     const int shown = shownChannels(document, context->Params), withAlpha = coloursOf(document) + 1;
-    const bool mayBeMixed = (document.mode == PsdRgb || document.mode == PsdGrey) && document.depth >= 8 &&
-                            document.channels >= withAlpha;
+    const bool mayBeMixed =
+        isRgbOrGrey(document) && document.depth >= 8 && document.channels >= withAlpha;
     const bool isMarked = document.layers.onWhite && shown == withAlpha;
     if (!context->Bitmap || !mayBeMixed || !(isMarked || context->Params.PsdFixAlpha))
         return openMergedChannels(stream, context, document, shown, rowBytes, page);
@@ -493,7 +498,8 @@ bool loadThumbnail(_tvk_iostream_* stream, _ld_fileio* context, const Document& 
 
 // ---- Documents without a merged picture ----
 
-bool isWhite(const Document& document, const Page& page, int rowBytes)
+// All samples are 255 (white) or 0 (black).
+bool isBlank(const Document& document, const Page& page, int rowBytes, int level)
 {
     PageRows rows(document, page, rowBytes);
     const size_t rowSize = size_t(document.depth == 16 ? page.width : rowBytes);
@@ -501,7 +507,7 @@ bool isWhite(const Document& document, const Page& page, int rowBytes)
         if (!rows.read())
             return false;
         for (size_t c = 0; c < page.channels.size(); ++c)
-            if (size_t(std::count(rows.channel(c), rows.channel(c) + rowSize, 255)) < rowSize)
+            if (size_t(std::count(rows.channel(c), rows.channel(c) + rowSize, level)) < rowSize)
                 return false;
     }
     return true;
@@ -558,9 +564,8 @@ bool isOpaque(const TVK_BITMAP& rgba)
 // tvkDeclined: the layers need more than to be laid over each other, or can't be read.
 short mergeLayers(_tvk_iostream_* stream, _ld_fileio* context, const Document& document, _ld_info* info)
 {
-    const bool hasAlpha = document.mode == PsdRgb || document.mode == PsdGrey;
     const std::vector<PsdStep> steps =
-        hasAlpha ? tvkPlanPsdLayers(stream, document.layers.all) : std::vector<PsdStep>();
+        isRgbOrGrey(document) ? tvkPlanPsdLayers(stream, document.layers.all) : std::vector<PsdStep>();
     if (steps.empty())
         return tvkDeclined;
     if (const short bomb = tvkCheckForBomb(context, *info, stream->Size))
@@ -653,9 +658,12 @@ short LoadPsd(_tvk_iostream_* stream, _ld_fileio* context)
     const int rowBytes = tvkPaddedBytes(document.width, document.depth, 1);
     if (const short failure = openMerged(stream, context, document, rowBytes, &page))
         return failure;
+    // Photoshop leaves a white page and says so, others a black one without a word.
+    const bool hasLayers = !document.layers.all.empty(), mayBeBlack = hasLayers && isRgbOrGrey(document);
     // Those with 16 bits are in a place that is not read.
-    const bool hasLayers = !document.layers.all.empty() || document.depth == 16;
-    if (context->Bitmap && document.saysNotMerged && hasLayers && isWhite(document, page, rowBytes)) {
+    const bool mayBeWhite = document.saysNotMerged && (hasLayers || document.depth == 16);
+    if (context->Bitmap && ((mayBeWhite && isBlank(document, page, rowBytes, 255)) ||
+                            (mayBeBlack && isBlank(document, page, rowBytes, 0)))) {
         _ld_info info;
         describe(document, page, rowBytes, &info);
         return loadWithoutMerged(stream, context, document, &info);
