@@ -1,5 +1,7 @@
 #include "app/convert/actions/overlay.h"
 
+#include <algorithm>
+
 #include "libtvk/api/compose.h"
 #include "libtvk/api/pixeltype.h"
 #include "libtvk/api/profile.h"
@@ -8,6 +10,16 @@
 namespace {
 
 const int tileSide = 2048;
+
+// Gives sRGB pixels the picture's colour space.
+short adaptTo(const TVK_BITMAP& picture, TVK_BITMAP* view)
+{
+    if (tvkIsSrgb(&picture))
+        return tvkOk;
+    const short failure = tvkConvertToProfile(view, nullptr, picture.Metadata);
+    tvkRemoveMetadata(&view->Metadata, tvkMetaIcc);
+    return failure;
+}
 
 short paintTile(TVK_BITMAP* picture, const QRect& tile,
                 const std::function<void(QPainter&, const QRect&)>& paint)
@@ -25,12 +37,8 @@ short paintTile(TVK_BITMAP* picture, const QRect& tile,
     if (layer.isNull())
         return tvkNoMemory;
     TVK_BITMAP view = viewOf(layer, tvkTypeRgba);
-    if (!tvkIsSrgb(picture)) {
-        const short failure = tvkConvertToProfile(&view, nullptr, picture->Metadata);
-        tvkRemoveMetadata(&view.Metadata, tvkMetaIcc);
-        if (failure)
-            return failure;
-    }
+    if (const short failure = adaptTo(*picture, &view))
+        return failure;
     const int opaque = 255, useAlpha = true;
     return tvkBitblt(&view, nullptr, picture, tile.x(), tile.y(), opaque, useAlpha);
 }
@@ -49,6 +57,16 @@ bool paintOver(TVK_BITMAP* picture, const QRegion& region,
                         [&] { return paintTile(picture, QRect(x, y, tileSide, tileSide) & part, paint); }))
                     return false;
     return true;
+}
+
+std::array<uint8_t, 4> colourIn(const TVK_BITMAP& picture, std::array<uint8_t, 4> colour)
+{
+    QImage pixel(1, 1, QImage::Format_RGBA8888);
+    pixel.fill(QColor(colour[0], colour[1], colour[2]));
+    TVK_BITMAP view = viewOf(pixel, tvkTypeRgba);
+    if (!adaptTo(picture, &view))
+        std::copy_n(view.Data, 3, colour.begin());
+    return colour;
 }
 
 TVK_BITMAP viewOf(QImage& image, tvkPixelType type)

@@ -135,8 +135,10 @@ TEST(Overlays, KeepTheirColoursInAnotherColourSpace)
     tvkMetadataSet(tvkMetadataGet(&photograph.Metadata, tvkMetaIcc, true), profile.data(),
                    int(profile.size()));
     const QString mark = "size=2 filename=" + pictureFile(Picture(tvkTypeRgb, {{255, 0, 0}}));
-    for (const auto& [action, params] :
-         {std::pair("Watermark", mark), {"Text", "text=H position=0 useFill=1 fillColor=red fillWidth=1"}}) {
+    for (const auto& [action, params] : {std::pair("Watermark", mark),
+                                         {"Text", "text=H position=0 useFill=1 fillColor=red fillWidth=1"},
+                                         {"Canvas resize", "width=200 height=150 position=7 color=red"},
+                                         {"Rotate", "angle=45 color=red"}}) {
         Picture picture = after(action, params, photograph);
         EXPECT_NEAR(colourAt(picture, 190, 3)[0], 234, 1) << action;
         ASSERT_EQ(tvkConvertToSrgb(&picture, nullptr), tvkOk);

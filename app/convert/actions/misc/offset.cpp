@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <climits>
 
+#include "app/convert/actions/overlay.h"
 #include "app/convert/actions/processbase.h"
 #include "libtvk/api/compose.h"
 #include "libtvk/api/pixeltype.h"
@@ -28,7 +29,7 @@ public:
                  const ProcessContext&) const override
     {
         const int method = params["method"].toInt();
-        std::array<uint8_t, 4> colour = params.color("color");
+        std::array<uint8_t, 4> colour = colourIn(*bitmap, params.color("color"));
         colour[3] = 255;
         const bool fills = method != tvkOffsetRepeatEdges && method != tvkOffsetWrap;
         const bool needsColours = bitmap->Type == tvkTypePalette || (fills && !hasGrey(*bitmap, colour));

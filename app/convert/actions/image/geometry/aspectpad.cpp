@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <climits>
 
+#include "app/convert/actions/overlay.h"
 #include "app/convert/actions/processbase.h"
 #include "libtvk/api/geometry.h"
 #include "libtvk/api/pixeltype.h"
@@ -30,7 +31,7 @@ public:
             return false;
         if (int(width) == bitmap->Width && int(height) == bitmap->Height)
             return true;
-        const auto colour = params.color("color");
+        const auto colour = colourIn(*bitmap, params.color("color"));
         const int centre = 4;
         return !tvkMakeRoomForColour(bitmap, colour.data()) &&
                !tvkCanvasResize(bitmap, nullptr, int(width), int(height), colour.data(), centre);

@@ -4,6 +4,7 @@
 #include "app/convert/actions/image/cornercolour.h"
 #include "app/convert/actions/image/lengths.h"
 #include "app/convert/actions/image/position.h"
+#include "app/convert/actions/overlay.h"
 #include "app/convert/actions/processbase.h"
 #include "app/convert/actions/shellword.h"
 #include "libtvk/api/geometry.h"
@@ -62,7 +63,7 @@ std::array<uint8_t, 4> background(const TVK_BITMAP& bitmap, const ParamList& par
     const QVariant* const takesCorner = params.find("colorFlag");
     if (takesCorner && takesCorner->toBool())
         return cornerColour(bitmap, params["colorAt"].toInt());
-    std::array<uint8_t, 4> colour = params.color("color");
+    std::array<uint8_t, 4> colour = colourIn(bitmap, params.color("color"));
     colour[3] = uint8_t(params["alpha"].toInt());
     return colour;
 }

@@ -1,4 +1,5 @@
 // Straightens scanned pages.
+#include "app/convert/actions/overlay.h"
 #include "app/convert/actions/processbase.h"
 #include "libtvk/api/geometry.h"
 
@@ -18,8 +19,8 @@ public:
                  const ProcessContext&) const override
     {
         const QVariant* const smooth = params.find("smooth");
-        return !tvkDeskew2(bitmap, nullptr, nullptr, params.color("color").data(), inkBelow,
-                           smooth && smooth->toBool());
+        return !tvkDeskew2(bitmap, nullptr, nullptr, colourIn(*bitmap, params.color("color")).data(),
+                           inkBelow, smooth && smooth->toBool());
     }
 };
 

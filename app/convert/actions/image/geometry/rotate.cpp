@@ -1,6 +1,7 @@
 // Rotates pictures by an angle, or by their EXIF orientation.
 #include <cmath>
 
+#include "app/convert/actions/overlay.h"
 #include "app/convert/actions/processbase.h"
 #include "app/core/bridge/loadpicture.h"
 #include "libtvk/api/geometry.h"
@@ -65,7 +66,7 @@ private:
         const double angle = fmod(params["angle"].toDouble(), 360);
         if (std::isnan(angle))
             return false;
-        const auto background = params.color("color");
+        const auto background = colourIn(*bitmap, params.color("color"));
         const bool isCropped = params["crop"].toBool(), showsBackground = !isCropped && fmod(angle, 90) != 0;
         if (showsBackground && tvkMakeRoomForColour(bitmap, background.data()))
             return false;

@@ -1,6 +1,7 @@
 // Fades pictures to a colour or to transparency where a mask is dark.
 #include <QCoreApplication>
 
+#include "app/convert/actions/overlay.h"
 #include "app/convert/actions/picturecache.h"
 #include "app/convert/actions/processbase.h"
 #include "libtvk/api/blend.h"
@@ -37,7 +38,7 @@ public:
             return context.fail(
                 QCoreApplication::translate("Convert", "The mask could not be read: %1").arg(path));
         return !tvkMask(bitmap, nullptr, mask.bitmap(), params["opacity"].toInt(),
-                        params.color("color").data(), isStretched, params["blur"].toBool(),
+                        colourIn(*bitmap, params.color("color")).data(), isStretched, params["blur"].toBool(),
                         params["usealpha"].toBool());
     }
 };

@@ -1,4 +1,5 @@
 // Fades the corners of pictures to a colour.
+#include "app/convert/actions/overlay.h"
 #include "app/convert/actions/processbase.h"
 #include "libtvk/api/look.h"
 #include "libtvk/api/pixeltype.h"
@@ -19,7 +20,7 @@ public:
         return !tvkMakeTrueColour(bitmap) &&
                !tvkAddVignette(bitmap, nullptr, params["power"].toDouble(), params["radius"].toDouble(),
                                params["xoffset"].toInt(), params["yoffset"].toInt(),
-                               params.color("color").data());
+                               colourIn(*bitmap, params.color("color")).data());
     }
 };
 
