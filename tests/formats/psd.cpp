@@ -343,9 +343,11 @@ TEST(Psd, PutsLayersTogetherWhereTheMergedPictureIsMissing)
         // They leave a black page too, without saying that nothing is merged.
         EXPECT_EQ(nothing.run(file({1, 1, 2, 1, raw + bytes({0, 0}), 8, stack})), tvkDeclined);
     }
-    Load fromBlack;
+    Load fromBlack, deepLayers;
     ASSERT_EQ(fromBlack.run(file({1, 1, 2, 1, raw + bytes({0, 0}), 8, layers({paper, ink})})), tvkOk);
     EXPECT_EQ(colourAt(fromBlack.picture, 0, 0), (Colour{100, 100, 100, 255}));
+    const std::string deep = be32(0) + be32(0) + "8BIMLr16" + layers({paper}), black16 = raw + be32(0);
+    EXPECT_EQ(deepLayers.run(file({1, 1, 2, 1, black16, 16, deep})), tvkDeclined);
 }
 
 TEST(Psd, FixesAlphaByWhatThePixelsShow)

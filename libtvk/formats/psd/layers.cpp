@@ -55,7 +55,7 @@ bool readLayer(_tvk_iostream_* stream, bool large, PsdLayer* layer)
 
 // Photoshop stores 16-bit layers in a later "Lr16" block, in a coding that is not read here. The sign of
 // their count still tells whether the merged picture is transparent.
-bool hasDeepTransparency(_tvk_iostream_* stream, bool large, int64_t end)
+int countDeepLayers(_tvk_iostream_* stream, bool large, int64_t end)
 {
     const int mostBlocks = 8;                   // "Lr16" is the first or the second
     int64_t skipped = readSize(stream, false);  // the global layer mask
@@ -67,16 +67,18 @@ bool hasDeepTransparency(_tvk_iostream_* stream, bool large, int64_t end)
         const bool isLayers = key == be32Of("Lr16");
         const int64_t size = readSize(stream, large && (isLayers || key == be32Of("Mt16")));
         if (isLayers)
-            return size >= 2 && int16_t(ByteReader(stream, 2).be16()) < 0;
+            return size >= 2 ? int16_t(ByteReader(stream, 2).be16()) : 0;
         skipped = (size + 3) / 4 * 4;
     }
-    return false;
+    return 0;
 }
 
 bool readLayers(_tvk_iostream_* stream, bool large, int64_t end, PsdLayers* layers)
 {
     if (readSize(stream, large) == 0) {
-        layers->onWhite = hasDeepTransparency(stream, large, end);
+        const int count = countDeepLayers(stream, large, end);
+        layers->onWhite = count < 0;
+        layers->hasDeep = count != 0;
         return true;
     }
     ByteReader head(stream, 2);

@@ -24,6 +24,7 @@ struct PsdLayers {
     std::vector<PsdLayer> all;    // from the bottom to the top, with the marks of groups
     std::vector<PsdLayer> shown;  // without the empty ones
     size_t firstChannels = 0;     // channel count of the first layer, even if empty; 0 without layers
+    bool hasDeep = false;         // some of 16 bits, which are not among these
     bool onWhite = false;         // the merged picture has alpha; its colours should be mixed with white
 };
 

@@ -331,8 +331,7 @@ short openMerged(_tvk_iostream_* stream, _ld_fileio* context, const Document& do
                  Page* page)
 {
     const int shown = shownChannels(document, context->Params), withAlpha = coloursOf(document) + 1;
-    const bool mayBeMixed =
-        isRgbOrGrey(document) && document.depth >= 8 && document.channels >= withAlpha;
+    const bool mayBeMixed = isRgbOrGrey(document) && document.depth >= 8 && document.channels >= withAlpha;
     const bool isMarked = document.layers.onWhite && shown == withAlpha;
     if (!context->Bitmap || !mayBeMixed || !(isMarked || context->Params.PsdFixAlpha))
         return openMergedChannels(stream, context, document, shown, rowBytes, page);
@@ -659,11 +658,10 @@ short LoadPsd(_tvk_iostream_* stream, _ld_fileio* context)
     if (const short failure = openMerged(stream, context, document, rowBytes, &page))
         return failure;
     // Photoshop leaves a white page and says so, others a black one without a word.
-    const bool hasLayers = !document.layers.all.empty(), mayBeBlack = hasLayers && isRgbOrGrey(document);
-    // Those with 16 bits are in a place that is not read.
-    const bool mayBeWhite = document.saysNotMerged && (hasLayers || document.depth == 16);
-    if (context->Bitmap && ((mayBeWhite && isBlank(document, page, rowBytes, 255)) ||
-                            (mayBeBlack && isBlank(document, page, rowBytes, 0)))) {
+    const bool hasLayers = !document.layers.all.empty() || document.layers.hasDeep;
+    if (context->Bitmap && hasLayers &&
+        ((document.saysNotMerged && isBlank(document, page, rowBytes, 255)) ||
+         (isRgbOrGrey(document) && isBlank(document, page, rowBytes, 0)))) {
         _ld_info info;
         describe(document, page, rowBytes, &info);
         return loadWithoutMerged(stream, context, document, &info);
