@@ -11,7 +11,7 @@
 
 namespace {
 
-const uint32_t shortHeaderSize = 16;
+const uint32_t shortHeaderSize = 16, longestHeaderSize = 124;
 const int masksAt = fileHeaderSize + windowsHeaderSize;  // after the 40-byte header, or inside a longer one
 
 struct Header {
@@ -25,6 +25,10 @@ struct Header {
     bool isOs2() const { return size <= shortHeaderSize; }
     bool isDxt() const { return compression == le32Of("DXT1") || compression == le32Of("DXT3"); }
     bool isRle() const { return compression == Rle8 || compression == Rle4; }
+
+    uint32_t end() const { return fileHeaderSize + size; }
+    uint32_t colourBytes() const { return size == os2HeaderSize ? 3 : 4; }
+    uint32_t colourCount() const { return std::min(colours ? colours : 1u << bits, 256u); }
 };
 
 int dpiOf(uint32_t pixelsPerMetre)
@@ -63,7 +67,8 @@ Header readHeader(ByteReader& in)
 
 bool isBitmap(const Header& h)
 {
-    if (h.size != os2HeaderSize && h.size != shortHeaderSize && h.size < windowsHeaderSize)
+    if (h.size != os2HeaderSize && h.size != shortHeaderSize &&
+        (h.size < windowsHeaderSize || h.size > longestHeaderSize))
         return false;
     if (h.isDxt())
         return true;
@@ -86,14 +91,20 @@ bool isBitmap(const Header& h)
 // The colours between the header and the pixels, as B,G,R.
 void readPalette(ByteReader& in, const Header& h, unsigned char* palette)
 {
-    const uint32_t entryBytes = h.size == os2HeaderSize ? 3 : 4, begin = fileHeaderSize + h.size;
-    const uint32_t room = h.pixelsAt > begin ? (h.pixelsAt - begin) / entryBytes : 256;
-    const uint32_t count = std::min({h.colours ? h.colours : 1u << h.bits, room, 256u});
-    in.seek(begin);
-    for (uint32_t i = 0; i < count; ++i) {
+    const uint32_t room = (h.pixelsAt - h.end()) / h.colourBytes();
+    in.seek(h.end());
+    for (uint32_t i = 0; i < std::min(h.colourCount(), room); ++i) {
         in.copy(palette + 3 * i, 3);
-        in.skip(entryBytes - 3);
+        in.skip(h.colourBytes() - 3);
     }
+}
+
+// Some programs leave out where the pixels begin, or forget the palette before them.
+uint32_t placeOfPixels(const Header& h)
+{
+    if (h.bits <= 8 && h.pixelsAt <= h.end())
+        return h.end() + h.colourCount() * h.colourBytes();
+    return std::max(h.pixelsAt, h.end());
 }
 
 ColourMasks readMasks(ByteReader& in, const Header& h)
@@ -189,9 +200,10 @@ short LoadBmpData(_tvk_iostream_* stream, _ld_fileio* context, const char* descr
 {
     ByteReader head(stream, 2048);  // with masks and colours
     const bool named = head.u8() == 'B' && head.u8() == 'M';
-    const Header h = readHeader(head);
+    Header h = readHeader(head);
     if (!named || head.cut() || !isBitmap(h))
         return tvkNotRecognised;
+    h.pixelsAt = placeOfPixels(h);
     if (h.width == 0 || h.height == 0)
         return tvkDecline(context, "Windows Bitmap : Bad picture's size !");
 

@@ -31,6 +31,8 @@ public:
             return tvkNoMemory;
         if (showsAllContrast())
             eachPiece(&PageReader::findLevels);
+        if (!m_tiff.StackFlag && isPhotograph(m_levels))
+            m_levels = {};
         const short result = eachPiece(&PageReader::TiffPutRows);
         if (m_blocks.damaged())
             m_context->PictureFlags |= tvkPictureIncomplete;
@@ -48,6 +50,13 @@ private:
             return false;
         return m_tiff.StackFlag ||
                (m_tiff.Photometric == TiffBlackIsZero && !m_tiff.TileWidth && !m_tiff.MaxSampleValue);
+    }
+
+    // A scan or photograph uses much of the range, and keeps its tones.
+    bool isPhotograph(const TiffLevels& levels) const
+    {
+        const double white = m_samples.isFloat ? 1 : UINT16_MAX;
+        return levels.low >= 0 && levels.high <= white && levels.high - levels.low > white / 4;
     }
 
     bool makeRoom()

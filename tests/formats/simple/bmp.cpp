@@ -26,6 +26,11 @@ Bytes file(int width, int height, int bits, uint32_t compression, const Bytes& t
     return "BM" + le32(0) + le32(0) + le32(uint32_t(54 + table.size())) + header + table + pixels;
 }
 
+Bytes withPixelsAt(uint32_t place, Bytes file)
+{
+    return file.replace(10, 4, le32(place));
+}
+
 const Colour black = {0, 0, 0, 255}, white = {255, 255, 255, 255}, red = {255, 0, 0, 255};
 const Bytes blackAndRed = le32(0) + le32(0xFF0000);
 
@@ -62,6 +67,20 @@ const CaseRows rows(
          1,
          2,
          {red, white}},
+        {"bmp",
+         "pixels that claim to lie where the palette is",
+         withPixelsAt(54, file(2, 1, 8, 0, blackAndRed, bytes({0, 1, 0, 0}))),
+         tvkTypePalette,
+         2,
+         1,
+         {black, red}},
+        {"bmp",
+         "pixels without a place",
+         withPixelsAt(0, file(1, 1, 24, 0, {}, bytes({0, 0, 255, 0}))),
+         tvkTypeRgb,
+         1,
+         1,
+         {red}},
         {"bmp",
          "colours of ten and six bits",
          file(1, 1, 32, 3, wideMasks, le32(0x3FF00200)),
