@@ -161,6 +161,17 @@ TEST(Iptc, OtherProgramsReadEveryField)
     }
 }
 
+TEST(Iptc, DatesWithSignsBecomeXmpDates)
+{
+    for (const char* const date : {"20150122", "2015-01-22", "2015:01:22"}) {
+        List list;
+        Record record;
+        record.set(55, date);
+        EXPECT_TRUE(XmpMeta::fromIPTC(list.head, record, true));
+        EXPECT_EQ(XmpMeta(list.head).getTag("photoshop.DateCreated"), "2015-01-22");
+    }
+}
+
 // A block as picture editors leave it, with much that the program does not know.
 QByteArray foreignBlock(const QByteArray& caption, const QByteArray& charset = {})
 {

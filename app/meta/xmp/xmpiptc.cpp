@@ -1,4 +1,5 @@
 // IPTC fields and their counterparts in XMP.
+#include <QRegularExpression>
 #include <QSet>
 
 #include "app/meta/iptc/iptcfields.h"
@@ -14,8 +15,9 @@ QString iptcDate(const QString& xmpDate)
     return digits.isEmpty() ? digits : digits.leftJustified(8, '0');
 }
 
-QString xmpDate(const QString& iptcDate)
+QString xmpDate(QString iptcDate)
 {
+    iptcDate.remove(QRegularExpression("[-:./]"));  // some programs write them
     QString date = iptcDate.left(4);
     for (const QString& part : {iptcDate.mid(4, 2), iptcDate.mid(6, 2)}) {
         if (part.isEmpty() || part == "00")

@@ -1,8 +1,11 @@
 #include "libtvk/core/metadata/infotexts.h"
 
+#include <iconv.h>
+
 #include <algorithm>
 #include <cstdlib>
 #include <string>
+#include <string_view>
 
 #include "libtvk/core/exif/exif.h"
 
@@ -35,6 +38,34 @@ _tvk_metadatentry* append(_tvk_metadatentry** list, int type, const void* data, 
         return nullptr;
     }
     return *list = entry;
+}
+
+// Packets may also be UTF-16, which most formats have no place for. Returns an empty text for all others.
+std::string utf8Packet(std::string_view packet)
+{
+    using namespace std::string_view_literals;
+    const auto begins = [&](std::string_view text) { return packet.substr(0, text.size()) == text; };
+    const bool bigEndian = begins("\0<"sv) || begins("\xFE\xFF"sv);
+    if (!bigEndian && !begins("<\0"sv) && !begins("\xFF\xFE"sv))
+        return {};
+    std::string from(packet), converted(2 * packet.size(), '\0');
+    char *in = &from[0], *out = &converted[0];
+    size_t left = from.size() & ~size_t(1), room = converted.size();
+    const iconv_t converter = iconv_open("UTF-8", bigEndian ? "UTF-16BE" : "UTF-16LE");
+    const bool isDone = converter != iconv_t(-1) && iconv(converter, &in, &left, &out, &room) != size_t(-1);
+    if (converter != iconv_t(-1))
+        iconv_close(converter);
+    converted.resize(isDone ? converted.size() - room : 0);
+    return converted;
+}
+
+void appendXmp(_tvk_metadatentry** list, const char* text, int size)
+{
+    const std::string converted = utf8Packet({text, size_t(size)});
+    if (converted.empty())
+        append(list, tvkMetaXmp, text, size);
+    else
+        append(list, tvkMetaXmp, converted.data(), int(converted.size()));
 }
 
 void appendData(_tvk_metadatentry* entry, const void* data, int size)
@@ -164,10 +195,11 @@ void AddMetadata(_ld_fileio* context, int type, const void* data, int size)
             const int nameSize = int(strnlen(text, size_t(size))) + 1;
             if (nameSize >= size)
                 return;
-            append(&context->Metadata, type, text + nameSize, size - nameSize);
-            return;
+            return appendXmp(&context->Metadata, text + nameSize, size - nameSize);
         }
     }
+    if (type == tvkMetaXmp)
+        return appendXmp(&context->Metadata, text, size);
     _tvk_metadatentry* const entry = append(&context->Metadata, type, data, size);
     if (entry && type == tvkMetaIptc && size & 1)  // the closing zero byte becomes part of the data
         appendData(entry, "", 1);

@@ -10,6 +10,7 @@
 #include "libtvk/core/rows/bombs.h"
 #include "libtvk/formats/jpeg/jpeg.h"
 #include "libtvk/formats/jpeg/thumbnail.h"
+#include "libtvk/formats/psd/psd.h"
 
 namespace {
 
@@ -23,6 +24,19 @@ bool isResources(const jpeg_marker_struct& marker)
     return marker.marker == MarkerIptc && begins(marker, jpegResourcesName.data(), jpegResourcesName.size());
 }
 
+// Some programs leave an empty IPTC resource before the one that counts.
+std::string withoutEmptyIptc(const std::string& block)
+{
+    ByteReader in(block.data(), block.size());
+    in.skip(jpegResourcesName.size());
+    size_t start = in.position();
+    std::string kept = block.substr(0, start);
+    for (PsdResource resource; tvkReadResource(in, &resource); start = in.position())
+        if (resource.id != PsdIptc || resource.size > 0)
+            kept.append(block, start, in.position() - start);
+    return kept.append(block, start);
+}
+
 // The parts in this marker and in all after it, as one block.
 void addResources(const jpeg_marker_struct* marker, _ld_fileio* context)
 {
@@ -30,6 +44,7 @@ void addResources(const jpeg_marker_struct* marker, _ld_fileio* context)
     for (; marker; marker = marker->next)
         if (marker->marker == MarkerIptc)
             jpegJoinResources(&block, {reinterpret_cast<const char*>(marker->data), marker->data_length});
+    block = withoutEmptyIptc(block);
     AddMetadata(context, tvkMetaIptc, block.data(), int(block.size()));
 }
 
@@ -227,6 +242,14 @@ void setResolution(const jpeg_decompress_struct& jpeg, _ld_info* info)
     info->Ydpi = perCentimetre ? int(y * 2.54 + 0.5) : y;
 }
 
+// The XMP packet behind a damaged name, as in pictures of some agencies.
+size_t findPacket(const jpeg_marker_struct& marker)
+{
+    const size_t longestName = 40;
+    const std::string_view data(reinterpret_cast<const char*>(marker.data), marker.data_length);
+    return marker.marker == MarkerExif ? data.substr(0, longestName).find("<?xpacket") : data.npos;
+}
+
 void addMarker(const jpeg_marker_struct& marker, _ld_fileio* context)
 {
     static const char iccName[] = "ICC_PROFILE";
@@ -238,6 +261,8 @@ void addMarker(const jpeg_marker_struct& marker, _ld_fileio* context)
         AddMetadata(context, tvkMetaExif, marker.data, size);
     else if (marker.marker == MarkerExif && size >= 7 && begins(marker, "http:", 5))
         AddMetadata(context, tvkMetaXmp, marker.data, size);
+    else if (const size_t packet = findPacket(marker); packet != std::string_view::npos)
+        AddMetadata(context, tvkMetaXmp, marker.data + packet, size - int(packet));
     else if (marker.marker == MarkerIcc && begins(marker, iccName, sizeof iccName))
         AddMetadata(context, tvkMetaIcc, marker.data + iccHead, size - iccHead);
     else if (marker.marker == MarkerApp6)

@@ -156,13 +156,17 @@ void describeRows(const _tiff_state& tiff, const TiffSamples& samples, _ld_info*
     info->FileBytesPerPlane = int(int64_t(tiff.Width) * info->FileNumberOfPlanes * samples.bits / 8);
 }
 
+// Whether it says where on Earth its pixels lie.
+bool isMap(const TiffDirectory& directory)
+{
+    static const int mapTags[] = {33550, 33920, 33922, 34264, 34735, 34736, 34737};
+    return std::any_of(std::begin(mapTags), std::end(mapTags), [&](int tag) { return directory.find(tag); });
+}
+
 void describeFormat(const TiffDirectory& directory, const _tiff_state& tiff, const char* formatName,
                     _ld_info* info)
 {
-    static const int mapTags[] = {33550, 33920, 33922, 34264, 34735, 34736, 34737};
-    const bool isMap =
-        std::any_of(std::begin(mapTags), std::end(mapTags), [&](int tag) { return directory.find(tag); });
-    snprintf(info->Description, sizeof info->Description, "%s%s", isMap ? "GeoTIFF" : "TIFF",
+    snprintf(info->Description, sizeof info->Description, "%s%s", isMap(directory) ? "GeoTIFF" : "TIFF",
              tiff.TileWidth ? " (Tiled)" : "");
     if (formatName)
         tvkSetText(info->Description, formatName);
@@ -217,7 +221,8 @@ TiffSamples tvkDescribeTiff(const TiffDirectory& directory, const _tiff_state& t
     const int shown = tiff.colours() + (samples.channels > tiff.colours());
     if (tiff.SamplesPerPixel > shown || directory.find(TiffPhotoshopLayers))
         context->PictureFlags |= tvkPictureFiner;
-    if (shown == tiff.colours() && alphaSample(tiff) < tiff.SamplesPerPixel)
+    // No output can hold a map's place.
+    if (isMap(directory) || (shown == tiff.colours() && alphaSample(tiff) < tiff.SamplesPerPixel))
         context->PictureFlags |= tvkPictureHoldsMore;
     if (info->Origin)
         context->PictureFlags |= tvkPictureOrientationDone;

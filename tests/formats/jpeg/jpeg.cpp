@@ -389,6 +389,31 @@ TEST(Jpeg, SplitsAndJoinsLongImageResources)
     EXPECT_TRUE(found == std::vector<std::string>({other, block, "<x:xmpmeta/>"}));
 }
 
+TEST(Jpeg, ReadsMetadataThatOtherProgramsWriteInTheirOwnWay)
+{
+    const std::string name("http://ns.adobe.com/xap/1.0/", 29), resources("Photoshop 3.0", 14),
+        empty("8BIM\4\4\0\0\0\0\0\0", 12), iptc("8BIM\4\4\0\0\0\0\0\6\x1C\2\x78\0\1H", 18),
+        bigEndian("\0<\0x\0>\0\xE4", 8), littleEndian("\xFF\xFE<\0x\0>\0\xE4\0", 10);
+    const struct {
+        const char* what;
+        int marker;
+        std::string written, read;
+    } cases[] = {
+        {"UTF-16", MarkerExif, name + bigEndian, "<x>\u00e4"},
+        {"UTF-16 with a mark", MarkerExif, name + littleEndian, "\ufeff<x>\u00e4"},
+        {"a damaged name", MarkerExif, std::string("XMP\0://ns\0", 10) + "<?xpacket?><x/>",
+         "<?xpacket?><x/>"},
+        {"an empty resource first", MarkerIptc, resources + empty + iptc + "odd!", resources + iptc + "odd!"},
+    };
+    for (const auto& row : cases) {
+        Load load(tvkLoadMetadata);
+        ASSERT_EQ(load.run(makeJpeg({8, 8, 128, 1, {{row.marker, row.written}}})), tvkOk);
+        const _tvk_metadatentry* const entry = load.facts.Metadata;
+        ASSERT_TRUE(entry) << row.what;
+        EXPECT_EQ(std::string(entry->Data, entry->Data + entry->Size), row.read) << row.what;
+    }
+}
+
 // Halved colours suit neither grey pictures nor the inks of CMYK.
 TEST(Jpeg, HalvesOnlyColours)
 {

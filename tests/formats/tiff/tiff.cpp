@@ -486,6 +486,7 @@ TEST(Tiff, TellsWhenThePictureIsNotAllOfTheFile)
         {"a camera's JPEG preview", jpegFile(true, {reduced, below}), tvkPicturePreview},
         {"a preview and nothing else", file({1, 1}, "x", {reduced}), tvkPicturePreview},
         {"layers", file({1, 1}, "x", {{TiffPhotoshopLayers, "layers", Undefined}}), tvkPictureFiner},
+        {"a map", file({1, 1}, "x", {{34264, "sixteen numbers", Undefined}}), tvkPictureHoldsMore},
         {"more bands than are shown", file({1, 1, 8, 5}, "abcde"), tvkPictureFiner},
         {"alpha beside CMYK",
          file({1, 1, 8, 5, TiffCmyk}, "abcde", {{TiffExtraSamples, Short, {TiffPlainAlpha}}}),
