@@ -53,13 +53,18 @@ QStringList words(const QString& text)
 class CameraTexts {
 public:
     explicit CameraTexts(const _tvk_metadatentry* list)
-        : m_camera(words(exifText(list, 0x10F) + ' ' + exifText(list, 0x110)))
+        : m_camera(words(exifText(list, 0x10F) + ' ' + exifText(list, 0x110) + " Exif"))
     {
     }
 
     bool hold(const QString& text) const
     {
-        const QStringList generic = {"digital", "still", "camera", "dsc", "pictures"};
+        // Such as "oplus_32", "PIC00499.JPG", {"mirror":false} and "filter: 0; touch: (-1.0, -1.0);".
+        static const QRegularExpression note(
+            "^([a-z]+_\\d+|[A-Z]+\\d+\\.JPG|\\{\"\\w+\":.*\\}|filter: \\d+; .*)$");
+        if (note.match(text).hasMatch())
+            return true;
+        const QStringList generic = {"digital", "still", "camera", "dsc", "pictures", "image", "jpeg"};
         bool namesCamera = false;
         for (const QString& word : words(text)) {
             const bool isName = m_camera.contains(word);
