@@ -82,14 +82,6 @@ TiffSamples describeSamples(const _tiff_state& tiff, _ld_info* info)
 
 // ---- Properties ----
 
-int dotsPerInch(const TiffDirectory& directory, int tag)
-{
-    const double mostDots = 100000;
-    const double dots = directory.ratio(tag);
-    const bool perCentimetre = directory.number(TiffResolutionUnit, TiffPerInch) == TiffPerCentimetre;
-    return int(std::min(perCentimetre ? dots * 2.54 : dots, mostDots) + 0.5);
-}
-
 // Where the picture lies on its page, in pixels.
 int positionOf(const TiffDirectory& directory, int tag, int resolutionTag)
 {
@@ -190,6 +182,14 @@ void addFacts(const TiffDirectory& directory, const _tiff_state& tiff, _ld_filei
 
 }  // namespace
 
+int tvkTiffDotsPerInch(const TiffDirectory& directory, int tag)
+{
+    const double mostDots = 100000;
+    const double dots = directory.ratio(tag);
+    const bool perCentimetre = directory.number(TiffResolutionUnit, TiffPerInch) == TiffPerCentimetre;
+    return int(std::min(perCentimetre ? dots * 2.54 : dots, mostDots) + 0.5);
+}
+
 int16_t tvkTiffOrigin(const TiffDirectory& directory)
 {
     static const int origins[] = {0,
@@ -212,8 +212,8 @@ TiffSamples tvkDescribeTiff(const TiffDirectory& directory, const _tiff_state& t
     const TiffSamples samples = describeSamples(tiff, info);
     describeRows(tiff, samples, info);
     info->Origin = tvkTiffOrigin(directory);
-    info->Xdpi = dotsPerInch(directory, TiffXResolution);
-    info->Ydpi = dotsPerInch(directory, TiffYResolution);
+    info->Xdpi = tvkTiffDotsPerInch(directory, TiffXResolution);
+    info->Ydpi = tvkTiffDotsPerInch(directory, TiffYResolution);
     describeCompression(tiff, info);
     describeColours(tiff, info);
     describeFormat(directory, tiff, formatName, info);

@@ -141,6 +141,12 @@ short tvkLoadOldTiffJpeg(_tvk_iostream_* stream, const TiffDirectory& directory,
         const short result = LoadJpegData(jpeg, context, "TIFF (jpeg)", origin);
         if (origin)
             context->PictureFlags |= tvkPictureOrientationDone;
+        const int x = tvkTiffDotsPerInch(directory, TiffXResolution),
+                  y = tvkTiffDotsPerInch(directory, TiffYResolution);
+        if (x > 0 && y > 0 && x <= INT16_MAX && y <= INT16_MAX && context->Bitmap) {
+            context->Info->Xdpi = context->Bitmap->Xdpi = int16_t(x);
+            context->Info->Ydpi = context->Bitmap->Ydpi = int16_t(y);
+        }
         return result;
     };
     const uint32_t place = directory.number(TiffJpegInterchangeFormat, 0);

@@ -55,6 +55,7 @@ short tvkCheckTiff(const TiffDirectory& directory, const _tiff_state& tiff, _ld_
 // ---- description.cpp ----
 
 int16_t tvkTiffOrigin(const TiffDirectory& directory);  // a tvkOrigin
+int tvkTiffDotsPerInch(const TiffDirectory& directory, int tag);
 // Fills in `info`, and returns the layout of the decoded samples.
 TiffSamples tvkDescribeTiff(const TiffDirectory& directory, const _tiff_state& tiff, const char* formatName,
                             _ld_fileio* context, _ld_info* info);

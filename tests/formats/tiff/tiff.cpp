@@ -456,6 +456,16 @@ TEST(Tiff, MissesRowsOfCutStrips)
 }
 
 // The source of such a picture must not be deleted.
+// Scanned documents, whose JPEG data do not say how large a page is.
+TEST(Tiff, OldJpegPicturesHaveTheResolutionOfTheirPage)
+{
+    const Loaded loaded(
+        jpegFile(true, {{TiffXResolution, Rational, {300, 1}}, {TiffYResolution, Rational, {200, 1}}}));
+    ASSERT_EQ(loaded.result, tvkOk);
+    EXPECT_EQ(loaded.picture.Xdpi, 300);
+    EXPECT_EQ(loaded.picture.Ydpi, 200);
+}
+
 TEST(Tiff, TellsWhenThePictureIsNotAllOfTheFile)
 {
     const Page packed = {4, 2, 8, 1, TiffBlackIsZero, TiffDeflate};

@@ -193,6 +193,19 @@ TEST(TiffWriter, KeepsRatingAndTitleInBothDirections)
     }
 }
 
+// Some programs keep them in the first directory instead of that for EXIF data.
+TEST(TiffWriter, KeepsCameraSettingsOfTheFirstDirectory)
+{
+    const int sensitivity = 0x8827;
+    Picture picture;
+    paint(&picture, tvkTypeRgb, 9, 5);
+    addBlock(&picture, tvkMetaExif, Bytes("Exif\0\0", 6) + TiffFile().with({{sensitivity, Short, {250}}}));
+    const TVK_SAVE_PARAMS params = usualParams();
+    const MemoryFile file;
+    ASSERT_EQ(tvkSave(file.path().c_str(), &picture, &params), tvkOk);
+    EXPECT_NE(file.read().find(le16(sensitivity) + le16(Short) + le32(1) + le32(250)), Bytes::npos);
+}
+
 // The offsets inside it count from the start of the EXIF block.
 TEST(TiffWriter, LeavesTheMakerNoteInItsPlace)
 {

@@ -31,7 +31,11 @@ bool describesPicture(const _tvk_exifentry& entry)
         return true;
     if (entry.Type == ExifRational || entry.Type == ExifSignedRational)
         return entry.Count == 1;
-    return entry.Type == ExifAscii || entry.Data;
+    // Some programs put the camera's settings there.
+    const bool isSetting = entry.Tag == 0x8822 || entry.Tag == 0x8827 ||
+                           (entry.Tag >= 0x9000 && entry.Tag < 0x9300) ||
+                           (entry.Tag > 0xA400 && entry.Tag < 0xA40D);
+    return entry.Type == ExifAscii || entry.Data || isSetting;
 }
 
 std::string toUtf16(std::string text, const char* coding)
