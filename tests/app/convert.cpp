@@ -553,6 +553,21 @@ TEST(Convert, CarriesOverWhatPeopleWroteOrKeepsTheSource)
     }
 }
 
+TEST(Convert, XmpTellsTheSizeOfTheOutput)
+{
+    PictureFolder folder;
+    const std::string xmp = std::string("http://ns.adobe.com/xap/1.0/\0", 29) +
+                            xmpPacket("xmlns:exif='http://ns.adobe.com/exif/1.0/'",
+                                      "<exif:PixelXDimension>4321</exif:PixelXDimension>");
+    writeFile(folder.path("x.jpg"), makeJpeg({24, 8, 128, 3, {{0xE1, xmp}}}));
+    ConvertJob job = jobFor(folder);
+    job.format = tvkFormatGetIndex("png");
+    run(job, false);
+    const QByteArray output = folder.contents()["x.png"];
+    EXPECT_TRUE(output.contains("PixelXDimension=\"24\"")) << output.toStdString();
+    EXPECT_FALSE(output.contains("PixelYDimension"));
+}
+
 TEST(Convert, LogsTheLossOfWordsForEachFileAndThatOfCameraDataOnce)
 {
     const JpegMarker camera = {0xE1, std::string("Exif\0\0II*\0\10\0\0\0\0\0\0\0\0\0", 20)};

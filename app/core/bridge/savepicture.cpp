@@ -11,6 +11,7 @@
 #include "app/meta/iptc/imageresources.h"
 #include "app/meta/iptc/iptc.h"
 #include "app/meta/options.h"
+#include "app/meta/xmp/xmpmeta.h"
 #include "app/meta/xmp/xmpparts.h"
 #include "libtvk/api/formats.h"
 #include "libtvk/api/geometry.h"
@@ -138,11 +139,37 @@ void fitTexts(TVK_BITMAP& bitmap, const TvkSaveParams& params)
         splitXmp(list, format.LargestBlock);
 }
 
+// Corrects the numbers that are there.
+void setSizeInXmp(_tvk_metadatentry*& list, int width, int height)
+{
+    const _tvk_metadatentry* const entry = tvkMetadataGetConst(list, tvkMetaXmp);
+    const auto packet = entry
+                            ? QByteArray::fromRawData(reinterpret_cast<const char*>(entry->Data), entry->Size)
+                            : QByteArray();
+    if (!packet.contains("PixelXDimension") && !packet.contains("ImageWidth"))
+        return;
+    XmpMeta xmp(list);
+    bool isChanged = false;
+    for (const auto& [name, size] : {std::pair("exif.PixelXDimension", width),
+                                     {"exif.PixelYDimension", height},
+                                     {"tiff.ImageWidth", width},
+                                     {"tiff.ImageLength", height}}) {
+        const std::string old = xmp.getTag(name), now = std::to_string(size);
+        if (old.empty() || old == now)
+            continue;
+        xmp.setTag(name, now.c_str());
+        isChanged = true;
+    }
+    if (isChanged)
+        xmp.toData(list);
+}
+
 void fitMetadata(TVK_BITMAP& bitmap, const TvkSaveParams& params, bool hasBecomeSrgb)
 {
     if (hasBecomeSrgb)
         noteColourSpace(bitmap.Metadata, true);
     EXIFSetImageSize(bitmap.Metadata, bitmap.Width, bitmap.Height);
+    setSizeInXmp(bitmap.Metadata, bitmap.Width, bitmap.Height);
     const QSize box = thumbnailSize(bitmap);
     if (!params.isUnchanged || hasBecomeSrgb)
         removeThumbnails(bitmap.Metadata);
