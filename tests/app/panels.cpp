@@ -7,6 +7,7 @@
 #include <QDoubleSpinBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMimeData>
 #include <QPlainTextEdit>
 #include <QRadioButton>
 #include <QSlider>
@@ -440,6 +441,19 @@ TEST(ComboEdits, KeepTheLastFolderFirst)
     EXPECT_EQ(edit.history().join(' '), "/data/Photos / /data/photos");
     combo->setEditText("/typed");
     EXPECT_EQ(edit.history(2).join(' '), "/typed /data/Photos /");
+}
+
+TEST(ComboEdits, TakeThePathOfADroppedFile)
+{
+    MyFileComboEdit edit;
+    edit.setFolder("/old.png");
+    QMimeData file;
+    file.setUrls({QUrl("file:///data/Gr%C3%BC%C3%9Fe%20100%25.png")});
+    QDropEvent drop({}, Qt::CopyAction | Qt::MoveAction, &file, Qt::LeftButton, {});
+    drop.setDropAction(Qt::MoveAction);
+    QApplication::sendEvent(edit.findChild<QLineEdit*>(), &drop);
+    EXPECT_EQ(edit.folder(), "/data/Grüße 100%.png");
+    EXPECT_EQ(drop.dropAction(), Qt::CopyAction);
 }
 
 TEST(ComboEdits, KeepTheCurrentTemplateFirst)
