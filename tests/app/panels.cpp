@@ -449,9 +449,12 @@ TEST(ComboEdits, TakeThePathOfADroppedFile)
     edit.setFolder("/old.png");
     QMimeData file;
     file.setUrls({QUrl("file:///data/Gr%C3%BC%C3%9Fe%20100%25.png")});
-    QDropEvent drop({}, Qt::CopyAction | Qt::MoveAction, &file, Qt::LeftButton, {});
+    const Qt::DropActions offered = Qt::CopyAction | Qt::MoveAction;
+    QDragEnterEvent enter({}, offered, &file, Qt::LeftButton, {});
+    QDropEvent drop({}, offered, &file, Qt::LeftButton, {});
     drop.setDropAction(Qt::MoveAction);
-    QApplication::sendEvent(edit.findChild<QLineEdit*>(), &drop);
+    for (QEvent* const event : std::initializer_list<QEvent*>{&enter, &drop})
+        QApplication::sendEvent(edit.findChild<QLineEdit*>(), event);
     EXPECT_EQ(edit.folder(), "/data/Grüße 100%.png");
     EXPECT_EQ(drop.dropAction(), Qt::CopyAction);
 }
