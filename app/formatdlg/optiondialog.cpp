@@ -4,6 +4,8 @@
 #include <QDialogButtonBox>
 #include <QVBoxLayout>
 
+#include "app/panels/widgets/scrollpage.h"
+
 void putLastInTabOrder(const QWidgetList& widgets)
 {
     for (QWidget* const widget : widgets) {
@@ -31,6 +33,7 @@ void OptionDialog::fit()
 {
     // Wide enough for the whole title above a small panel, and for sliders, even with a large font.
     const int leastWidth = qMax(483, 24 * fontMetrics().height());
+    scrollOnLowScreen(this);
     resize(sizeHint().expandedTo({leastWidth, 0}));
     for (QAbstractButton* const button : findChild<QDialogButtonBox*>()->buttons())
         putLastInTabOrder({button});

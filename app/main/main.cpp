@@ -9,6 +9,7 @@
 #include "app/main/window/convertdialog.h"
 #include "app/main/window/dlgconvert.h"
 #include "app/output/mail/clientmail.h"
+#include "app/platform/endsignals.h"
 
 namespace {
 
@@ -45,6 +46,7 @@ int main(int argc, char** argv)
     ChangedSettings windowSettings([&dialog] { dialog.saveSettings(); });
     dialog.mainWindow()->argMessage(withoutStartOptions(application.arguments().mid(1)));
     startDiskThread(removeOldMailFolders);
+    closeWindowsOnEndSignals();
     application.exec();
     windowSettings.write();
     startup.saveSettings();  // now, because the program may end without destroying anything

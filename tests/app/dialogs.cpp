@@ -3,9 +3,11 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
+#include <QScreen>
 #include <QTextEdit>
 #include <QTreeWidget>
 #include <QtTest>
+#include <csignal>
 
 #include "app/core/formatlists.h"
 #include "app/core/settings/generalsettings.h"
@@ -16,6 +18,8 @@
 #include "app/panels/widgets/metadata/templatemodel.h"
 #include "app/panels/widgets/metadata/templatewidget.h"
 #include "app/panels/widgets/mytoolbuttonmenu.h"
+#include "app/panels/widgets/scrollpage.h"
+#include "app/platform/endsignals.h"
 #include "libtvk/api/formats.h"
 #include "tests/app/support/program.h"
 #include "tests/app/support/widgets.h"
@@ -299,6 +303,32 @@ TEST_F(Dialogs, MenuButtonLooksLikeOneWithoutAMenu)
         each->setFixedSize(30, 30);
     }
     EXPECT_TRUE(button.grab().toImage() == plain.grab().toImage());
+}
+
+TEST_F(Dialogs, KeepTheirButtonsOnALowScreen)
+{
+    QDialog dialog;
+    auto* const high = new QLabel;
+    high->setMinimumHeight(2 * dialog.screen()->size().height());
+    auto* const buttons = new Box(Box::Ok);
+    auto* const layout = new QVBoxLayout(&dialog);
+    layout->addWidget(high);
+    layout->addWidget(buttons);
+    scrollOnLowScreen(&dialog);
+    dialog.show();
+    EXPECT_LT(buttons->mapTo(&dialog, QPoint()).y(), dialog.screen()->size().height());
+    EXPECT_FALSE(buttons->visibleRegion().isEmpty());
+}
+
+TEST_F(Dialogs, CloseWhenTheSessionEnds)
+{
+    closeWindowsOnEndSignals();
+    QDialog window, question(&window);
+    question.setModal(true);
+    window.show();
+    question.show();
+    std::raise(SIGTERM);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !window.isVisible(); }));
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include <QDoubleSpinBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMimeData>
 #include <QPlainTextEdit>
 #include <QRadioButton>
 #include <QSlider>
@@ -440,6 +441,22 @@ TEST(ComboEdits, KeepTheLastFolderFirst)
     EXPECT_EQ(edit.history().join(' '), "/data/Photos / /data/photos");
     combo->setEditText("/typed");
     EXPECT_EQ(edit.history(2).join(' '), "/typed /data/Photos /");
+}
+
+TEST(ComboEdits, TakeThePathOfADroppedFile)
+{
+    MyFileComboEdit edit;
+    edit.setFolder("/old.png");
+    QMimeData file;
+    file.setUrls({QUrl("file:///data/Gr%C3%BC%C3%9Fe%20100%25.png")});
+    const Qt::DropActions offered = Qt::CopyAction | Qt::MoveAction;
+    QDragEnterEvent enter({}, offered, &file, Qt::LeftButton, {});
+    QDropEvent drop({}, offered, &file, Qt::LeftButton, {});
+    drop.setDropAction(Qt::MoveAction);
+    for (QEvent* const event : std::initializer_list<QEvent*>{&enter, &drop})
+        QApplication::sendEvent(edit.findChild<QLineEdit*>(), event);
+    EXPECT_EQ(edit.folder(), "/data/Grüße 100%.png");
+    EXPECT_EQ(drop.dropAction(), Qt::CopyAction);
 }
 
 TEST(ComboEdits, KeepTheCurrentTemplateFirst)

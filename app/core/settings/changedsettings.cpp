@@ -36,5 +36,7 @@ void ChangedSettings::write()
             store.setValue(value.key(), *value);
     }
     store.sync();
+    if (store.status() != QSettings::NoError)
+        qWarning("The settings could not be saved in %s", qPrintable(store.fileName()));
     m_written = values;
 }

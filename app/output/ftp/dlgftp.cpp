@@ -8,6 +8,7 @@
 #include "app/output/transfer/transferdialog.h"
 #include "app/panels/widgets/combolabel.h"
 #include "app/panels/widgets/dlghistorylist.h"
+#include "app/panels/widgets/scrollpage.h"
 #include "ui_dlgftp.h"
 
 DlgFtp::DlgFtp(QWidget* parent) : QDialog(parent), ui(new Ui::DlgFtpClass), m_sites(readList())
@@ -57,6 +58,7 @@ bool DlgFtp::showDialog(const QStringList& files)
 
 bool DlgFtp::run()
 {
+    scrollOnLowScreen(this);
     resize(sizeHint().expandedTo({400, 0}));
     SettingsHelper("FTP").restoreGeometry(this, "geometry");
     const bool isAccepted = exec() == Accepted;

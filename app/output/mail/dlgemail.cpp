@@ -4,6 +4,7 @@
 #include "app/output/mail/dlgemailsettings.h"
 #include "app/output/mail/email.h"
 #include "app/panels/widgets/comboitems.h"
+#include "app/panels/widgets/scrollpage.h"
 #include "ui_dlgemail.h"
 
 DlgEmail::DlgEmail(QWidget* parent) : QDialog(parent), ui(new Ui::DlgEmail)
@@ -26,6 +27,7 @@ Delivery DlgEmail::askAndSend(const QStringList& files, const QString& recipient
 {
     restore(recipient, withResize);
     if (parentWidget()) {
+        scrollOnLowScreen(this);
         const bool isAccepted = exec() == Accepted;
         store(withResize);
         if (!isAccepted)

@@ -1,5 +1,6 @@
 #include "app/output/mail/dlgemailsettings.h"
 
+#include "app/panels/widgets/scrollpage.h"
 #include "ui_dlgemailsettings.h"
 
 DlgEmailSettings::DlgEmailSettings(QWidget* parent) : QDialog(parent), ui(new Ui::DlgEmailSettings)
@@ -19,6 +20,7 @@ DlgEmailSettings::DlgEmailSettings(QWidget* parent) : QDialog(parent), ui(new Ui
         width = qMax(width, label->sizeHint().width());
     for (QLabel* const label : labels)
         label->setMinimumWidth(width);
+    scrollOnLowScreen(this);
 }
 
 DlgEmailSettings::~DlgEmailSettings() = default;

@@ -12,6 +12,7 @@
 #include <QToolButton>
 
 #include "app/panels/widgets/combolabel.h"
+#include "app/panels/widgets/scrollpage.h"
 #include "app/panels/widgets/widgetvalue.h"
 
 namespace {
@@ -144,29 +145,16 @@ bool BoundPanel::event(QEvent* event)
     return DlgConvertPanel::event(event);
 }
 
-// The panels sit in a long scrolling list. The mouse wheel must scroll it without changing the controls that
-// pass under the pointer, and long combo box entries must not make it wider than its window.
+// The panels sit in a scrolling list, and long combo box entries must not make it wider than its window.
 void BoundPanel::fitIntoList()
 {
     const int shortestText = 12;
-    for (QWidget* const widget : findChildren<QWidget*>()) {
-        if (qobject_cast<QComboBox*>(widget)) {
-            const int whole = widget->minimumSizeHint().width(),
-                      least = shortestText * widget->fontMetrics().averageCharWidth();
-            widget->setMinimumWidth(whole < least * 3 / 2 ? whole : least);  // short entries stay whole
-        } else if (!qobject_cast<QAbstractSpinBox*>(widget) && !qobject_cast<QSlider*>(widget))
-            continue;
-        widget->setFocusPolicy(Qt::StrongFocus);  // the wheel must not give focus
-        widget->installEventFilter(this);
+    for (QComboBox* const combo : findChildren<QComboBox*>()) {
+        const int whole = combo->minimumSizeHint().width(),
+                  least = shortestText * combo->fontMetrics().averageCharWidth();
+        combo->setMinimumWidth(whole < least * 3 / 2 ? whole : least);  // short entries stay whole
     }
-}
-
-bool BoundPanel::eventFilter(QObject* watched, QEvent* event)
-{
-    if (event->type() != QEvent::Wheel || static_cast<QWidget*>(watched)->hasFocus())
-        return DlgConvertPanel::eventFilter(watched, event);
-    event->ignore();
-    return true;
+    leaveWheelToPage(this);
 }
 
 void BoundPanel::name(QSlider* slider, const QAbstractSpinBox* box, QToolButton* reset)

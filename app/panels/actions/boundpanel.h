@@ -56,7 +56,6 @@ private:
     };
 
     bool event(QEvent* event) override;
-    bool eventFilter(QObject* watched, QEvent* event) override;
     void fitIntoList();
     void reportSwitch(const std::vector<QAbstractButton*>& buttons);
     void name(QSlider* slider, const QAbstractSpinBox* box, QToolButton* reset);

@@ -7,12 +7,14 @@
 #include <QToolButton>
 
 #include "app/panels/widgets/comborow.h"
+#include "app/panels/widgets/droppedpath.h"
 
 MyFolderComboEdit::MyFolderComboEdit(QWidget* parent) : QWidget(parent), m_combo(new QComboBox)
 {
     auto* const button = new QToolButton;
     button->setText("...");
     layOutComboRow(this, m_combo, button, tr("Browse"));
+    takeDroppedPath(m_combo->lineEdit());
     connect(button, &QToolButton::clicked, this, [this] { onButton(); });
     connect(m_combo, QOverload<int>::of(&QComboBox::currentIndexChanged), this,
             &MyFolderComboEdit::onIndexChanged);

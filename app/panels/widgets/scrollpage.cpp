@@ -1,8 +1,15 @@
 #include "app/panels/widgets/scrollpage.h"
 
+#include <QAbstractSpinBox>
+#include <QComboBox>
+#include <QDialog>
+#include <QDialogButtonBox>
 #include <QEvent>
 #include <QGridLayout>
+#include <QScreen>
 #include <QScrollArea>
+#include <QScrollBar>
+#include <QSlider>
 #include <utility>
 #include <vector>
 
@@ -48,7 +55,33 @@ private:
     int m_columns = 2, m_widthForTwo = 0;
 };
 
+class WheelFilter : public QObject {
+public:
+    using QObject::QObject;
+
+private:
+    bool eventFilter(QObject* field, QEvent* event) override
+    {
+        if (event->type() != QEvent::Wheel || static_cast<QWidget*>(field)->hasFocus())
+            return false;
+        event->ignore();
+        return true;
+    }
+};
+
 }  // namespace
+
+void leaveWheelToPage(QWidget* page)
+{
+    auto* const filter = new WheelFilter(page);
+    for (QWidget* const field : page->findChildren<QWidget*>()) {
+        if (!qobject_cast<QComboBox*>(field) && !qobject_cast<QAbstractSpinBox*>(field) &&
+            !qobject_cast<QSlider*>(field))
+            continue;
+        field->setFocusPolicy(Qt::StrongFocus);  // the wheel must not give focus
+        field->installEventFilter(filter);
+    }
+}
 
 QScrollArea* makeScrollable(QWidget* page)
 {
@@ -64,10 +97,30 @@ QScrollArea* makeScrollable(QWidget* page)
     area->setWidget(content);
     content->setAutoFillBackground(false);
     area->viewport()->setAutoFillBackground(false);
+    leaveWheelToPage(content);
     return area;
 }
 
 void foldWhenNarrow(QGridLayout* boxes, QScrollArea* area)
 {
     new FoldingColumns(boxes, area);
+}
+
+void scrollOnLowScreen(QDialog* dialog)
+{
+    const int titleBar = 2 * dialog->fontMetrics().height();
+    const int room = dialog->screen()->availableSize().height() - titleBar;
+    const QSize needed = dialog->minimumSizeHint();
+    if (needed.height() <= room)
+        return;
+    auto* const buttons = dialog->findChild<QDialogButtonBox*>();
+    const QMargins margins = dialog->layout()->contentsMargins();
+    dialog->layout()->removeWidget(buttons);
+    QScrollArea* const area = makeScrollable(dialog);
+    area->setMinimumWidth(needed.width() + area->verticalScrollBar()->sizeHint().width());
+    auto* const row = new QHBoxLayout;
+    row->setContentsMargins(margins);
+    row->addWidget(buttons);
+    static_cast<QVBoxLayout*>(dialog->layout())->addLayout(row);
+    dialog->setMaximumHeight(room);
 }

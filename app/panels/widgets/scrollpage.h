@@ -1,6 +1,7 @@
 // For pages that are higher than a small screen.
 #pragma once
 
+class QDialog;
 class QGridLayout;
 class QScrollArea;
 class QWidget;
@@ -9,5 +10,11 @@ class QWidget;
 // set.
 QScrollArea* makeScrollable(QWidget* page);
 
+// The mouse wheel scrolls the page, and changes none of the fields that pass under the pointer.
+void leaveWheelToPage(QWidget* page);
+
 // Puts boxes that lie in two columns below each other while the area is too narrow for both columns.
 void foldWhenNarrow(QGridLayout* boxes, QScrollArea* area);
+
+// For a dialog that is about to open: on a screen that is too low for it, all above its buttons scrolls.
+void scrollOnLowScreen(QDialog* dialog);

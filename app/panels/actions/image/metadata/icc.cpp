@@ -1,6 +1,7 @@
 #include <QFileDialog>
 
 #include "app/panels/actions/boundpanel.h"
+#include "app/panels/widgets/droppedpath.h"
 #include "ui_icc.h"
 
 namespace {
@@ -15,6 +16,8 @@ public:
         bind("rendering", m_ui.cbRendering);
         bind("ignore_embedded", m_ui.cbEmbedded);
         bind("black_compensation", m_ui.cbBlack);
+        takeDroppedPath(m_ui.leInput);
+        takeDroppedPath(m_ui.leOutput);
         connect(m_ui.tbInput, &QToolButton::clicked, this, &DlgConvertICC::onInput);
         connect(m_ui.tbOutput, &QToolButton::clicked, this, &DlgConvertICC::onOutput);
     }

@@ -10,6 +10,7 @@
 #include "app/core/settings/tvksettings.h"
 #include "app/core/singleton.h"
 #include "app/panels/actions/boundpanel.h"
+#include "app/panels/widgets/droppedpath.h"
 #include "ui_mask.h"
 
 namespace {
@@ -92,6 +93,7 @@ public:
         bind("blur", m_ui.cbBlur);
         bind("stretch", m_ui.rbStretch, m_ui.rbRepeat);
         bind("usealpha", m_ui.cbAlpha);
+        takeDroppedPath(m_ui.leFilename);
         connect(m_ui.tbFilename, &QToolButton::clicked, this, &DlgConvertMask::onPathname);
         connect(m_ui.leFilename, &QLineEdit::editingFinished, this, &DlgConvertMask::updatePreview);
         addMenu();

@@ -1,0 +1,43 @@
+#include "app/platform/endsignals.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <QApplication>
+#include <QSocketNotifier>
+#include <cerrno>
+#include <csignal>
+
+namespace {
+
+int ends[2];  // of a pipe, as a signal handler may do little else than write
+
+void tellWindow(int)
+{
+    const int error = errno;
+    [[maybe_unused]] const ssize_t written = write(ends[1], "", 1);
+    errno = error;
+}
+
+}  // namespace
+
+void closeWindowsOnEndSignals()
+{
+    if (pipe2(ends, O_CLOEXEC | O_NONBLOCK) != 0)
+        return;
+    auto* const notifier = new QSocketNotifier(ends[0], QSocketNotifier::Read, qApp);
+    QObject::connect(notifier, &QSocketNotifier::activated, qApp, [notifier] {
+        notifier->setEnabled(false);
+        QApplication::closeAllWindows();
+    });
+
+    for (const int signal : {SIGTERM, SIGHUP, SIGINT}) {
+        struct sigaction action = {};
+        sigaction(signal, nullptr, &action);
+        if (action.sa_handler == SIG_IGN)  // by nohup
+            continue;
+        action.sa_handler = tellWindow;
+        action.sa_flags = SA_RESTART | int(SA_RESETHAND);
+        sigaction(signal, &action, nullptr);
+    }
+}
