@@ -1,5 +1,6 @@
 #include "app/filelist/filelistwidget.h"
 
+#include <QDir>
 #include <QFileDialog>
 #include <QSettings>
 #include <QStandardPaths>
@@ -119,9 +120,15 @@ void FileListWidget::setExtended(bool extended)
     ui->labelDrag->setVisible(!extended);
 }
 
+// A dialog would take the name of a missing folder for that of the file to open.
+QString FileListWidget::startFolder() const
+{
+    return QDir(m_folder).exists() ? m_folder : QDir::homePath();
+}
+
 void FileListWidget::onAddFiles()
 {
-    const QStringList paths = getOpenImageFilenames(this, m_folder);
+    const QStringList paths = getOpenImageFilenames(this, startFolder());
     if (paths.isEmpty())
         return;
     m_folder = folderOf(paths.first());
@@ -130,7 +137,7 @@ void FileListWidget::onAddFiles()
 
 void FileListWidget::onAddFolder()
 {
-    const QString folder = QFileDialog::getExistingDirectory(this, tr("Choose a directory"), m_folder);
+    const QString folder = QFileDialog::getExistingDirectory(this, tr("Choose a directory"), startFolder());
     if (!folder.isEmpty())
         model()->addPictures({folder});
 }

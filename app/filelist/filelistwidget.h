@@ -37,6 +37,7 @@ public slots:
     void removeSelectedFiles();
 
 private:
+    QString startFolder() const;
     void onAddFiles();
     void onAddFolder();
     void onChangeMode();

@@ -1,6 +1,7 @@
 // The input page, driven through the window's own events.
 #include <QAbstractButton>
 #include <QDrag>
+#include <QFileDialog>
 #include <QLineEdit>
 #include <QMimeData>
 #include <QScrollBar>
@@ -19,6 +20,7 @@
 #include "libtvk/api/formats.h"
 #include "tests/app/filelist/files.h"
 #include "tests/app/support/program.h"
+#include "tests/app/support/widgets.h"
 
 namespace {
 
@@ -455,6 +457,20 @@ TEST_F(ListViews, SwitchViewsAndKeepThem)
     EXPECT_EQ(other.view()->itemModel()->sortOrder(), Qt::DescendingOrder);
     store().remove("list_header");
     store().remove("list_mode");
+}
+
+TEST_F(ListViews, FileDialogsBeginAtHomeWhenTheirFolderIsMissing)
+{
+    m_page.setPathname(path("missing"));
+    for (const char* const name : {"pbAddFiles", "pbAddFolder"}) {
+        QString begin;
+        onDialog([&](QWidget* dialog) {
+            begin = static_cast<QFileDialog*>(dialog)->directory().path();
+            dialog->close();
+        });
+        m_page.findChild<QAbstractButton*>(name)->click();
+        EXPECT_EQ(begin, QDir::homePath()) << name;
+    }
 }
 
 TEST_F(ListViews, HeaderStateOfThumbnails)
