@@ -11,6 +11,7 @@
 #include "app/output/photoservices/dlgpicasasettings.h"
 #include "app/panels/widgets/comboitems.h"
 #include "app/panels/widgets/combolabel.h"
+#include "app/panels/widgets/droppedpath.h"
 #include "app/panels/widgets/scrollpage.h"
 #include "ui_dlgconvert.h"
 
@@ -40,6 +41,7 @@ OutputForm::OutputForm(const Ui::DlgConvertClass& form, QWidget* window)
             &OutputForm::onOutputIndexChanged);
     connect(ui->rbDstFolder, &QRadioButton::toggled, this, &OutputForm::updateFolderOptions);
     connect(ui->cbKeepFolder, &QCheckBox::toggled, this, &OutputForm::updateFolderOptions);
+    takeDroppedPath(ui->leZIPFile);
     connect(ui->tbZIPFile, &QToolButton::clicked, this, &OutputForm::onZIPFile);
     connect(ui->tbFtpSettings, &QToolButton::clicked, this, &OutputForm::onFtpSettings);
     connect(ui->tbPicasaSettings, &QToolButton::clicked, this, &OutputForm::onPicasaSettings);
