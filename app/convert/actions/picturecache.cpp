@@ -4,6 +4,7 @@
 #include <QFileInfo>
 #include <QMutex>
 #include <list>
+#include <mutex>
 #include <tuple>
 
 #include "app/convert/cancelonstop.h"
@@ -88,7 +89,12 @@ Bitmap load(const QString& path, const std::atomic<bool>* stop)
 Bitmap cachedPicture(const QString& path, const std::atomic<bool>* stop)
 {
     const Key key = keyOf(path, {});
-    const QMutexLocker lock(&cache().lock);
+    const int patience = 50;
+    while (!cache().lock.tryLock(patience)) {  // the preview may be loading a slow picture
+        if (stop && *stop)
+            return {};
+    }
+    const std::unique_lock lock(cache().lock, std::adopt_lock);
     const Bitmap found = cache().find(key);
     return found.isNull() ? cache().add(key, load(path, stop)) : found;
 }

@@ -4,6 +4,7 @@
 #include <QCheckBox>
 #include <QEventLoop>
 #include <QSlider>
+#include <QStandardPaths>
 #include <QTemporaryDir>
 #include <cstring>
 #include <future>
@@ -482,6 +483,33 @@ TEST(PictureCache, LoadsAFileOnceUntilItChanges)
     EXPECT_TRUE(cachedPicture(path, "copy", copy).isNull());
     QFile::rename(pictureFile(rgb.make(40, 30)), path);
     EXPECT_EQ(cachedPicture(path, "copy", copy).width(), 40);
+}
+
+// As the preview shows the run's watermark.
+TEST(PictureCache, StopDoesNotWaitForAPictureThatAnotherThreadLoads)
+{
+    if (QStandardPaths::findExecutable("rsvg-convert").isEmpty())
+        GTEST_SKIP() << "rsvg-convert is not installed";
+    QByteArray slow =
+        "<svg xmlns='http://www.w3.org/2000/svg' xmlns:x='http://www.w3.org/1999/xlink' width='400' "
+        "height='400'><defs><circle id='a0' r='390' opacity='.5'/>";
+    for (int level = 1; level < 7; ++level)
+        slow += QString("<g id='a%1'>").arg(level).toUtf8() +
+                QString("<use x:href='#a%1'/>").arg(level - 1).toUtf8().repeated(8) + "</g>";
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("slow.svg");
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write(slow + "</defs><use x:href='#a6'/></svg>");
+    file.close();
+
+    std::atomic<bool> endsPreview{false};
+    const std::atomic<bool> endsRun{true};
+    const auto preview = std::async(std::launch::async, [&] { return cachedPicture(path, &endsPreview); });
+    ASSERT_EQ(preview.wait_for(std::chrono::milliseconds(300)), std::future_status::timeout);
+    EXPECT_TRUE(cachedPicture(path, &endsRun).isNull());
+    EXPECT_EQ(preview.wait_for(std::chrono::seconds(0)), std::future_status::timeout);
+    endsPreview = true;
 }
 
 }  // namespace
