@@ -320,6 +320,14 @@ TEST_F(Dialogs, KeepTheirButtonsOnALowScreen)
     EXPECT_FALSE(buttons->visibleRegion().isEmpty());
 }
 
+TEST_F(Dialogs, ShrinkToALowScreen)
+{
+    QDialog dialog;
+    dialog.resize(100, 2 * dialog.screen()->size().height());
+    scrollOnLowScreen(&dialog);
+    EXPECT_LT(dialog.height(), dialog.screen()->size().height());
+}
+
 TEST_F(Dialogs, CloseWhenTheSessionEnds)
 {
     closeWindowsOnEndSignals();

@@ -110,6 +110,8 @@ void scrollOnLowScreen(QDialog* dialog)
 {
     const int titleBar = 2 * dialog->fontMetrics().height();
     const int room = dialog->screen()->availableSize().height() - titleBar;
+    if (dialog->testAttribute(Qt::WA_Resized) && dialog->height() > room)  // as on an earlier, larger screen
+        dialog->resize(dialog->width(), room);
     const QSize needed = dialog->minimumSizeHint();
     if (needed.height() <= room)
         return;
