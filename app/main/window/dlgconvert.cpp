@@ -55,6 +55,8 @@ DlgConvert::DlgConvert(QWidget* parent)
     setupAbout();
     setupPreview();
     loadDefaults();
+    // Otherwise the first field of the chosen page may get the focus, and turn with the mouse wheel.
+    ui->tabWidget->tabBar()->setFocusPolicy(Qt::WheelFocus);
     connect(ui->tabWidget, &QTabWidget::currentChanged, this, &DlgConvert::onTabIndexChanged);
     connect(ui->pbClose, &QPushButton::clicked, this, &DlgConvert::rejected);
 }

@@ -90,6 +90,14 @@ TEST_F(Settings, OfTheOutputNeedNoWideWindow)
     }
 }
 
+TEST_F(Settings, HaveNoFocusUntilTheUserChoosesOne)
+{
+    open(DlgConvert::OutputPage);
+    ui->cbFormat->setFocus();
+    open(DlgConvert::SettingsPage);
+    EXPECT_EQ(QApplication::focusWidget(), ui->tabWidget->tabBar());
+}
+
 TEST_F(Settings, ComeBackFromAScript)
 {
     setUpJob();
