@@ -61,10 +61,11 @@ public:
     {
         // Such as "oplus_32", "PIC00499.JPG", {"mirror":false} and "filter: 0; touch: (-1.0, -1.0);".
         static const QRegularExpression note(
-            "^([a-z]+_\\d+|[A-Z]+\\d+\\.JPG|\\{\"\\w+\":.*\\}|filter: \\d+; .*)$");
+            "^(oplus_\\d+|[A-Z]+\\d+\\.JPG|\\{\"\\w+\":.*\\}|filter: \\d+; .*)$");
         if (note.match(text).hasMatch())
             return true;
-        const QStringList generic = {"digital", "still", "camera", "dsc", "pictures", "image", "jpeg"};
+        const QStringList generic = {"digital", "still",    "camera", "dsc",
+                                     "picture", "pictures", "image",  "jpeg"};
         bool namesCamera = false;
         for (const QString& word : words(text)) {
             const bool isName = m_camera.contains(word);

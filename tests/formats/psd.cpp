@@ -280,6 +280,7 @@ TEST(Psd, PutsLayersTogetherWhereTheMergedPictureIsMissing)
     const Layer paper = {0, 0, 2, 1, {{0, raw + bytes({100, 100})}}},
                 ink = {1, 0, 1, 1, {alpha(255), grey(0)}}, groupEnd = {0, 0, 0, 0, {}, shown, section(3)};
     const Layer grey51 = {0, 0, 2, 1, {{0, raw + bytes({51, 51})}}, multiplied};
+    const Layer turned = {0, 0, 2, 1, {{0, raw + bytes({51, 51})}}, " lum" + bytes({255, 0, 0, 0})};
     Layer faintInk = ink, hiddenInk = ink, shadowedInk = ink, burningInk = ink, clippedInk = paper,
           maskedInk = grey51;
     const Layer textToDraw = {0, 0, 0, 0, {}, shown, "8BIMTySh" + sized("words")};
@@ -309,6 +310,11 @@ TEST(Psd, PutsLayersTogetherWhereTheMergedPictureIsMissing)
          {100, 100, 100, 255},
          {100, 100, 100, 255}},
         {"multiplied", {paper, grey51}, tvkTypeRgb, {20, 20, 20, 255}, {20, 20, 20, 255}},
+        {"multiplied, in letters from a PC",
+         {paper, turned},
+         tvkTypeRgb,
+         {20, 20, 20, 255},
+         {20, 20, 20, 255}},
         {"masked on the right", {paper, maskedInk}, tvkTypeRgb, {20, 20, 20, 255}, {100, 100, 100, 255}},
         {"clipped to the lower one", {ink, clippedInk}, tvkTypeRgba, {0, 0, 0, 0}, {100, 100, 100, 255}},
         {"multiplied inside a faint group",

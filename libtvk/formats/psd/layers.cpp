@@ -44,6 +44,9 @@ bool readLayer(_tvk_iostream_* stream, bool large, PsdLayer* layer)
     const int hidden = 2;
     const bool found = in.be32() == be32Of("8BIM");
     layer->blending = in.be32();
+    // Some programs write the letters backwards.
+    if (const uint32_t turned = __builtin_bswap32(layer->blending); tvkBlendsAsPsd(turned))
+        layer->blending = turned;
     layer->opacity = in.u8();
     layer->isClipped = in.u8();
     layer->isHidden = in.u8() & hidden;

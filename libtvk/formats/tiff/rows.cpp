@@ -33,6 +33,9 @@ public:
             eachPiece(&PageReader::findLevels);
         if (!m_tiff.StackFlag && isPhotograph(m_levels))
             m_levels = {};
+        // What was measured can't be told from the stretched levels.
+        if (m_levels.low < m_levels.high)
+            m_context->PictureFlags |= tvkPictureHoldsMore;
         const short result = eachPiece(&PageReader::TiffPutRows);
         if (m_blocks.damaged())
             m_context->PictureFlags |= tvkPictureIncomplete;
@@ -48,8 +51,8 @@ private:
         const bool fine = m_samples.bits == 16 || (m_samples.bits == 32 && m_samples.isFloat);
         if (!fine || m_tiff.Compression != TiffUncompressed || m_tiff.SamplesPerPixel > 1)
             return false;
-        return m_tiff.StackFlag ||
-               (m_tiff.Photometric == TiffBlackIsZero && !m_tiff.TileWidth && !m_tiff.MaxSampleValue);
+        return m_tiff.StackFlag || (m_tiff.Photometric == TiffBlackIsZero && !m_tiff.TileWidth &&
+                                    !m_tiff.MaxSampleValue && !m_tiff.HasProfile);
     }
 
     // A scan or photograph uses much of the range, and keeps its tones.

@@ -59,6 +59,7 @@ void readBits(const TiffDirectory& directory, _tiff_state* tiff)
         int(directory.number(TiffSamplesPerPixel, std::max(uint32_t(bits.size()), 1u)) & 0xFFFF);
     tiff->SampleFormat = int(directory.number(TiffSampleFormat, 1));
     tiff->MaxSampleValue = directory.number(TiffMaxSampleValue, 0);
+    tiff->HasProfile = directory.find(TiffIccProfile);
     tiff->ExtraSamples = directory.numbers(TiffExtraSamples, size_t(tiff->SamplesPerPixel));
 }
 

@@ -11,6 +11,7 @@ struct _tiff_state {
     int Width, Height;
     int BitsPerSample, SamplesPerPixel, SampleFormat;
     uint32_t MaxSampleValue;  // 0 when absent
+    bool HasProfile;          // which says what the tones are
     std::vector<uint32_t> ExtraSamples;
     int PlanarConfiguration, FillOrder, Predictor, T4Options;
     uint32_t Compression, Photometric;

@@ -20,9 +20,10 @@ std::vector<Colour> greys(const std::vector<int>& levels)
     return colours;
 }
 
-ReaderCase reader(const char* what, const Bytes& file, int type, int width, const std::vector<Colour>& pixels)
+ReaderCase reader(const char* what, const Bytes& file, int type, int width, const std::vector<Colour>& pixels,
+                  uint32_t flags = 0)
 {
-    return {"tiff", what, file, type, width, int(pixels.size()) / width, pixels};
+    return {"tiff", what, file, type, width, int(pixels.size()) / width, pixels, false, flags};
 }
 
 // "#" is black.
@@ -132,9 +133,12 @@ const CaseRows rows(
                file({2, 1, 16}, Bytes("\xFF\3\4\2", 4), {{TiffMaxSampleValue, Short, {1023}}}), tvkTypeGrey,
                2, greys({255, 129})),
         reader("16 bits with all their contrast", file({3, 1, 16}, Bytes("\0\1\200\1\0\2", 6)), tvkTypeGrey,
-               3, greys({0, 127, 255})),
+               3, greys({0, 127, 255}), tvkPictureHoldsMore),
         reader("16 bits of a scan, which keeps its tones", file({3, 1, 16}, Bytes("\0\x20\0\x80\0\xE0", 6)),
                tvkTypeGrey, 3, greys({0x20, 0x80, 0xE0})),
+        reader("16 bits of a dark photograph",
+               file({3, 1, 16}, Bytes("\0\x10\0\x18\0\x20", 6), {{TiffIccProfile, "profile", Undefined}}),
+               tvkTypeGrey, 3, greys({0x10, 0x18, 0x20})),
         reader("floats of a photograph", file({2, 1, 32}, Bytes("\0\0\x80\x3E\0\0\x40\x3F", 8), {floats}),
                tvkTypeGrey, 2, greys({63, 191})),
         reader("floats, Deflate with predictor",
