@@ -15,7 +15,6 @@
 #include "libtvk/api/formats.h"
 #include "libtvk/api/library.h"
 #include "libtvk/core/formattable.h"
-#include "libtvk/core/metadata/namedtexts.h"
 
 namespace {
 

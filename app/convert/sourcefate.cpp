@@ -8,7 +8,6 @@
 #include "app/meta/describedpicture.h"
 #include "app/platform/trash.h"
 #include "libtvk/api/formats.h"
-#include "libtvk/core/metadata/namedtexts.h"
 #include "libtvk/core/module.h"
 
 namespace {

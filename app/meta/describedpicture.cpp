@@ -9,12 +9,10 @@
 #include "app/meta/iptc/iptcfields.h"
 #include "app/meta/iptc/iptchelper.h"
 #include "app/meta/xmp/xmpmeta.h"
-#include "libtvk/core/exif/exif.h"
+#include "libtvk/core/exif/walk.h"
 #include "libtvk/core/metadata/namedtexts.h"
 
 namespace {
-
-const int exifCaption = 0x10E;
 
 // The other fields note how programs and agencies have handled the picture.
 bool isAboutPicture(const IptcField& field)
@@ -53,7 +51,7 @@ QStringList words(const QString& text)
 class CameraTexts {
 public:
     explicit CameraTexts(const _tvk_metadatentry* list)
-        : m_camera(words(exifText(list, 0x10F) + ' ' + exifText(list, 0x110) + " Exif"))
+        : m_camera(words(exifText(list, ExifMake) + ' ' + exifText(list, ExifModel) + " Exif"))
     {
     }
 
@@ -149,7 +147,7 @@ bool describesPictureInExif(const _tvk_metadatentry* list)
     const int comment = 0x9286;
     const int windowsTitle = 0x9C9B, windowsComment = 0x9C9C, windowsKeywords = 0x9C9E,
               windowsSubject = 0x9C9F;
-    const int tags[] = {exifCaption, comment, windowsTitle, windowsComment, windowsKeywords, windowsSubject};
+    const int tags[] = {ExifCaption, comment, windowsTitle, windowsComment, windowsKeywords, windowsSubject};
     const CameraTexts camera(list);
     return std::any_of(std::begin(tags), std::end(tags), [&](int tag) {
         const QString text = exifText(list, tag);
@@ -219,10 +217,7 @@ void moveTextsToXmp(_tvk_metadatentry*& list, bool takesXmp)
 
 void copyCommentToXmp(_tvk_metadatentry*& list, const QString& comment)
 {
-    char* const caption = EXIFSearch(list, tvkExifIfd0, exifCaption);
-    const bool isThere = comment.trimmed().isEmpty() || isSameText(QString::fromUtf8(caption), comment);
-    free(caption);
-    if (isThere)
+    if (comment.trimmed().isEmpty() || isSameText(exifText(list, ExifCaption), comment))
         return;
     XmpMeta xmp(list);
     if (carry(xmp, "exif.UserComment", comment))

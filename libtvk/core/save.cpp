@@ -5,7 +5,6 @@
 #include "libtvk/core/exceptions.h"
 #include "libtvk/core/formattable.h"
 #include "libtvk/core/metadata/containerblocks.h"
-#include "libtvk/core/metadata/namedtexts.h"
 #include "libtvk/core/plainlocale.h"
 
 struct tvkPageFile {

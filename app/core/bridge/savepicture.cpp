@@ -20,7 +20,6 @@
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/core/formattable.h"
 #include "libtvk/core/metadata/extendedxmp.h"
-#include "libtvk/core/metadata/namedtexts.h"
 #include "libtvk/formats/jpeg/memory.h"
 
 namespace {

@@ -21,6 +21,7 @@ enum ExifTag {
     ExifCompression = 259,
     ExifCaption = 270,
     ExifMake = 271,
+    ExifModel = 272,
     ExifStripOffsets = 273,
     ExifOrientation = 274,
     ExifStripByteCounts = 279,

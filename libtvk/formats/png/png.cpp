@@ -2,7 +2,6 @@
 // files are unpacked here.
 #include <algorithm>
 
-#include "libtvk/core/metadata/namedtexts.h"
 #include "libtvk/core/rows/bombs.h"
 #include "libtvk/core/rows/palettes.h"
 #include "libtvk/core/rows/wholepicture.h"
