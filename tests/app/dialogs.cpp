@@ -328,7 +328,7 @@ TEST_F(Dialogs, ShrinkToALowScreen)
     EXPECT_LT(dialog.height(), dialog.screen()->size().height());
 }
 
-TEST_F(Dialogs, CloseWhenTheSessionEnds)
+TEST_F(Dialogs, CloseAtLogout)
 {
     closeWindowsOnEndSignals();
     QDialog window, question(&window);
