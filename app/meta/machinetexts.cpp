@@ -57,7 +57,8 @@ bool MachineTexts::hold(const QString& whole) const
     // Such as "oplus_32", "PIC00499.JPG", {"mirror":false} and "filter: 0; touch: (-1.0, -1.0);".
     static const QRegularExpression note(
         "^(oplus_\\d+|[A-Z]+\\d+\\.JPG|\\{\"\\w+\":.{0,200}\\}|filter: \\d+; .*)$");
-    if (!matches(word, text) || matches(value, text) || matches(note, text) || isSignature(text))
+    const bool isBinary = std::any_of(text.begin(), text.end(), [](QChar c) { return c < ' '; });
+    if (isBinary || !matches(word, text) || matches(value, text) || matches(note, text) || isSignature(text))
         return true;
     const QStringList generic = {"digital", "still", "camera", "dsc", "picture", "pictures", "image", "jpeg"};
     bool namesCamera = false;
@@ -89,7 +90,7 @@ bool MachineTexts::holdProperty(const QString& name, const QString& text) const
         R"(xmp:(?!Label|Nickname)|xmpMM:|xmpNote:|xmpTPg:|xmpG|xmpDM:(?!logComment|shot)|st[A-Z]\w+:|)"
         R"(crs:|crd:|crlcp:|crss:|photoshop:(ColorMode|ICC|Legacy|History|Text|Document|Sidecar|Embedded|DateC|Urg)|)"
         R"(dc:(format|date|type|identifier|language)|mwg-rs:(?!Name|Description)|MPRI:|MPReg:(?!PersonDisplayName)|)"
-        R"(MicrosoftPhoto2?:(?!LastKeyword)|pdf:(?!Keywords)|pdfx:|illustrator:|apple-fi:|hdrgm:|HDRGainMap:|)"
+        R"(MicrosoftPhoto2?:(?!LastKeyword)|pdf:(?!Keywords)|pdfx:|illustrator:|apple-fi:|darktable:|hdrgm:|HDRGainMap:|)"
         R"(G[A-Z]\w+:|Container:|Item:|Device:|Camera:|drone|xml:|rdf:))");
     return matches(notes, name) || hold(text);
 }

@@ -12,7 +12,7 @@ public:
     // file's first path. Programs copy it into the other kinds of metadata.
     explicit MachineTexts(const _tvk_metadatentry* list);
 
-    // True also for numbers and the like, which are no words.
+    // True also for numbers, binary data and the like, which are no words.
     bool hold(const QString& text) const;
     // For the texts of a PNG file, which have a key.
     bool holdNamed(const QString& key, const QString& text) const;
