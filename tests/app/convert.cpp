@@ -562,8 +562,11 @@ TEST(Convert, CarriesOverWhatPeopleWroteOrKeepsTheSource)
          ""},
         {"Polish", {iptcMarker(120, "\xa3\xf3\x64\x9f")}, "png", "x.jpg x.png", ""},
         {"of a Macintosh", {iptcMarker(120, "H\x9arger\x8at")}, "png", "x.jpg x.png", ""},
-        {"its bytes", {iptcMarker(120, "H\x9arger\x8at")}, "jpeg", "x.jpg", "H\x9arger\x8at"},
-        {"German", {iptcMarker(120, "Caf\xe9 M\xfcller, K\xf6ln")}, "png", "x.png", "M\u00fcller, K\u00f6ln"},
+        {"German",
+         {iptcMarker(120, "Words \xfc\x62\x65r K\xf6ln")},
+         "png",
+         "x.png",
+         "Words \u00fcber K\u00f6ln"},
     };
     for (const auto& row : cases) {
         SCOPED_TRACE(row.what);

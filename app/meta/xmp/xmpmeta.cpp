@@ -75,6 +75,7 @@ bool XmpMeta::initStatic()
         {"http://ns.pexolt.com/qndrl/1.0/", "qndrl"},
         {"http://cipa.jp/exif/1.0/", "exifEX"},
         {"http://ns.adobe.com/lightroom/1.0/", "lr"},
+        {"http://www.metadataworkinggroup.com/schemas/regions/", "mwg-rs"},
         {"http://ns.microsoft.com/photo/1.0", "MicrosoftPhoto"},
         {"http://ns.microsoft.com/photo/1.0/", "MicrosoftPhoto2"},  // some programs write it so
         {"http://ns.microsoft.com/photo/1.2/", "MP"},
