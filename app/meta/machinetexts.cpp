@@ -23,11 +23,10 @@ bool matches(const QRegularExpression& pattern, const QString& text)
 bool isSignature(const QString& text)
 {
     static const QRegularExpression signature(
-        R"(^(file )?(created|made|generated|written|edited|processed|compressed|converted|optimi[sz]ed|encoded|)"
-        R"(resized|exported|produced|saved|rendered) (with|by|using|on|in|for) (\S+\s*){1,8}$|)"
-        R"(\b(jpeg|digital|software|imaging|systems|technologies|library|encoder|photoshop|inc\.) )"
-        R"(.*(\bv?\d+[.,]\d|imaging)|)"
-        R"(^(creator: |lavc\d|applemark|lead technologies|acd systems|u-?lead systems|intel\(r\) jpeg|xv \d|)"
+        R"(^(file )?(created|made|written|edited|processed|saved|exported|rendered) (with|using) |)"
+        R"(^(generated|compressed|converted|optimi[sz]ed|encoded|resized) (with|using|by) |)"
+        R"(^(resized|edited) on http|\b(jpeg|software|library|encoder)\b.*\b(version|v)[ .\[]*\d|)"
+        R"(^(file written by |creator: |processed by ebay|lavc\d|applemark|lead technologies|acd systems|u-?lead systems|intel\(r\) jpeg|xv \d|)"
         R"(handmade software|jpeg encoder copyright|screenshot$|screen capture$|untitled$|<untitled>$))",
         QRegularExpression::CaseInsensitiveOption);
     return matches(signature, text);

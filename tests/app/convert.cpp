@@ -550,6 +550,7 @@ TEST(Convert, CarriesOverWhatPeopleWroteOrKeepsTheSource)
         {"its place in XMP", {{0xE1, faceXmp("")}, {0xFE, "Words"}}, "webp", "x.webp", "Words"},
         {"no place for a comment", {{0xFE, "Granny in Rome"}}, "bmp", "x.bmp x.jpg", ""},
         {"a program's comment", {{0xFE, "Created with GIMP"}}, "bmp", "x.bmp", ""},
+        {"a person's", {{0xFE, "Edited by Anna, 12.5.1998"}}, "bmp", "x.bmp x.jpg", ""},
         {"a library's", {{0xFE, "CREATOR: gd-jpeg v1.0 (using IJG JPEG v80)"}}, "bmp", "x.bmp", ""},
         {"a face's name", {{0xE1, faceXmp("r:Name='Anna' r:Type='Face'")}}, "bmp", "x.bmp x.jpg", ""},
         {"a face without", {{0xE1, faceXmp("r:Type='Face'")}}, "bmp", "x.bmp", ""},
