@@ -26,7 +26,8 @@ bool isSignature(const QString& text)
         R"(^(file )?(created|made|written|edited|processed|saved|exported|rendered) (with|using) |)"
         R"(^(generated|compressed|converted|optimi[sz]ed|encoded|resized) (with|using|by) |)"
         R"(^(resized|edited) on http|\b(jpeg|software|library|encoder)\b.*\b(version|v)[ .\[]*\d|)"
-        R"(^(file written by |creator: |processed by ebay|lavc\d|applemark|lead technologies|acd systems|u-?lead systems|intel\(r\) jpeg|xv \d|)"
+        R"(^(file written by |creator: |processed by ebay|lavc\d|applemark|lead technologies|)"
+        R"(acd systems|u-?lead systems|intel\(r\) jpeg|xv \d|)"
         R"(handmade software|jpeg encoder copyright|screenshot$|screen capture$|untitled$|<untitled>$))",
         QRegularExpression::CaseInsensitiveOption);
     return matches(signature, text);
@@ -50,7 +51,8 @@ bool MachineTexts::hold(const QString& whole) const
     static const QRegularExpression word(R"((?<![^\W_])(\p{L}{2,}|\p{Lo})(?![^\W_]))",
                                          QRegularExpression::UseUnicodePropertiesOption);
     static const QRegularExpression value(
-        R"(^(true|false|yes|no|none|unknown|default|\w+:[\w:.-]{16,}|[\da-fA-F-]{16,}|(image|video|audio|application)/\S+|)"
+        R"(^(true|false|yes|no|none|unknown|default|\w+:[\w:.-]{16,}|[\da-fA-F-]{16,}|)"
+        R"((image|video|audio|application)/\S+|)"
         R"([\d:/T .-]+(am|pm|utc|gmt|z)?)$)",
         QRegularExpression::CaseInsensitiveOption);
     // Such as "oplus_32", "PIC00499.JPG", {"mirror":false} and "filter: 0; touch: (-1.0, -1.0);".
@@ -87,9 +89,12 @@ bool MachineTexts::holdProperty(const QString& name, const QString& text) const
     static const QRegularExpression notes(
         R"(^(exif:(?!UserComment)|exifEX:|aux:|tiff:(?!ImageDescription|Artist|Copyright)|)"
         R"(xmp:(?!Label|Nickname)|xmpMM:|xmpNote:|xmpTPg:|xmpG|xmpDM:(?!logComment|shot)|st[A-Z]\w+:|)"
-        R"(crs:|crd:|crlcp:|crss:|photoshop:(ColorMode|ICC|Legacy|History|Text|Document|Sidecar|Embedded|DateC|Urg)|)"
-        R"(dc:(format|date|type|identifier|language)|mwg-rs:(?!Name|Description)|MPRI:|MPReg:(?!PersonDisplayName)|)"
-        R"(MicrosoftPhoto2?:(?!LastKeyword)|pdf:(?!Keywords)|pdfx:|illustrator:|apple-fi:|darktable:|hdrgm:|HDRGainMap:|)"
+        R"(crs:|crd:|crlcp:|crss:|)"
+        R"(photoshop:(ColorMode|ICC|Legacy|History|Text|Document|Sidecar|Embedded|DateC|Urg)|)"
+        R"(dc:(format|date|type|identifier|language)|mwg-rs:(?!Name|Description)|)"
+        R"(MPRI:|MPReg:(?!PersonDisplayName)|)"
+        R"(MicrosoftPhoto2?:(?!LastKeyword)|pdf:(?!Keywords)|pdfx:|illustrator:|)"
+        R"(apple-fi:|darktable:|hdrgm:|HDRGainMap:|)"
         R"(G[A-Z]\w+:|Container:|Item:|Device:|Camera:|drone|xml:|rdf:))");
     return matches(notes, name) || hold(text);
 }
