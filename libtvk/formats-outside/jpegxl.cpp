@@ -51,6 +51,8 @@ short readPicture(const Functions& library, void* file, _ld_fileio* context)
     const int traits = library.JPEGXLloadGetTraits(file);
     if (traits & JPEGXLcmyk)
         return tvkDecline(context, "JPEG XL: CMYK is not supported !");
+    if (traits & JPEGXLtooLarge)
+        return tvkNoMemory;
     // The decoder returns the picture upright; the EXIF orientation does not apply in this format.
     context->PictureFlags |= tvkPictureOrientationDone;
     if (traits & JPEGXLholdsMore)
