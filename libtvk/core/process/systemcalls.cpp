@@ -1,5 +1,6 @@
 #include "libtvk/core/process/systemcalls.h"
 
+#include <fcntl.h>
 #include <linux/audit.h>
 #include <linux/filter.h>
 #include <linux/seccomp.h>
@@ -21,14 +22,20 @@ const uint32_t nativeCalls = AUDIT_ARCH_AARCH64;
 const uint32_t nativeCalls = 0;
 #endif
 
-// What the program is told. Many give up when they cannot set the mode or date of their own output, which
-// matters to nobody; and for a call that the kernel does not know they have another way.
-enum Answer : uint32_t { asIfDone = 0, notPermitted = EPERM, notKnown = ENOSYS };
+// What the program is told. Many give up when they cannot set the mode or date of an output that they have
+// open, which matters to nobody; and for a call that the kernel does not know they have another way.
+enum Answer : uint32_t {
+    allowed = SECCOMP_RET_ALLOW,
+    asIfDone = SECCOMP_RET_ERRNO,
+    notPermitted = SECCOMP_RET_ERRNO | EPERM,
+    notKnown = SECCOMP_RET_ERRNO | ENOSYS,
+};
 
+// The numbers of a system call: the processor's, and that of i386, whose programs run on x86-64 too.
 const uint32_t none = UINT32_MAX;
 
 const struct {
-    uint32_t number, number32;  // of the processor, and of i386, whose programs run on x86-64 too
+    uint32_t number, number32;
     Answer answer;
 } refusedCalls[] = {
     {SYS_socket, 359, notPermitted},
@@ -55,41 +62,58 @@ const struct {
     {SYS_keyctl, 288, notKnown},
 
     {SYS_fchmod, 94, asIfDone},
-    {SYS_fchmodat, 306, asIfDone},
-    {452, 452, asIfDone},  // fchmodat2
+    {SYS_fchmodat, 306, notPermitted},
+    {452, 452, notPermitted},  // fchmodat2
     {SYS_fchown, 95, asIfDone},
-    {SYS_fchownat, 298, asIfDone},
-    {SYS_setxattr, 226, asIfDone},
-    {SYS_lsetxattr, 227, asIfDone},
+    {SYS_fchownat, 298, notPermitted},
+    {SYS_setxattr, 226, notPermitted},
+    {SYS_lsetxattr, 227, notPermitted},
     {SYS_fsetxattr, 228, asIfDone},
-    {463, 463, asIfDone},  // setxattrat
-    {SYS_removexattr, 235, asIfDone},
-    {SYS_lremovexattr, 236, asIfDone},
+    {463, 463, notPermitted},  // setxattrat
+    {SYS_removexattr, 235, notPermitted},
+    {SYS_lremovexattr, 236, notPermitted},
     {SYS_fremovexattr, 237, asIfDone},
-    {466, 466, asIfDone},  // removexattrat
-    {SYS_utimensat, 320, asIfDone},
+    {466, 466, notPermitted},  // removexattrat
+    {SYS_truncate, 92, notPermitted},
+    {437, 437, notKnown},  // openat2
 #ifdef __x86_64__
-    {SYS_chmod, 15, asIfDone},
-    {SYS_chown, 182, asIfDone},
-    {SYS_lchown, 16, asIfDone},
-    {SYS_utime, 30, asIfDone},
-    {SYS_utimes, 271, asIfDone},
-    {SYS_futimesat, 299, asIfDone},
-    {none, 198, asIfDone},  // lchown32
-    {none, 207, asIfDone},  // fchown32
-    {none, 212, asIfDone},  // chown32
-    {none, 412, asIfDone},  // utimensat_time64
+    {none, 193, notPermitted},  // truncate64
+    {SYS_chmod, 15, notPermitted},
+    {SYS_chown, 182, notPermitted},
+    {SYS_lchown, 16, notPermitted},
+    {SYS_utime, 30, notPermitted},
+    {SYS_utimes, 271, notPermitted},
+    {SYS_futimesat, 299, notPermitted},
+    {none, 198, notPermitted},  // lchown32
+    {none, 207, asIfDone},      // fchown32
+    {none, 212, notPermitted},  // chown32
 #endif
 };
 
-// Allowed when their first argument is the program itself, or 0, which is it or its group.
-const struct {
-    uint32_t number, number32;
-} callsOnItself[] = {{SYS_kill, 37}, {SYS_tkill, 238}, {SYS_tgkill, 270}, {SYS_prlimit64, 340}};
+const uint32_t all = UINT32_MAX, itself = UINT32_MAX;  // stands for the program's own number
+// Before Linux 6.2 Landlock lets programs truncate what they cannot write to. Opening for neither reading nor
+// writing has both bits of the mode.
+const uint32_t opening = O_TRUNC | O_ACCMODE, emptying = O_TRUNC | O_RDONLY;
 
+// The answer depends on whether an argument has one of two values.
 const struct {
     uint32_t number, number32;
-} optionCall = {SYS_prctl, 172};
+    size_t argument;
+    uint32_t bits, values[2];
+    Answer ifEqual, otherwise;
+} judgedCalls[] = {
+    {SYS_kill, 37, 0, all, {itself, 0}, allowed, notPermitted},
+    {SYS_tkill, 238, 0, all, {itself, 0}, allowed, notPermitted},
+    {SYS_tgkill, 270, 0, all, {itself, 0}, allowed, notPermitted},
+    {SYS_prlimit64, 340, 0, all, {itself, 0}, allowed, notPermitted},
+    {SYS_prctl, 172, 0, all, {PR_SET_PDEATHSIG, PR_SET_PDEATHSIG}, notPermitted, allowed},
+    {SYS_openat, 295, 2, opening, {emptying, opening}, notPermitted, allowed},
+    {SYS_utimensat, 320, 1, all, {0, 0}, asIfDone, notPermitted},  // without a path, for an open file
+#ifdef __x86_64__
+    {SYS_open, 5, 1, opening, {emptying, opening}, notPermitted, allowed},
+    {none, 412, 1, all, {0, 0}, asIfDone, notPermitted},  // utimensat_time64
+#endif
+};
 
 class Filter {
 public:
@@ -97,34 +121,31 @@ public:
     void add(uint32_t architecture, bool is32)
     {
         load(offsetof(seccomp_data, arch));
-        step(BPF_JMP | BPF_JEQ | BPF_K, architecture, 1, 0);
+        step(BPF_JMP | BPF_JEQ, architecture, 1, 0);
         const int jump = m_size;
         step(BPF_JMP | BPF_JA, 0);
 
         load(offsetof(seccomp_data, nr));
         const uint32_t firstOfX32 = 0x40000000;
-        step(BPF_JMP | BPF_JGE | BPF_K, firstOfX32, 0, 1);
+        step(BPF_JMP | BPF_JGE, firstOfX32, 0, 1);
         answer(notKnown);
         for (const auto& call : refusedCalls) {
-            step(BPF_JMP | BPF_JEQ | BPF_K, is32 ? call.number32 : call.number, 0, 1);
+            step(BPF_JMP | BPF_JEQ, is32 ? call.number32 : call.number, 0, 1);
             answer(call.answer);
         }
-        for (const auto& call : callsOnItself) {
-            step(BPF_JMP | BPF_JEQ | BPF_K, is32 ? call.number32 : call.number, 0, 5);
-            load(offsetof(seccomp_data, args));
-            step(BPF_JMP | BPF_JEQ | BPF_K, 0, 1, 0);
-            step(BPF_JMP | BPF_JEQ | BPF_K, uint32_t(getpid()), 0, 1);
-            allow();
-            answer(notPermitted);
+        for (const auto& call : judgedCalls) {
+            step(BPF_JMP | BPF_JEQ, is32 ? call.number32 : call.number, 0, 6);
+            load(offsetof(seccomp_data, args) + call.argument * sizeof(uint64_t));
+            step(BPF_ALU | BPF_AND, call.bits);
+            step(BPF_JMP | BPF_JEQ, call.values[0] == itself ? uint32_t(getpid()) : call.values[0], 1, 0);
+            step(BPF_JMP | BPF_JEQ, call.values[1], 0, 1);
+            answer(call.ifEqual);
+            answer(call.otherwise);
         }
-        step(BPF_JMP | BPF_JEQ | BPF_K, is32 ? optionCall.number32 : optionCall.number, 0, 3);
-        load(offsetof(seccomp_data, args));
-        step(BPF_JMP | BPF_JEQ | BPF_K, PR_SET_PDEATHSIG, 0, 1);
-        answer(notPermitted);
-        allow();
+        answer(allowed);
         m_steps[jump].k = uint32_t(m_size - jump - 1);
     }
-    void answer(Answer answer) { step(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | answer); }
+    void answer(Answer answer) { step(BPF_RET, answer); }
 
     bool enter()
     {
@@ -135,12 +156,11 @@ public:
 private:
     void step(int code, uint32_t value, int ifTrue = 0, int ifFalse = 0)
     {
-        m_steps[m_size++] = {uint16_t(code), uint8_t(ifTrue), uint8_t(ifFalse), value};
+        m_steps[m_size++] = {uint16_t(code | BPF_K), uint8_t(ifTrue), uint8_t(ifFalse), value};
     }
     void load(size_t place) { step(BPF_LD | BPF_W | BPF_ABS, uint32_t(place)); }
-    void allow() { step(BPF_RET | BPF_K, SECCOMP_RET_ALLOW); }
 
-    sock_filter m_steps[300];
+    sock_filter m_steps[400];
     uint16_t m_size = 0;
 };
 

@@ -169,13 +169,15 @@ TEST_F(Programs, ReachNoOtherProcessAndChangeNoFileFromOutside)
     while (neighbour == 0)
         pause();
     install("curious",
-            "chmod 777 \"$1\"; touch -d 2001-01-01 \"$1\"; kill -9 $2; setsid -f true && exit 1\n"
+            "chmod 777 \"$1\"; touch -d 2001-01-01 \"$1\"; kill -9 $2; setsid true && exit 1\n"
+            "perl -MFcntl -e 'truncate($ARGV[0], 0); sysopen(F, $ARGV[0], O_TRUNC | 3)' \"$1\"\n"
             "perl -MSocket -e 'exit !!socket(S, AF_UNIX, SOCK_STREAM, 0)'");
     const ExchangeFolder place;
     EXPECT_EQ(Program("curious").run({other, std::to_string(neighbour)}, place, never), tvkOk);
     ASSERT_EQ(stat(other.c_str(), &after), 0);
     EXPECT_EQ(before.st_mode, after.st_mode);
     EXPECT_EQ(before.st_mtime, after.st_mtime);
+    EXPECT_EQ(before.st_size, after.st_size);
     EXPECT_EQ(waitpid(neighbour, nullptr, WNOHANG), 0);
     kill(neighbour, SIGKILL);
     waitpid(neighbour, nullptr, 0);
