@@ -87,8 +87,7 @@ TEST(JpegXl, IsNotReadWithMoreChannelsThanFitIntoMemory)
     // The header of a picture of 1500 by 1500 pixels with 75 further channels.
     const std::string file =
         "\xff\x0a\xda\x2e\x01\x57\x82" + std::string(9, '\xff') + '\x4f' + std::string(64, '\0');
-    Picture found;
-    EXPECT_EQ(tvkLoad(MemoryFile(file).path().c_str(), &found, nullptr, nullptr), tvkNoMemory);
+    EXPECT_EQ(Loaded(MemoryFile(file), "jpegxl").result, tvkNoMemory);
 }
 
 // libjxl aborts the program at some places when its runner gives up.
