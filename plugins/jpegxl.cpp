@@ -164,6 +164,10 @@ void findTraits(Reader* reader)
     const JxlBasicInfo& info = reader->info;
     if (info.have_animation || info.num_extra_channels > (info.alpha_bits ? 1u : 0u))
         reader->traits |= JPEGXLholdsMore;
+    // libjxl unpacks them all, to numbers of four bytes.
+    const double others = info.num_extra_channels - (info.alpha_bits ? 1u : 0u), mostBytes = 512 << 20;
+    if (4 * others * info.xsize * info.ysize > mostBytes)
+        reader->traits |= JPEGXLtooLarge;
     JxlExtraChannelInfo channel;
     for (size_t i = 0; i < info.num_extra_channels; ++i)
         if (!failed(JxlDecoderGetExtraChannelInfo(reader->decoder.get(), i, &channel)) &&
