@@ -13,7 +13,7 @@ build_packages=(
     libjxl-dev libsqlite3-dev
 )
 test_packages=(imagemagick libimage-exiftool-perl libjpeg-turbo-progs libpng-tools netpbm poppler-utils qpdf)
-test_packages+=(libjxl-tools locales python3 dosfstools fusefat)
+test_packages+=(libjxl-tools locales python3 dosfstools fusefat bindfs)
 test_packages+=(python3-pyftpdlib python3-aiosmtpd microsocks tinyproxy-bin openssl zip unzip zbar-tools)
 fuzz_packages=(clang libclang-rt-14-dev llvm-14)
 oldest_compiler=11
