@@ -312,7 +312,10 @@ bool ConvertThread::loadPage(const ConvertItem& item, int number, Page& page)
     params.ImageWanted = number;
     if (m_job.save.useOriginalJPEGQuality)
         params.Flags |= tvkLoadJpegQuality;
-    if (const short failure = TVK::load(source.path, page.bitmap, params, &page.info)) {
+    short failure = TVK::load(source.path, page.bitmap, params, &page.info);
+    if (!failure && !source.file.isInPlace())
+        failure = tvkCannotOpen;
+    if (failure) {
         if (failure != tvkStopped)
             emit loaded(index, source.path, {}, failure);
         return false;

@@ -21,12 +21,13 @@ std::shared_ptr<HotFolderWatch> HotFolderWatch::start(const HotFolder& folder, c
     return watch;
 }
 
-QStringList HotFolderWatch::takeNewFiles()
+QStringList HotFolderWatch::takeNewFiles(QHash<QString, QString>& places)
 {
     const Lock lock(m_mutex);
     m_notices.wake();  // a retired one may be done now
     if (!m_outputs.isEmpty() || m_pendingFiles.isEmpty())
         return {};
+    places[m_folder] = m_place;
     m_takenStamps = std::exchange(m_pendingStamps, {});
     return std::exchange(m_pendingFiles, {});
 }
@@ -143,7 +144,7 @@ void HotFolderWatch::run(HotFolderSnapshot& snapshot, HotFolderWaits waits)
         if (snapshot.millisecondsToRest(rest) == 0)
             files = snapshot.takeResting(rest);
         if (!files.isEmpty())
-            addPending(files);
+            addPending(files, snapshot);
         for (const QStringList& paths : outputs) {
             dropPending(snapshot.markKnown(paths));
             const Lock lock(m_mutex);
@@ -154,13 +155,15 @@ void HotFolderWatch::run(HotFolderSnapshot& snapshot, HotFolderWaits waits)
     }
 }
 
-void HotFolderWatch::addPending(const QStringList& files)
+void HotFolderWatch::addPending(const QStringList& files, const HotFolderSnapshot& snapshot)
 {
     QHash<QString, HotFolderSnapshot::Stamp> stamps;
     for (const QString& file : files)
         stamps[file] = HotFolderSnapshot::stampOf(file).value_or(HotFolderSnapshot::Stamp());
     const Lock lock(m_mutex);
     m_pendingFiles += files;
+    m_folder = snapshot.folder();
+    m_place = snapshot.place();
     for (auto stamp = stamps.cbegin(); stamp != stamps.cend(); ++stamp)
         m_pendingStamps[stamp.key()] = *stamp;
 }

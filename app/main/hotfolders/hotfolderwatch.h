@@ -25,7 +25,7 @@ public:
                                                  HotFolderWaits waits, std::shared_ptr<FolderClaims> claims,
                                                  Listener listener);
 
-    QStringList takeNewFiles();
+    QStringList takeNewFiles(QHash<QString, QString>& places);  // see HotFolders::places
     void markKnown(const QStringList& outputs);
     void awaitChange(const QStringList& files);
 
@@ -35,7 +35,7 @@ public:
 
 private:
     void run(HotFolderSnapshot& snapshot, HotFolderWaits waits);
-    void addPending(const QStringList& files);
+    void addPending(const QStringList& files, const HotFolderSnapshot& snapshot);
     void dropPending(const QSet<QString>& paths);
     void notify(News news);
 
@@ -44,6 +44,7 @@ private:
     Listener m_listener;  // null after end()
     bool m_isRetired = false;
     QStringList m_pendingFiles;
+    QString m_folder, m_place;  // the hot folder, as given and without links
     QHash<QString, HotFolderSnapshot::Stamp> m_pendingStamps, m_takenStamps;
     std::vector<HotFolderSnapshot::Seen> m_broken;
     QList<QStringList> m_outputs;  // of each run; pending files are held back until they were compared
