@@ -34,7 +34,15 @@ public:
     bool hasEnded();
 
 private:
+    struct Requests;
+    struct Schedule;
+
     void run(HotFolderSnapshot& snapshot, HotFolderWaits waits);
+    std::optional<Requests> takeRequests(const HotFolderSnapshot& snapshot);
+    void awaitChanges(HotFolderSnapshot& snapshot, const Requests& requests, int rest, Schedule& schedule);
+    static bool looksUnasked(const HotFolderSnapshot& snapshot, const Requests& requests);
+    void lookAtFolders(HotFolderSnapshot& snapshot, const Requests& requests, Schedule& schedule);
+    void handOver(HotFolderSnapshot& snapshot, const QList<QStringList>& outputs, int rest);
     void addPending(const QStringList& files, const HotFolderSnapshot& snapshot);
     void dropPending(const QSet<QString>& paths);
     void notify(News news);
