@@ -109,6 +109,8 @@ bool DlgConvert::confirmRun(const RunSettings& settings)
 void DlgConvert::onRunBegan(BatchRun* run)
 {
     m_status->showErrors(0);
+    if (!run->isAttended())
+        run->setHotFolders(m_hotFolders->places());
     inputModel()->stopThread(false);
     connect(run, &BatchRun::line, m_status, &StatusForm::log);
     connect(run, &BatchRun::errorsChanged, m_status, &StatusForm::showErrors);
