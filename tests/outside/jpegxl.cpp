@@ -90,6 +90,19 @@ TEST(JpegXl, IsNotReadWithMoreChannelsThanFitIntoMemory)
     EXPECT_EQ(Loaded(MemoryFile(file), "jpegxl").result, tvkNoMemory);
 }
 
+TEST(JpegXl, MendsARenderingIntentInTheWrongByteOrder)
+{
+    std::string profile = linearProfile(), swapped = profile;
+    const size_t intent = 64;
+    profile.replace(intent, 4, bytes({0, 0, 0, 1}));
+    swapped.replace(intent, 4, bytes({1, 0, 0, 0}));
+    Picture picture;
+    paint(&picture, tvkTypeRgb, 9, 4);
+    setBlock(picture, tvkMetaIcc, swapped);
+    const Loaded found(MemoryFile(saved(picture, withQuality(100))), "jpegxl");
+    EXPECT_TRUE(blockOf(found, tvkMetaIcc) == profile);
+}
+
 // libjxl aborts the program at some places when its runner gives up.
 TEST(JpegXl, StopsAtAnyMoment)
 {
