@@ -4,7 +4,7 @@
 // The row of a format names the function that accounts for the parts of its files: `.looksBeside(pngBeside)`.
 // It answers tvkPictureHoldsMore, tvkPictureFiner (see libtvk/api/fileinfo.h) or 0. A part that it does not
 // know to be harmless is something to keep, unless it is so small that it can only be a note of the program
-// that wrote it. All files without such a function are searched for foreign things behind the picture.
+// that wrote it. For formats that name none, tvkBesideAnyPicture answers.
 #pragma once
 
 #include "libtvk/core/beside/filebytes.h"
@@ -13,15 +13,28 @@
 // Whether a four-letter code is one of `names`, which are separated by one character: "IHDR PLTE IDAT".
 bool tvkIsListed(uint32_t code, std::string_view names);
 
-// Whether an archive, a document, a film, a sound or another picture begins in the bytes from here on.
-bool tvkHoldsForeign(FileBytes& file, int64_t from);
+// Things that people would miss.
+enum tvkForeign {
+    tvkForeignDocument = 1,  // an archive is one too
+    tvkForeignPicture = 2,
+    tvkForeignFilm = 4,  // or sound
+    tvkForeignAny = 7,
+};
+// Whether one of these kinds begins in so many bytes from an offset on.
+bool tvkBeginsForeign(FileBytes& file, int64_t from, int64_t searched, int kinds);
+// An archive is read from its end, where its directory lies, so it may stand behind anything.
+bool tvkEndsWithArchive(FileBytes& file);
+// The offset of the next byte that is no padding, or the file's size.
+int64_t tvkSkipPadding(FileBytes& file, int64_t at);
 
 // The answer for what lies behind the last byte that belongs to the picture. An unknown rest is only "finer":
 // most are what an older and longer file has left there.
 uint32_t tvkBehindPicture(FileBytes& file, int64_t end);
 
-// For camera raw files and others that hold pictures of their own at any place: looks for an archive only,
-// which is found from the end of the file.
+// For formats without a function of their own: looks for foreign things behind the place where the reader
+// stopped.
+uint32_t tvkBesideAnyPicture(FileBytes& file);
+// For camera raw files and others that hold pictures of their own at any place.
 uint32_t tvkBesideRaw(FileBytes& file);
 
 // Asked by tvkLoad, right after the reader of this format. Moves the stream.
