@@ -41,7 +41,8 @@ uint32_t tvkBesideInBoxes(FileBytes& file, std::string_view harmless,
         if (!tvkIsListed(box.type, harmless))
             found |= judge(box);
     });
-    return found | tvkBehindPicture(file, end);
+    // The last box may go on to the end of the file, whatever stands there.
+    return found | tvkArchiveBeside(file) | tvkBehindPicture(file, end);
 }
 
 uint32_t tvkUnknownBox(const Box& box)
