@@ -37,7 +37,10 @@ uint32_t tvkBesideInBoxes(FileBytes& file, std::string_view harmless,
                           const std::function<uint32_t(const Box&)>& judge)
 {
     uint32_t found = 0;
+    int files = 0;
     const int64_t end = tvkEachBox(file, 0, file.size(), [&](const Box& box) {
+        if (box.type == be32Of("ftyp") && ++files > 1)  // such as a film
+            found |= besideMore;
         if (!tvkIsListed(box.type, harmless))
             found |= judge(box);
     });
