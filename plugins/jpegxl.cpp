@@ -229,8 +229,21 @@ void readBoxes(Reader* reader)
     exif.erase(exif.begin(), exif.begin() + ptrdiff_t(std::min<uint64_t>(skipped, exif.size())));
 }
 
+// Layers are frames of a picture that is no animation. They are delivered as one.
+bool hasLayers(const Bytes& file)
+{
+    const JxlDecoderPtr decoder = JxlDecoderMake(nullptr);
+    JxlFrameHeader first;
+    return decoder && !failed(JxlDecoderSetCoalescing(decoder.get(), JXL_FALSE)) &&
+           start(decoder.get(), JXL_DEC_FRAME, file) &&
+           JxlDecoderProcessInput(decoder.get()) == JXL_DEC_FRAME &&
+           !failed(JxlDecoderGetFrameHeader(decoder.get(), &first)) && !first.is_last;
+}
+
 bool decode(Reader* reader)
 {
+    if (hasLayers(reader->file))
+        reader->traits |= JPEGXLholdsMore;
     JxlDecoder* const decoder = reader->decoder.get();
     const JxlPixelFormat format = reader->format();
     reader->allocate();

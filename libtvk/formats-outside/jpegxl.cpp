@@ -5,6 +5,7 @@
 #include "libtvk/core/colour/colourtransform.h"
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/core/metadata/containerblocks.h"
+#include "libtvk/formats-outside/shared/boxes.h"
 #include "libtvk/formats-outside/shared/host.h"
 #include "libtvk/formats-outside/shared/room.h"
 
@@ -50,6 +51,12 @@ void readBlocks(const Functions& library, void* file, _ld_fileio* context)
     }
 }
 
+void noteWhatIsLeftOut(const Functions& library, void* file, _ld_fileio* context)
+{
+    if (library.JPEGXLloadGetTraits(file) & JPEGXLholdsMore)
+        context->PictureFlags |= tvkPictureHoldsMore;
+}
+
 short readPicture(const Functions& library, void* file, _ld_fileio* context)
 {
     const int traits = library.JPEGXLloadGetTraits(file);
@@ -59,8 +66,7 @@ short readPicture(const Functions& library, void* file, _ld_fileio* context)
         return tvkNoMemory;
     // The decoder returns the picture upright; the EXIF orientation does not apply in this format.
     context->PictureFlags |= tvkPictureOrientationDone;
-    if (traits & JPEGXLholdsMore)
-        context->PictureFlags |= tvkPictureHoldsMore;
+    noteWhatIsLeftOut(library, file, context);
     if (context->Params.Flags & tvkLoadMetadata)
         readBlocks(library, file, context);
 
@@ -83,6 +89,7 @@ short readPicture(const Functions& library, void* file, _ld_fileio* context)
         if (const short stop = ReadBlock(context, -1, -1, 1))
             return stop;
     }
+    noteWhatIsLeftOut(library, file, context);
     return tvkOk;
 }
 
@@ -134,6 +141,16 @@ short LoadJpegXL(_tvk_iostream_* stream, _ld_fileio* context)
     return file ? readPicture(*library, file.get(), context) : short(tvkNotRecognised);
 }
 
+uint32_t jpegXlBeside(FileBytes& file)
+{
+    if (!file.has(4, "JXL "))
+        return tvkArchiveBeside(file);  // only the picture, without boxes
+    return tvkBesideInBoxes(
+        file, "JXL  ftyp jxlc jxlp jxll jxli jbrd Exif xml  brob jumb free", [](const Box& box) {
+            return box.type == be32Of("jhgm") ? besideFiner : tvkUnknownBox(box);  // a gain map
+        });
+}
+
 short SaveJpegXL(const char* path, _sv_fileio* context)
 {
     const Functions* const library = codec.get();
@@ -174,6 +191,7 @@ void JpegXLGetFormat(_tvk_savetype* types)
 extern const FormatRows jpegXlFormats = {
     formatRow("jpegxl", "JPEG XL", "jxl")
         .reads(LoadJpegXL)
+        .looksBeside(jpegXlBeside)
         .writes(SaveJpegXL, JpegXLGetFormat)
         .holds(tvkPartExif | tvkPartXmp | tvkPartIcc, HoldsAlpha)
         .needsFile()
