@@ -136,12 +136,16 @@ void TiffApplyPredictor(unsigned char* row, size_t rowBytes, const TiffSamples& 
         addDifferences<unsigned char>(row, rowBytes, samples.step);
 }
 
-void tvkFindTiffLevels(const unsigned char* row, int count, const TiffSamples& samples, TiffLevels* levels)
+void tvkFindTiffLevels(const unsigned char* row, int count, const TiffSamples& samples, double noData,
+                       TiffLevels* levels)
 {
+    const double largestMeasured = 1e30;  // the largest numbers of all stand for nothing, too
+    const double nothing = samples.isFloat ? double(float(noData)) : noData;
     for (int i = 0; i < count; ++i) {
         const double value = valueOf(row, i, samples);
-        if (!std::isfinite(value))
+        if (!(std::abs(value) < largestMeasured) || value == nothing)
             continue;
+        ++(value >= 0 && value <= 1 ? levels->inside : levels->outside);
         levels->low = levels->known ? std::min(levels->low, value) : value;
         levels->high = levels->known ? std::max(levels->high, value) : value;
         levels->known = true;

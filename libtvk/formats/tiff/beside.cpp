@@ -1,0 +1,135 @@
+// What a page holds beside the picture: layers, notes, other pictures, measured areas, a place on Earth.
+#include <algorithm>
+
+#include "libtvk/core/beside/filebytes.h"
+#include "libtvk/core/oneof.h"
+#include "libtvk/formats/psd/blocks.h"
+#include "libtvk/formats/tiff/state.h"
+
+namespace {
+
+const uint64_t longestNote = 64;  // more bytes than that are no program's setting
+
+struct TagRange {
+    int first, last;
+};
+
+bool isIn(int tag, std::initializer_list<TagRange> ranges)
+{
+    return std::any_of(ranges.begin(), ranges.end(),
+                       [&](const TagRange& range) { return tag >= range.first && tag <= range.last; });
+}
+
+// They describe the picture, the device or the program, or are handed over with the metadata.
+bool isHarmless(int tag)
+{
+    return isIn(
+        tag,
+        {
+            {254, 567},                                      // the common ones, and those of faxes
+            {700, 700},                                      // XMP
+            {769, 771},                                      // Windows: titles, gamma, thumbnails
+            {18246, 18249},                                  // ratings
+            {20481, 20755}, {28672, 28727},                  // Sony
+            {32781, 32781}, {32934, 32934}, {32953, 32998},  // image processors' regions, matting and depth
+            {33300, 33306},                                  // the uncropped size of rendered pictures
+            {33421, 33437},                                  // sensor and exposure
+            {33445, 33452},                                  // gel scanners
+            {33560, 33560},                                  // microscopes
+            {33628, 33631}, {33723, 33723},                  // IPTC
+            {33885, 33885}, {34016, 34032},                  // prepress
+            {34118, 34122},                                  // electron microscopes
+            {34152, 34152}, {34306, 34310}, {34361, 34412},  // Photoshop's resources, and microscopes
+            {34665, 34699},                                  // EXIF, profile, and electron microscopes
+            {34821, 34832}, {34850, 34869}, {34908, 34911},  // faxes
+            {34929, 34929}, {36864, 37678},                  // EXIF
+            {40091, 42113},                                  // Windows' texts, EXIF, and statistics of maps
+            {42240, 42240}, {43314, 43314}, {48129, 48259}, {50215, 50218},  // scanners
+            {50341, 50341}, {50455, 50783},  // camera backs and raw converters
+            {50827, 50838}, {50879, 51111}, {51125, 51182}, {52525, 52556}, {59932, 59933},  // padding
+        });
+}
+
+// Whether anything but an image's window settings lies in what ImageJ adds.
+bool holdsMeasuredAreas(const TiffDirectory& directory)
+{
+    const int sizesTag = 50838, contentTag = 50839;
+    const std::vector<uint32_t> sizes = directory.numbers(sizesTag, 1);
+    const std::vector<unsigned char> content = directory.data(contentTag);
+    const ExifOrder order = {directory.bigEndian()};
+    const size_t headSize = std::min(sizes.empty() ? size_t(0) : size_t(sizes[0]), content.size());
+    for (size_t at = 4; at + 8 <= headSize; at += 8)
+        if (!tvkIsOneOf(order.get(&content[at], 4),
+                        {be32Of("info"), be32Of("labl"), be32Of("rang"), be32Of("luts"), be32Of("prop")}))
+            return true;
+    return content.size() > longestNote && headSize == 0;
+}
+
+// Paint programs store their layers as a document inside the picture. What is left of it without layers is
+// nothing that one sees.
+bool holdsLayers(_tvk_iostream_* stream, const TiffDirectory& directory, const TiffField& field)
+{
+    const std::string_view name("Adobe Photoshop Document Data Block", 36);
+    FileBytes file(stream);
+    file.useLittleEndian(!directory.bigEndian());
+    const int64_t place = ExifOrder{directory.bigEndian()}.get(field.value, 4);
+    if (!file.has(place, name))
+        return field.size() > longestNote;
+    PsdBlocks blocks(file, place + int64_t(name.size()), place + int64_t(field.size()), false);
+    for (PsdBlock block; blocks.next(&block);)
+        if (block.layers(file) || block.holdsNotes(file))
+            return true;
+    return false;
+}
+
+// Whether a sub-directory is a picture of its own, and no smaller copy of the page.
+bool holdsOtherPictures(_tvk_iostream_* stream, const TiffDirectory& directory)
+{
+    const size_t mostSearched = 32;
+    for (const uint32_t place : directory.numbers(TiffSubDirectories, mostSearched)) {
+        TiffDirectory below(stream, directory.bigEndian());
+        if (!below.read(place) && below.find(TiffImageWidth) && !tvkIsTiffCopy(below))
+            return true;
+    }
+    return false;
+}
+
+// Devices store their own notes at any length.
+uint32_t unknownTag(const TiffDirectory& directory, int tag)
+{
+    const bool isPeoples = isIn(tag, {{TiffPrivateAnnotations, TiffPrivateAnnotations},
+                                      {37679, 37681},    // text that was recognised on the page, and notes
+                                      {50784, 50784}});  // layers
+    return directory.find(TiffMake) && !isPeoples ? tvkPictureFiner : tvkPictureHoldsMore;
+}
+
+}  // namespace
+
+bool tvkIsTiffMap(const TiffDirectory& directory)
+{
+    static const int mapTags[] = {33550, 33920, 33922, 34264, 34735, 34736, 34737};
+    return std::any_of(std::begin(mapTags), std::end(mapTags), [&](int tag) { return directory.find(tag); });
+}
+
+bool tvkIsTiffCopy(const TiffDirectory& directory)
+{
+    const int oldSubfileType = 255;
+    const uint32_t oldReduced = 2;
+    return directory.number(TiffNewSubfileType, 0) & (TiffReducedPicture | TiffMask) ||
+           directory.number(oldSubfileType, 0) == oldReduced;
+}
+
+uint32_t tvkBesideTiffPage(_tvk_iostream_* stream, const TiffDirectory& directory)
+{
+    const int measuredAreas = 50839;
+    uint32_t found =
+        tvkIsTiffMap(directory) || holdsOtherPictures(stream, directory) || holdsMeasuredAreas(directory)
+            ? uint32_t(tvkPictureHoldsMore)
+            : 0;
+    for (const TiffField& field : directory.fields())
+        if (field.tag == TiffPhotoshopLayers)
+            found |= holdsLayers(stream, directory, field) ? uint32_t(tvkPictureHoldsMore) : 0;
+        else if (!isHarmless(field.tag) && field.tag != measuredAreas && field.size() > longestNote)
+            found |= unknownTag(directory, field.tag);
+    return found;
+}
