@@ -55,7 +55,7 @@ private:
     // Whether to stretch the levels to the full range: instruments often use only a small part of it.
     bool showsAllContrast() const
     {
-        const bool fine = m_samples.bits == 16 || (m_samples.bits == 32 && m_samples.isFloat);
+        const bool fine = m_samples.bits == 16 || m_samples.isFloat;
         if (!fine || m_tiff.Compression != TiffUncompressed || m_tiff.SamplesPerPixel > 1)
             return false;
         return m_tiff.StackFlag || (m_tiff.Photometric == TiffBlackIsZero && !m_tiff.TileWidth &&
@@ -63,11 +63,7 @@ private:
     }
 
     // Floating-point pictures range from 0 to 1, but for a few highlights. Measurements may have any unit.
-    bool mayBeMeasured() const
-    {
-        return m_samples.isFloat && m_samples.bits == 32 && m_samples.channels <= 3 &&
-               m_samples.channels == m_tiff.SamplesPerPixel && m_tiff.Photometric <= TiffRgb;
-    }
+    bool mayBeMeasured() const { return m_samples.isFloat && m_tiff.Photometric <= TiffRgb; }
 
     // A scan or photograph uses much of the range, and keeps its tones.
     bool isPhotograph(const TiffLevels& levels) const

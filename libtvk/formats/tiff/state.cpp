@@ -146,7 +146,12 @@ _tiff_state tvkReadTiffState(const TiffDirectory& directory, const TiffPage& pag
         tiff.Compression == TiffLzw || tiff.Compression == TiffDeflate || tiff.Compression == TiffOldDeflate;
     tiff.Predictor = mayPredict ? int(directory.number(TiffPredictor, 1)) : 1;
     tiff.T4Options = int(directory.number(TiffT4Options, 0));
-    tiff.HasSelections = tiff.SamplesPerPixel > tiff.colours() && hasSelections(directory);
+    if (tiff.SamplesPerPixel > tiff.colours()) {
+        tiff.HasSelections = hasSelections(directory);
+        // This program doesn't say that its last sample is transparency.
+        if (tiff.ExtraSamples.size() == 1 && textOf(directory, TiffSoftware).rfind("GraphicsMagick", 0) == 0)
+            tiff.ExtraSamples = {TiffPlainAlpha};
+    }
     const std::string noData = textOf(directory, TiffNoData);
     tiff.NoData = noData.empty() ? NAN : atof(noData.c_str());
     readBlocks(directory, page, &tiff);
