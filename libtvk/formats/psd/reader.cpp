@@ -347,6 +347,29 @@ short openMerged(_tvk_iostream_* stream, _ld_fileio* context, const Document& do
     return tvkOk;
 }
 
+// Whether the merged picture has selections or spot colours behind the channels that are shown. One without
+// any difference says nothing.
+bool holdsOtherChannels(_tvk_iostream_* stream, _ld_fileio* context, const Document& document, int rowBytes,
+                        size_t shown)
+{
+    Page all;
+    if (shown >= size_t(document.channels) ||
+        openMergedChannels(stream, context, document, document.channels, rowBytes, &all))
+        return false;
+    PageRows rows(document, all, rowBytes);
+    const size_t rowSize = size_t(document.depth == 16 ? all.width : rowBytes);
+    std::vector<unsigned char> levels;  // of the first pixel
+    for (int y = 0; y < all.height && rows.read(); ++y)
+        for (size_t c = shown; c < all.channels.size(); ++c) {
+            const unsigned char* const row = rows.channel(c);
+            if (y == 0)
+                levels.push_back(*row);
+            if (size_t(std::count(row, row + rowSize, levels[c - shown])) < rowSize)
+                return true;
+        }
+    return false;
+}
+
 short openChannel(_tvk_iostream_* stream, _ld_fileio* context, const Document& document, int64_t place,
                   int rowBytes, Page* page)
 {
@@ -653,8 +676,8 @@ short LoadPsd(_tvk_iostream_* stream, _ld_fileio* context)
     const int rowBytes = tvkPaddedBytes(document.width, document.depth, 1);
     if (const short failure = openMerged(stream, context, document, rowBytes, &page))
         return failure;
-    // Selections and spot colours
-    if (int(page.channels.size()) < document.channels)
+    fseeko(stream->File, merged, SEEK_SET);
+    if (context->Bitmap && holdsOtherChannels(stream, context, document, rowBytes, page.channels.size()))
         context->PictureFlags |= tvkPictureHoldsMore;
     // Photoshop leaves a white page and says so, others a black one without a word.
     const bool hasLayers = !document.layers.all.empty() || document.layers.hasDeep;
