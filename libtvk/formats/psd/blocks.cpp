@@ -7,8 +7,10 @@ int PsdBlock::layers(FileBytes& file) const
     return tvkIsListed(key, "Layr Lr16 Lr32") && size >= 2 ? int16_t(file.u16(place)) : 0;
 }
 
-bool PsdBlock::holdsNotes(FileBytes& file) const
+bool PsdBlock::holdsOthers(FileBytes& file) const
 {
+    if (tvkIsListed(key, "lnkD lnk2 lnk3"))
+        return size > 0;
     return key == be32Of("Anno") && size >= 8 && file.u32(place + 4) > 0;
 }
 

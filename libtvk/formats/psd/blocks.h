@@ -10,8 +10,8 @@ struct PsdBlock {
 
     // The number of layers in it; negative when the merged picture has transparency. 0 for other blocks.
     int layers(FileBytes& file) const;
-    // Whether the document's readers have left notes.
-    bool holdsNotes(FileBytes& file) const;
+    // Whether there are notes of the document's readers, or the files that were placed in it.
+    bool holdsOthers(FileBytes& file) const;
 };
 
 class PsdBlocks {

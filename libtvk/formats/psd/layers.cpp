@@ -95,7 +95,7 @@ void readBlocks(_tvk_iostream_* stream, bool large, int64_t start, int64_t end, 
         const int count = block.layers(file);
         layers->onWhite |= count < 0;
         layers->hasDeep |= count != 0;
-        layers->hasNotes |= block.holdsNotes(file);
+        layers->hasOthers |= block.holdsOthers(file);
     }
 }
 

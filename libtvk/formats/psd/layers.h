@@ -25,8 +25,8 @@ struct PsdLayers {
     std::vector<PsdLayer> shown;  // without the empty ones
     size_t firstChannels = 0;     // channel count of the first layer, even if empty; 0 without layers
     bool hasDeep = false;         // some of 16 bits, which are not among these
-    bool hasNotes = false;
-    bool onWhite = false;  // the merged picture has alpha; its colours should be mixed with white
+    bool hasOthers = false;       // notes, or placed files
+    bool onWhite = false;         // the merged picture has alpha; its colours should be mixed with white
 };
 
 // Reads the layer section at the stream's position and seeks past it. If the layers cannot be parsed, none

@@ -663,7 +663,7 @@ short LoadPsd(_tvk_iostream_* stream, _ld_fileio* context)
 
     if (!layers.empty())
         context->PictureFlags |= tvkPictureFiner;  // masks, text and blending are not loaded
-    if (context->Bitmap && (document.layers.hasDeep || document.layers.hasNotes ||
+    if (context->Bitmap && (document.layers.hasDeep || document.layers.hasOthers ||
                             tvkHasPsdAdjustments(stream, document.layers.all)))
         context->PictureFlags |= tvkPictureHoldsMore;
     if (layer) {

@@ -1,5 +1,8 @@
 // What a page holds beside the picture: layers, notes, other pictures, measured areas, a place on Earth.
 #include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <string>
 
 #include "libtvk/core/beside/filebytes.h"
 #include "libtvk/core/oneof.h"
@@ -24,30 +27,34 @@ bool isIn(int tag, std::initializer_list<TagRange> ranges)
 bool isHarmless(int tag)
 {
     return isIn(
-        tag,
-        {
-            {254, 567},                                      // the common ones, and those of faxes
-            {700, 700},                                      // XMP
-            {769, 771},                                      // Windows: titles, gamma, thumbnails
-            {18246, 18249},                                  // ratings
-            {20481, 20755}, {28672, 28727},                  // Sony
-            {32781, 32781}, {32934, 32934}, {32953, 32998},  // image processors' regions, matting and depth
-            {33300, 33306},                                  // the uncropped size of rendered pictures
-            {33421, 33437},                                  // sensor and exposure
-            {33445, 33452},                                  // gel scanners
-            {33560, 33560},                                  // microscopes
-            {33628, 33631}, {33723, 33723},                  // IPTC
-            {33885, 33885}, {34016, 34032},                  // prepress
-            {34118, 34122},                                  // electron microscopes
-            {34152, 34152}, {34306, 34310}, {34361, 34412},  // Photoshop's resources, and microscopes
-            {34665, 34699},                                  // EXIF, profile, and electron microscopes
-            {34821, 34832}, {34850, 34869}, {34908, 34911},  // faxes
-            {34929, 34929}, {36864, 37678},                  // EXIF
-            {40091, 42113},                                  // Windows' texts, EXIF, and statistics of maps
-            {42240, 42240}, {43314, 43314}, {48129, 48259}, {50215, 50218},  // scanners
-            {50341, 50341}, {50455, 50783},  // camera backs and raw converters
-            {50827, 50838}, {50879, 51111}, {51125, 51182}, {52525, 52556}, {59932, 59933},  // padding
-        });
+        tag, {{254, 567},                                      // the common ones, and those of faxes
+              {700, 700},                                      // XMP
+              {769, 771},                                      // Windows: gamma, thumbnails
+              {18246, 18249},                                  // ratings
+              {20481, 20755},                                  // Windows
+              {28672, 28727},                                  // Sony
+              {32781, 32781}, {32934, 32934}, {32953, 32998},  // image processors' regions, matting and depth
+              {33300, 33306},                                  // the uncropped size of rendered pictures
+              {33421, 33437},                                  // sensor and exposure
+              {33445, 33452},                                  // gel scanners
+              {33471, 33471},                                  // microscopes
+              {33560, 33560}, {33628, 33631}, {33723, 33723},  // IPTC
+              {33885, 33885}, {34016, 34032},                  // prepress
+              {34118, 34122},                                  // microscopes
+              {34152, 34152}, {34306, 34310},                  // camera backs
+              {34361, 34412},                                  // Photoshop's resources, and microscopes
+              {34665, 34699},                                  // EXIF, profile, and microscopes
+              {34821, 34832}, {34850, 34869}, {34908, 34911},  // faxes
+              {34929, 34929}, {36864, 37678},                  // EXIF
+              {37706, 37710},                                  // microscopes
+              {40091, 42113},                                  // Windows' texts, EXIF, and statistics of maps
+              {43314, 43314}, {48129, 48259}, {50215, 50218},  // scanners
+              {50255, 50255}, {50341, 50341},                  // printers
+              {50455, 50783},                                  // camera backs and raw converters
+              {50829, 50834}, {50838, 50838}, {50879, 50907},
+              {50931, 51182}, {52525, 52556}, {59932, 59933},  // padding
+              {65200, 65200},                                  // microscopes
+              {65325, 65333}, {65420, 65458}});
 }
 
 // Whether anything but an image's window settings lies in what ImageJ adds.
@@ -77,7 +84,7 @@ bool holdsLayers(_tvk_iostream_* stream, const TiffDirectory& directory, const T
         return field.size() > longestNote;
     PsdBlocks blocks(file, place + int64_t(name.size()), place + int64_t(field.size()), false);
     for (PsdBlock block; blocks.next(&block);)
-        if (block.layers(file) || block.holdsNotes(file))
+        if (block.layers(file) || block.holdsOthers(file))
             return true;
     return false;
 }
@@ -88,19 +95,33 @@ bool holdsOtherPictures(_tvk_iostream_* stream, const TiffDirectory& directory)
     const size_t mostSearched = 32;
     for (const uint32_t place : directory.numbers(TiffSubDirectories, mostSearched)) {
         TiffDirectory below(stream, directory.bigEndian());
-        if (!below.read(place) && below.find(TiffImageWidth) && !tvkIsTiffCopy(below))
+        if (!below.read(place) && below.find(TiffImageWidth) && !tvkIsTiffCopy(below, directory))
             return true;
     }
     return false;
 }
 
-// Devices store their own notes at any length.
-uint32_t unknownTag(const TiffDirectory& directory, int tag)
+// How many pictures lie behind each other, although the file has one directory for them all.
+uint32_t countSlices(const TiffDirectory& directory)
 {
-    const bool isPeoples = isIn(tag, {{TiffPrivateAnnotations, TiffPrivateAnnotations},
-                                      {37679, 37681},    // text that was recognised on the page, and notes
-                                      {50784, 50784}});  // layers
-    return directory.find(TiffMake) && !isPeoples ? tvkPictureFiner : tvkPictureHoldsMore;
+    const int planesTag = 33629;
+    const TiffField* const planes = directory.find(planesTag);
+    const std::vector<unsigned char> description = directory.data(TiffImageDescription);
+    const std::string text(description.begin(), description.end());
+    const size_t images = text.rfind("ImageJ=", 0) == 0 ? text.find("\nimages=") : text.npos;
+    return std::max(planes ? planes->count : 1,
+                    images == text.npos ? 1 : uint32_t(strtoul(&text[images + 8], nullptr, 10)));
+}
+
+// Devices store long notes of their own. Layers would be longer.
+uint32_t unknownField(const TiffDirectory& directory, const TiffField& field)
+{
+    const uint64_t longestOfDevice = 1 << 17;
+    const bool isPeoples = isIn(field.tag, {{TiffPrivateAnnotations, TiffPrivateAnnotations},
+                                            {37679, 37681},    // text that was recognised on the page
+                                            {50784, 50784}});  // layers
+    const bool isDevices = directory.find(TiffMake) && !isPeoples && field.size() <= longestOfDevice;
+    return isDevices ? tvkPictureFiner : tvkPictureHoldsMore;
 }
 
 }  // namespace
@@ -111,25 +132,30 @@ bool tvkIsTiffMap(const TiffDirectory& directory)
     return std::any_of(std::begin(mapTags), std::end(mapTags), [&](int tag) { return directory.find(tag); });
 }
 
-bool tvkIsTiffCopy(const TiffDirectory& directory)
+bool tvkIsTiffCopy(const TiffDirectory& directory, const TiffDirectory& other)
 {
     const int oldSubfileType = 255;
     const uint32_t oldReduced = 2;
-    return directory.number(TiffNewSubfileType, 0) & (TiffReducedPicture | TiffMask) ||
-           directory.number(oldSubfileType, 0) == oldReduced;
+    const double rounding = 2;  // pixels
+    const auto side = [](const TiffDirectory& page, int tag) { return double(page.number(tag, 0)); };
+    const bool isMarked = directory.number(TiffNewSubfileType, 0) & (TiffReducedPicture | TiffMask) ||
+                          directory.number(oldSubfileType, 0) == oldReduced;
+    // Slides of microscopes have photographs of their label among the copies.
+    const double height = side(directory, TiffImageWidth) * side(other, TiffImageLength) /
+                          std::max(side(other, TiffImageWidth), 1.0);
+    return isMarked && std::abs(height - side(directory, TiffImageLength)) <= rounding;
 }
 
-uint32_t tvkBesideTiffPage(_tvk_iostream_* stream, const TiffDirectory& directory)
+uint32_t tvkBesideTiffPage(_tvk_iostream_* stream, const TiffDirectory& directory, int pages)
 {
     const int measuredAreas = 50839;
-    uint32_t found =
-        tvkIsTiffMap(directory) || holdsOtherPictures(stream, directory) || holdsMeasuredAreas(directory)
-            ? uint32_t(tvkPictureHoldsMore)
-            : 0;
+    const bool holdsMore = tvkIsTiffMap(directory) || holdsOtherPictures(stream, directory) ||
+                           holdsMeasuredAreas(directory) || countSlices(directory) > uint32_t(pages);
+    uint32_t found = holdsMore ? uint32_t(tvkPictureHoldsMore) : 0;
     for (const TiffField& field : directory.fields())
         if (field.tag == TiffPhotoshopLayers)
             found |= holdsLayers(stream, directory, field) ? uint32_t(tvkPictureHoldsMore) : 0;
         else if (!isHarmless(field.tag) && field.tag != measuredAreas && field.size() > longestNote)
-            found |= unknownTag(directory, field.tag);
+            found |= unknownField(directory, field);
     return found;
 }

@@ -70,7 +70,7 @@ int countChannels(const TiffDirectory& directory)
 bool isCopyOf(_tvk_iostream_* stream, const TiffDirectory& directory, uint32_t otherPage)
 {
     TiffDirectory other(stream, directory.bigEndian());
-    return tvkIsTiffCopy(directory) && !other.read(otherPage) && !tvkIsTiffCopy(other) &&
+    return !other.read(otherPage) && tvkIsTiffCopy(directory, other) && !tvkIsTiffCopy(other, other) &&
            directory.number(TiffImageWidth, 0) <= other.number(TiffImageWidth, 0);
 }
 

@@ -67,10 +67,10 @@ TiffSamples tvkDescribeTiff(const TiffDirectory& directory, const _tiff_state& t
 
 // Whether it says where on Earth its pixels lie.
 bool tvkIsTiffMap(const TiffDirectory& directory);
-// Whether it is a smaller copy or a mask of another picture.
-bool tvkIsTiffCopy(const TiffDirectory& directory);
+// Whether it is a thumbnail or a mask of the other picture.
+bool tvkIsTiffCopy(const TiffDirectory& directory, const TiffDirectory& other);
 // tvkPictureHoldsMore, tvkPictureFiner or 0 for everything in the page's directory that is not its picture.
-uint32_t tvkBesideTiffPage(_tvk_iostream_* stream, const TiffDirectory& directory);
+uint32_t tvkBesideTiffPage(_tvk_iostream_* stream, const TiffDirectory& directory, int pages);
 
 // ---- metadata.cpp ----
 

@@ -126,7 +126,7 @@ short load(_tvk_iostream_* stream, _ld_fileio* context, const char* formatName, 
         return refusal;
     tvkAddTiffMetadata(stream, directory, context);
     if (context->Bitmap)
-        context->PictureFlags |= tvkBesideTiffPage(stream, directory);
+        context->PictureFlags |= tvkBesideTiffPage(stream, directory, context->NumberOfImages);
     if (isPreview(stream, directory, context->NumberOfImages))
         context->PictureFlags |= tvkPicturePreview;
     if (tiff.Compression == TiffOldJpeg)

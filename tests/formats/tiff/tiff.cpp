@@ -408,6 +408,8 @@ TEST(Tiff, CountsNoThumbnailsOfPages)
         {{{TiffReducedPicture, 2}, {0, 4}}, 2},
         {{{TiffReducedPicture, 4}, {TiffReducedPicture, 4}}, 2},
         {{{0, 2}, {TiffReducedPicture, 4}}, 2},
+        {{{0, 20}, {TiffReducedPicture, 2}}, 1},
+        {{{0, 2}, {TiffReducedPicture, 2}, {TiffReducedPicture, 1}}, 1},
     };
     for (const auto& row : table) {
         TiffFile tiff;
@@ -522,8 +524,8 @@ TEST(Tiff, TellsWhenThePictureIsNotAllOfTheFile)
     const Field reduced = {TiffNewSubfileType, Long, {1}}, below = {TiffSubDirectories, Long, {8}};
     const auto withWiderBelow = [](uint32_t kind) {
         TiffFile tiff;
-        const uint32_t wider =
-            tiff.addDirectory({{TiffNewSubfileType, Long, {kind}}, {TiffImageWidth, Long, {9}}});
+        const uint32_t wider = tiff.addDirectory(
+            {{TiffNewSubfileType, Long, {kind}}, {TiffImageWidth, Long, {9}}, {TiffImageLength, Long, {9}}});
         return tiff.with(fieldsOf(
             {1, 1}, {{TiffStripOffsets, Long, {tiff.add("x")}}, {TiffSubDirectories, Long, {wider}}}));
     };
@@ -600,6 +602,11 @@ TEST(Tiff, FindsWhatLiesBesideThePicture)
         {"a camera's own notes", file({1, 1}, "x", {make, {65001, text, Undefined}}), tvkPictureFiner},
         {"measured areas", file({1, 1}, "x", areas(" ior")), more},
         {"a window's colours", file({1, 1}, "x", areas("stul")), 0},
+        {"long things in a camera's picture",
+         file({1, 1}, "x", {make, {65001, Bytes(1 << 18, 'x'), Undefined}}), more},
+        {"slices with one directory", file({1, 1}, "x", {{TiffImageDescription, "ImageJ=1.5\nimages=2\n"}}),
+         more},
+        {"one slice", file({1, 1}, "x", {{TiffImageDescription, "ImageJ=1.5\nimages=1\n"}}), 0},
         {"another picture below", withBelow({}), more},
         {"a thumbnail below", withBelow({{TiffNewSubfileType, Long, {TiffReducedPicture}}}), 0},
         {"a mask below", withBelow({{TiffNewSubfileType, Long, {TiffMask}}}), 0},
