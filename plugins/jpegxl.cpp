@@ -141,10 +141,22 @@ bool chooseColours(Reader* reader)
                                                   profile.data(), size));
 }
 
+// Layers are frames of a picture that is no animation. They are delivered as one.
+bool hasLayers(const Bytes& file)
+{
+    const JxlDecoderPtr decoder = JxlDecoderMake(nullptr);
+    JxlFrameHeader first;
+    return decoder && !failed(JxlDecoderSetCoalescing(decoder.get(), JXL_FALSE)) &&
+           start(decoder.get(), JXL_DEC_FRAME, file) &&
+           JxlDecoderProcessInput(decoder.get()) == JXL_DEC_FRAME &&
+           !failed(JxlDecoderGetFrameHeader(decoder.get(), &first)) && !first.is_last;
+}
+
 void findTraits(Reader* reader)
 {
     const JxlBasicInfo& info = reader->info;
-    if (info.have_animation || info.num_extra_channels > (info.alpha_bits ? 1u : 0u))
+    if (info.have_animation || hasLayers(reader->file) ||
+        info.num_extra_channels > (info.alpha_bits ? 1u : 0u))
         reader->traits |= JPEGXLholdsMore;
     JxlExtraChannelInfo channel;
     for (size_t i = 0; i < info.num_extra_channels; ++i)

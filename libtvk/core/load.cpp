@@ -159,7 +159,7 @@ short tryReader(const Request& request, int index)
     if (result == tvkOk)
         result = tvkCatch([&] {
             if (mayReplaceItsSource(context))
-                context.PictureFlags |= tvkBesidePicture(request.stream, format);
+                context.PictureFlags |= tvkBesidePicture(context, format);
             finish(&context, index);
             return short(tvkOk);
         });

@@ -6,6 +6,7 @@
 
 #include "libtvk/core/metadata/containerblocks.h"
 #include "libtvk/core/process/runtimelibrary.h"
+#include "libtvk/formats-outside/heif/heif.h"
 
 namespace {
 
@@ -110,10 +111,6 @@ short LoadAvif(_tvk_iostream_* stream, _ld_fileio* context)
     const Functions* const library = codec.get();
     if (!library)
         return tvkNotRecognised;
-    ByteReader head(stream, 12);
-    head.skip(8);
-    if (head.be32() == be32Of("avis"))
-        context->PictureFlags |= tvkPictureHoldsMore;  // an animation, of which one frame is read
     const RuntimeOwned<void> file(library->AVIloadInit(stream->Path), library->AVIFloadExit);
     return file ? readPicture(*library, file.get(), context) : short(tvkNotRecognised);
 }
@@ -134,6 +131,7 @@ void AvifGetFormat(_tvk_savetype* types)
 extern const FormatRows avifFormats = {
     formatRow("avif", "AVIF", "avif")
         .reads(LoadAvif)
+        .looksBeside(heifBeside)
         .writes(SaveAvif, AvifGetFormat)
         .holds(tvkPartExif | tvkPartXmp | tvkPartIcc, HoldsAlpha)
         .onlyIf(InitAvif)

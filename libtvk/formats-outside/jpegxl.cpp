@@ -5,6 +5,7 @@
 #include "libtvk/core/colour/colourtransform.h"
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/core/metadata/containerblocks.h"
+#include "libtvk/formats-outside/shared/boxes.h"
 #include "libtvk/formats-outside/shared/host.h"
 
 namespace {
@@ -126,6 +127,16 @@ short LoadJpegXL(_tvk_iostream_* stream, _ld_fileio* context)
     return file ? readPicture(*library, file.get(), context) : short(tvkNotRecognised);
 }
 
+uint32_t jpegXlBeside(FileBytes& file)
+{
+    if (!file.has(4, "JXL "))
+        return tvkArchiveBeside(file);  // only the picture, without boxes
+    return tvkBesideInBoxes(
+        file, "JXL  ftyp jxlc jxlp jxll jxli jbrd Exif xml  brob jumb free", [](const Box& box) {
+            return box.type == be32Of("jhgm") ? besideFiner : tvkUnknownBox(box);  // a gain map
+        });
+}
+
 short SaveJpegXL(const char* path, _sv_fileio* context)
 {
     const Functions* const library = codec.get();
@@ -164,6 +175,7 @@ void JpegXLGetFormat(_tvk_savetype* types)
 extern const FormatRows jpegXlFormats = {
     formatRow("jpegxl", "JPEG XL", "jxl")
         .reads(LoadJpegXL)
+        .looksBeside(jpegXlBeside)
         .writes(SaveJpegXL, JpegXLGetFormat)
         .holds(tvkPartExif | tvkPartXmp | tvkPartIcc, HoldsAlpha)
         .needsFile()

@@ -115,28 +115,33 @@ uint32_t tvkBehindPicture(FileBytes& file, int64_t end)
     if (content >= file.size())
         return 0;
     if (tvkBeginsForeign(file, content, longestNote, tvkForeignAny) || tvkEndsWithArchive(file))
-        return tvkPictureHoldsMore;
-    return file.size() - content > longestNote ? uint32_t(tvkPictureFiner) : 0;
+        return besideMore;
+    return file.size() - content > longestNote ? besideFiner : 0;
 }
 
-uint32_t tvkBesideAnyPicture(FileBytes& file)
+uint32_t tvkBehindReader(FileBytes& file)
 {
-    return tvkBehindPicture(file, file.readerStop()) & tvkPictureHoldsMore;
+    return tvkBehindPicture(file, file.readerStop());
 }
 
-uint32_t tvkBesideRaw(FileBytes& file)
+uint32_t tvkArchiveBeside(FileBytes& file)
 {
-    return tvkEndsWithArchive(file) ? uint32_t(tvkPictureHoldsMore) : 0;
+    return tvkEndsWithArchive(file) ? besideMore : 0;
 }
 
-uint32_t tvkBesidePicture(_tvk_iostream_* stream, const _tvk_format& format)
+uint32_t tvkBesidePicture(const _ld_fileio& context, const _tvk_format& format)
 {
     const int64_t longestPadding = 1024;
-    FileBytes file(stream);
-    // Such a reader may have taken a file of another format for its own.
-    const bool isDoubtful =
-        format.KnownBy == Evidence::Weak && file.size() - file.readerStop() > longestPadding;
-    const uint32_t found = isDoubtful ? uint32_t(tvkPictureHoldsMore)
-                                      : (format.Beside ? format.Beside : tvkBesideAnyPicture)(file);
-    return file.gaveUp() ? found | tvkPictureHoldsMore : found;
+    FileBytes file(context.Stream);
+    uint32_t found = 0;
+    // The reader of a weak row may have taken a file of another format for its own.
+    if (context.WeakEvidence && file.size() - file.readerStop() > longestPadding)
+        found = besideMore;
+    else if (format.Beside)
+        found = format.Beside(file);
+    else if (context.NumberOfImages > 1 || file.readerStop() == 0)
+        found = tvkArchiveBeside(file);  // it is not known where the picture ends
+    else
+        found = tvkBehindReader(file) & besideMore;
+    return file.gaveUp() ? found | besideMore : found;
 }

@@ -4,11 +4,15 @@
 // The row of a format names the function that accounts for the parts of its files: `.looksBeside(pngBeside)`.
 // It answers tvkPictureHoldsMore, tvkPictureFiner (see libtvk/api/fileinfo.h) or 0. A part that it does not
 // know to be harmless is something to keep, unless it is so small that it can only be a note of the program
-// that wrote it. For formats that name none, tvkBesideAnyPicture answers.
+// that wrote it. Without one, foreign things are looked for behind the place
+// where the reader stopped.
 #pragma once
 
 #include "libtvk/core/beside/filebytes.h"
 #include "libtvk/core/module.h"
+
+const uint32_t besideMore = tvkPictureHoldsMore;  // the source must stay
+const uint32_t besideFiner = tvkPictureFiner;     // it may be deleted on request
 
 // Whether a four-letter code is one of `names`, which are separated by one character: "IHDR PLTE IDAT".
 bool tvkIsListed(uint32_t code, std::string_view names);
@@ -31,11 +35,11 @@ int64_t tvkSkipPadding(FileBytes& file, int64_t at);
 // most are what an older and longer file has left there.
 uint32_t tvkBehindPicture(FileBytes& file, int64_t end);
 
-// For formats without a function of their own: looks for foreign things behind the place where the reader
-// stopped.
-uint32_t tvkBesideAnyPicture(FileBytes& file);
-// For camera raw files and others that hold pictures of their own at any place.
-uint32_t tvkBesideRaw(FileBytes& file);
+// For formats whose readers leave the stream just behind the picture.
+uint32_t tvkBehindReader(FileBytes& file);
+// For files that may hold pictures of their own at any place, as those of cameras do: only archives are
+// foreign.
+uint32_t tvkArchiveBeside(FileBytes& file);
 
-// Asked by tvkLoad, right after the reader of this format. Moves the stream.
-uint32_t tvkBesidePicture(_tvk_iostream_* stream, const _tvk_format& format);
+// Asked by tvkLoad, right after the reader. Moves the stream.
+uint32_t tvkBesidePicture(const _ld_fileio& context, const _tvk_format& format);

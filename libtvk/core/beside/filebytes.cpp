@@ -29,6 +29,17 @@ std::string_view FileBytes::piece(int64_t at, int64_t size)
     return window.substr(std::min(size_t(at - m_windowStart), window.size()), size_t(size));
 }
 
+int64_t FileBytes::find(std::string_view bytes, int64_t from, int64_t searched)
+{
+    const int64_t end = std::min(from + searched, m_size), overlap = int64_t(bytes.size()) - 1;
+    for (int64_t at = from; at < end; at += largestPiece - overlap) {
+        const size_t found = piece(at, std::min(end - at, largestPiece)).find(bytes);
+        if (found != bytes.npos)
+            return at + int64_t(found);
+    }
+    return -1;
+}
+
 uint64_t FileBytes::number(int64_t at, int size)
 {
     const std::string_view bytes = piece(at, size);

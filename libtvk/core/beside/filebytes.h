@@ -23,6 +23,8 @@ public:
     static const int64_t largestPiece = 1 << 16;
     std::string_view piece(int64_t at, int64_t size);
     bool has(int64_t at, std::string_view bytes) { return piece(at, int64_t(bytes.size())) == bytes; }
+    // The first place of these bytes, searched from an offset on; -1 without one.
+    int64_t find(std::string_view bytes, int64_t from, int64_t searched);
 
     // Numbers are big-endian until this is called.
     void useLittleEndian(bool little = true) { m_isLittle = little; }

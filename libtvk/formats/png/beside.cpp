@@ -21,10 +21,10 @@ uint32_t pngBeside(FileBytes& file)
         const int64_t size = file.u32(at);
         type = file.u32(at + 4);
         if (tvkIsListed(type, "gmAP gdAT"))  // a gain map
-            found |= tvkPictureFiner;
+            found |= besideFiner;
         else if (!tvkIsListed(type, harmless))
             foreign += size;
         at += size + chunkFrame;
     }
-    return found | (foreign > longestNote ? uint32_t(tvkPictureHoldsMore) : tvkBehindPicture(file, at));
+    return found | (foreign > longestNote ? besideMore : tvkBehindPicture(file, at));
 }
