@@ -2,7 +2,7 @@
 // own.
 #pragma once
 
-#include "libtvk/core/beside/filebytes.h"
+#include "libtvk/core/beside/beside.h"
 
 struct PsdBlock {
     uint32_t key;

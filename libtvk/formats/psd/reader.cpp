@@ -700,14 +700,14 @@ short LoadPsd(_tvk_iostream_* stream, _ld_fileio* context)
 extern const FormatRows psdFormats = {
     formatRow("psd", "Adobe Photoshop", "psd")
         .reads(refusingBombs(LoadPsd))
-        .looksBeside(tvkBesideRaw)
+        .looksBeside(tvkArchiveBeside)
         .writes(SavePsd, PsdGetFormat)
         .holds(tvkPartsMetadata & ~tvkPartComment, HoldsAlpha)
         .writesPages(&psdPages)
         .byContent(),
     formatRow("psb", "Adobe Photoshop (large)", "psb")
         .reads(refusingBombs(LoadPsd))
-        .looksBeside(tvkBesideRaw)
+        .looksBeside(tvkArchiveBeside)
         .byContent(),
-    formatRow("pdd", "Photo Deluxe", "pdd,pdb").reads(refusingBombs(LoadPsd)).looksBeside(tvkBesideRaw),
+    formatRow("pdd", "Photo Deluxe", "pdd,pdb").reads(refusingBombs(LoadPsd)).looksBeside(tvkArchiveBeside),
 };

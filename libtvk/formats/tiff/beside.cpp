@@ -4,7 +4,7 @@
 #include <cstdlib>
 #include <string>
 
-#include "libtvk/core/beside/filebytes.h"
+#include "libtvk/core/beside/beside.h"
 #include "libtvk/core/oneof.h"
 #include "libtvk/formats/psd/blocks.h"
 #include "libtvk/formats/tiff/state.h"
@@ -121,7 +121,7 @@ uint32_t unknownField(const TiffDirectory& directory, const TiffField& field)
                                             {37679, 37681},    // text that was recognised on the page
                                             {50784, 50784}});  // layers
     const bool isDevices = directory.find(TiffMake) && !isPeoples && field.size() <= longestOfDevice;
-    return isDevices ? tvkPictureFiner : tvkPictureHoldsMore;
+    return isDevices ? besideFiner : besideMore;
 }
 
 }  // namespace
@@ -151,10 +151,10 @@ uint32_t tvkBesideTiffPage(_tvk_iostream_* stream, const TiffDirectory& director
     const int measuredAreas = 50839;
     const bool holdsMore = tvkIsTiffMap(directory) || holdsOtherPictures(stream, directory) ||
                            holdsMeasuredAreas(directory) || countSlices(directory) > uint32_t(pages);
-    uint32_t found = holdsMore ? uint32_t(tvkPictureHoldsMore) : 0;
+    uint32_t found = holdsMore ? besideMore : 0;
     for (const TiffField& field : directory.fields())
         if (field.tag == TiffPhotoshopLayers)
-            found |= holdsLayers(stream, directory, field) ? uint32_t(tvkPictureHoldsMore) : 0;
+            found |= holdsLayers(stream, directory, field) ? besideMore : 0;
         else if (!isHarmless(field.tag) && field.tag != measuredAreas && field.size() > longestNote)
             found |= unknownField(directory, field);
     return found;

@@ -177,7 +177,7 @@ short LoadTiffData(_tvk_iostream_* stream, _ld_fileio* context, const char* form
 extern const FormatRows tiffFormats = {
     formatRow("tiff", "Tagged Image File Format", "tif,tiff")
         .reads(LoadTiff)
-        .looksBeside(tvkBesideRaw)
+        .looksBeside(tvkArchiveBeside)
         .writes(SaveTiff, TiffGetFormat)
         .holds(tvkPartsMetadata, HoldsAlpha)
         .writesPages(&tiffPages)
