@@ -20,7 +20,7 @@ public:
     bool gaveUp() const { return m_gaveUp; }
 
     // At most largestPiece bytes, fewer at the end of the file. They are there until the next call.
-    static const int64_t largestPiece = 1 << 16;
+    static constexpr int64_t largestPiece = 1 << 16;
     std::string_view piece(int64_t at, int64_t size);
     bool has(int64_t at, std::string_view bytes) { return piece(at, int64_t(bytes.size())) == bytes; }
     // The first place of these bytes, searched from an offset on; -1 without one.

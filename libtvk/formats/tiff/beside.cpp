@@ -104,13 +104,13 @@ bool holdsOtherPictures(_tvk_iostream_* stream, const TiffDirectory& directory)
 // How many pictures lie behind each other, although the file has one directory for them all.
 uint32_t countSlices(const TiffDirectory& directory)
 {
-    const int planesTag = 33629;
+    const int planesTag = 33629, depthTag = 32997;
     const TiffField* const planes = directory.find(planesTag);
     const std::vector<unsigned char> description = directory.data(TiffImageDescription);
     const std::string text(description.begin(), description.end());
     const size_t images = text.rfind("ImageJ=", 0) == 0 ? text.find("\nimages=") : text.npos;
-    return std::max(planes ? planes->count : 1,
-                    images == text.npos ? 1 : uint32_t(strtoul(&text[images + 8], nullptr, 10)));
+    return std::max({planes ? planes->count : 1, directory.number(depthTag, 1),
+                     images == text.npos ? 1 : uint32_t(strtoul(&text[images + 8], nullptr, 10))});
 }
 
 // Devices store long notes of their own. Layers would be longer.

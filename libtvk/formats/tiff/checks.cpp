@@ -59,8 +59,20 @@ bool canReadBits(const _tiff_state& tiff)
         case TiffSgiLog24:
             return true;
     }
+    const bool isFloat = tiff.SampleFormat == TiffFloatSamples;
+    if (tiff.Photometric == TiffYCbCr)
+        return !isFloat && (bits == 8 || bits == 16);
     if (samples > 1 && bits < 8)
-        return tvkIsOneOf(bits, {1, 2, 4, 6}) && tiff.Photometric != TiffPalette;
+        return tvkIsOneOf(bits, {1, 2, 4, 6}) &&
+               tvkIsOneOf(tiff.Photometric, {TiffWhiteIsZero, TiffBlackIsZero, TiffRgb, TiffCmyk});
+    if (isFloat)
+        return tvkIsOneOf(bits, {16, 32, 64});
+    if (tiff.Photometric == TiffPalette)
+        return tvkIsOneOf(bits, {1, 2, 4, 6, 8});
+    if (samples == 1 && (bits == 10 || bits == 14))  // a sensor's data
+        return false;
+    return tvkIsOneOf(bits, {1, 2, 4, 6, 8, 10, 12, 14, 16, 32});
+}) && tiff.Photometric != TiffPalette;
     if (tiff.SampleFormat == TiffFloatSamples)
         return tvkIsOneOf(bits, {16, 32, 64});
     if (tiff.Photometric == TiffPalette)

@@ -606,6 +606,7 @@ TEST(Tiff, FindsWhatLiesBesideThePicture)
          file({1, 1}, "x", {make, {65001, Bytes(1 << 18, 'x'), Undefined}}), more},
         {"slices with one directory", file({1, 1}, "x", {{TiffImageDescription, "ImageJ=1.5\nimages=2\n"}}),
          more},
+        {"a volume", file({1, 1}, "x", {{32997, Long, {2}}}), more},
         {"one slice", file({1, 1}, "x", {{TiffImageDescription, "ImageJ=1.5\nimages=1\n"}}), 0},
         {"another picture below", withBelow({}), more},
         {"a thumbnail below", withBelow({{TiffNewSubfileType, Long, {TiffReducedPicture}}}), 0},
