@@ -47,6 +47,12 @@ void readBlocks(const Functions& library, void* file, _ld_fileio* context)
     }
 }
 
+void noteWhatIsLeftOut(const Functions& library, void* file, _ld_fileio* context)
+{
+    if (library.JPEGXLloadGetTraits(file) & JPEGXLholdsMore)
+        context->PictureFlags |= tvkPictureHoldsMore;
+}
+
 short readPicture(const Functions& library, void* file, _ld_fileio* context)
 {
     const int traits = library.JPEGXLloadGetTraits(file);
@@ -54,8 +60,7 @@ short readPicture(const Functions& library, void* file, _ld_fileio* context)
         return tvkDecline(context, "JPEG XL: CMYK is not supported !");
     // The decoder returns the picture upright; the EXIF orientation does not apply in this format.
     context->PictureFlags |= tvkPictureOrientationDone;
-    if (traits & JPEGXLholdsMore)
-        context->PictureFlags |= tvkPictureHoldsMore;
+    noteWhatIsLeftOut(library, file, context);
     if (context->Params.Flags & tvkLoadMetadata)
         readBlocks(library, file, context);
 
@@ -76,6 +81,7 @@ short readPicture(const Functions& library, void* file, _ld_fileio* context)
         if (const short stop = ReadBlock(context, -1, -1, 1))
             return stop;
     }
+    noteWhatIsLeftOut(library, file, context);
     return tvkOk;
 }
 

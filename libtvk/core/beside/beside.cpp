@@ -9,7 +9,6 @@ namespace {
 struct Signature {
     tvkForeign kind;
     std::string_view bytes;
-    size_t offset = 0;
     std::string_view subtype = {};  // 8 bytes behind the others' start
 };
 
@@ -27,10 +26,10 @@ const Signature signatures[] = {
     {tvkForeignPicture, "GIF87a"sv},
     {tvkForeignPicture, "GIF89a"sv},
     {tvkForeignPicture, "8BPS\0\1\0\0"sv},
-    {tvkForeignPicture, "RIFF"sv, 0, "WEBP"sv},
-    {tvkForeignFilm, "ftyp"sv, 4},
-    {tvkForeignFilm, "RIFF"sv, 0, "WAVE"sv},
-    {tvkForeignFilm, "RIFF"sv, 0, "AVI "sv},
+    {tvkForeignPicture, "RIFF"sv, "WEBP"sv},
+    {tvkForeignFilm, "ftyp"sv},
+    {tvkForeignFilm, "RIFF"sv, "WAVE"sv},
+    {tvkForeignFilm, "RIFF"sv, "AVI "sv},
     {tvkForeignFilm, "\x1A\x45\xDF\xA3"sv},
     {tvkForeignFilm, "OggS\0\2"sv},
     {tvkForeignFilm, "fLaC\0\0\0\x22"sv},
@@ -38,7 +37,7 @@ const Signature signatures[] = {
 
 bool isAt(std::string_view bytes, size_t at, const Signature& known)
 {
-    return at >= known.offset && bytes.substr(at, known.bytes.size()) == known.bytes &&
+    return bytes.substr(at, known.bytes.size()) == known.bytes &&
            (known.subtype.empty() || bytes.substr(std::min(at + 8, bytes.size()), 4) == known.subtype);
 }
 
@@ -141,7 +140,7 @@ uint32_t tvkBesidePicture(const _ld_fileio& context, const _tvk_format& format)
         found = format.Beside(file);
     else if (context.NumberOfImages > 1 || file.readerStop() == 0)
         found = tvkArchiveBeside(file);  // it is not known where the picture ends
-    else
-        found = tvkBehindReader(file) & besideMore;
+    else  // many readers go on to the end of the file, where only an archive can be found
+        found = tvkArchiveBeside(file) | (tvkBehindReader(file) & besideMore);
     return file.gaveUp() ? found | besideMore : found;
 }

@@ -18,12 +18,14 @@ std::string_view FileBytes::piece(int64_t at, int64_t size)
     size = std::min({size, largestPiece, m_size - at});
     const int64_t windowEnd = m_windowStart + int64_t(m_window.size());
     if (at < m_windowStart || at + size > windowEnd) {
-        m_gaveUp |= m_readsLeft-- <= 0;
-        m_window.resize(m_gaveUp ? 0 : size_t(std::max(size, usualWindow)));
-        const bool isThere = !m_gaveUp && !fseeko(m_stream->File, at, SEEK_SET);
+        m_window.resize(size_t(std::max(size, usualWindow)));
+        m_bytesLeft -= int64_t(m_window.size());
+        const bool isThere = m_bytesLeft >= 0 && !fseeko(m_stream->File, at, SEEK_SET);
         m_window.resize(isThere ? fread(m_window.data(), 1, m_window.size(), m_stream->File) : 0);
         m_windowStart = at;
-        m_gaveUp |= ferror(m_stream->File) != 0;
+        m_gaveUp = m_bytesLeft < 0 || ferror(m_stream->File);
+        if (m_gaveUp)
+            m_size = 0;  // which ends the walk
     }
     const std::string_view window(m_window.data(), m_window.size());
     return window.substr(std::min(size_t(at - m_windowStart), window.size()), size_t(size));

@@ -16,7 +16,7 @@ public:
     int64_t size() const { return m_size; }
     // The stream's position when the walk began. Most readers stop just behind the picture.
     int64_t readerStop() const { return m_readerStop; }
-    // Whether the disk has failed, or the file consists of more parts than anybody could look at.
+    // Whether the disk has failed, or the walk would take too long.
     bool gaveUp() const { return m_gaveUp; }
 
     // At most largestPiece bytes, fewer at the end of the file. They are there until the next call.
@@ -40,6 +40,6 @@ private:
     int64_t m_size, m_readerStop;
     std::vector<char> m_window;
     int64_t m_windowStart = 0;
-    int m_readsLeft = 1 << 18;
+    int64_t m_bytesLeft = 1 << 30;  // to be read
     bool m_isLittle = false, m_gaveUp = false;
 };

@@ -37,11 +37,15 @@ uint32_t tvkBesideInBoxes(FileBytes& file, std::string_view harmless,
                           const std::function<uint32_t(const Box&)>& judge)
 {
     uint32_t found = 0;
+    int files = 0;
     const int64_t end = tvkEachBox(file, 0, file.size(), [&](const Box& box) {
+        if (box.type == be32Of("ftyp") && ++files > 1)  // such as a film
+            found |= besideMore;
         if (!tvkIsListed(box.type, harmless))
             found |= judge(box);
     });
-    return found | tvkBehindPicture(file, end);
+    // The last box may go on to the end of the file, whatever stands there.
+    return found | tvkArchiveBeside(file) | tvkBehindPicture(file, end);
 }
 
 uint32_t tvkUnknownBox(const Box& box)

@@ -10,15 +10,15 @@ namespace {
 
 struct KnownSegment {
     int marker;
-    std::string_view bytes;
     int offset;
+    std::string_view bytes;
 };
 
+// Temperatures as the makers of cameras store them, and comments.
 const KnownSegment worthKeeping[] = {
-    {JPEG_APP0 + 1, "FLIR\0"sv, 0},      // temperatures
-    {JPEG_APP0 + 2, "IJPEG\0"sv, 4},     //
-    {JPEG_APP0 + 4, "\xAA\x55"sv, 0},    //
-    {JPEG_APP0 + 10, "UNICODE\0"sv, 0},  // a comment
+    {JPEG_APP0 + 1, 0, "FLIR\0"sv},           {JPEG_APP0 + 2, 4, "IJPEG\0"sv},
+    {JPEG_APP0 + 4, 0, "\xAA\x55\x12\x06"sv}, {JPEG_APP0 + 4, 32, "\xAA\x55\x38\0"sv},
+    {JPEG_APP0 + 10, 0, "UNICODE\0"sv},
 };
 
 // The segments before the image data.
@@ -39,7 +39,9 @@ bool isFrame(int marker)
 template <class Visit>
 void eachSegment(FileBytes& file, int64_t at, const Visit& visit)
 {
-    for (at += 2; file.u8(at) == 0xFF;) {
+    const int mostSteps = 1 << 20;  // padding may be of any length
+    at += 2;
+    for (int step = 0; step < mostSteps && file.u8(at) == 0xFF; ++step) {
         const int marker = file.u8(at + 1), size = file.u16(at + 2) - 2;
         if (marker == 0xFF)  // padding
             ++at;
@@ -78,19 +80,21 @@ uint32_t indexedPictures(FileBytes& file, int64_t index, int64_t* end)
 {
     const uint32_t entries = 0xB002, entrySize = 16, mostPictures = 100;
     const uint32_t smallerCopy = 1, view = 2;
+    const int fieldSize = 12;
     uint32_t found = 0;
     file.useLittleEndian(file.has(index, "II"));
     const int64_t directory = index + file.u32(index + 4);
-    for (int i = file.u16(directory); i > 0; --i) {
-        const int64_t field = directory + 2 + 12 * int64_t(i - 1);
-        const uint32_t count = file.u16(field) == entries ? file.u32(field + 4) / entrySize : 0;
-        for (uint32_t k = 1; k < std::min(count, mostPictures); ++k) {
-            const int64_t entry = index + file.u32(field + 8) + entrySize * k;
-            const uint32_t kind = file.u32(entry) >> 16 & 0xFF;
-            const int64_t pictureEnd = index + file.u32(entry + 8) + file.u32(entry + 4);
-            found |= kind == view ? besideMore : kind == smallerCopy ? 0 : besideFiner;
-            *end = std::max(*end, std::min(pictureEnd, file.size()));
-        }
+    int64_t field = directory + 2;
+    const int64_t fieldsEnd = field + fieldSize * file.u16(directory);
+    while (field < fieldsEnd && file.u16(field) != entries)
+        field += fieldSize;
+    const uint32_t count = field < fieldsEnd ? std::min(file.u32(field + 4) / entrySize, mostPictures) : 0;
+    for (uint32_t k = 1; k < count; ++k) {
+        const int64_t entry = index + file.u32(field + 8) + entrySize * k;
+        const uint32_t kind = file.u32(entry) >> 16 & 0xFF;
+        const int64_t pictureEnd = index + file.u32(entry + 8) + file.u32(entry + 4);
+        found |= kind == view ? besideMore : kind == smallerCopy ? 0 : besideFiner;
+        *end = std::max(*end, std::min(pictureEnd, file.size()));
     }
     file.useLittleEndian(false);
     return found;
