@@ -72,16 +72,6 @@ bool canReadBits(const _tiff_state& tiff)
     if (samples == 1 && (bits == 10 || bits == 14))  // a sensor's data
         return false;
     return tvkIsOneOf(bits, {1, 2, 4, 6, 8, 10, 12, 14, 16, 32});
-}) && tiff.Photometric != TiffPalette;
-    if (tiff.SampleFormat == TiffFloatSamples)
-        return tvkIsOneOf(bits, {16, 32, 64});
-    if (tiff.Photometric == TiffPalette)
-        return tvkIsOneOf(bits, {1, 2, 4, 6, 8});
-    if (tiff.Photometric == TiffYCbCr)
-        return bits == 8 || bits == 16;
-    if (samples == 1 && (bits == 10 || bits == 14))  // a sensor's data
-        return false;
-    return tvkIsOneOf(bits, {1, 2, 4, 6, 8, 10, 12, 14, 16, 32});
 }
 
 bool canReadPredictor(const _tiff_state& tiff)
