@@ -17,44 +17,68 @@ struct TagRange {
     int first, last;
 };
 
-bool isIn(int tag, std::initializer_list<TagRange> ranges)
-{
-    return std::any_of(ranges.begin(), ranges.end(),
-                       [&](const TagRange& range) { return tag >= range.first && tag <= range.last; });
-}
-
 // They describe the picture, the device or the program, or are handed over with the metadata.
+const TagRange harmless[] = {
+    // The common ones, those of faxes, XMP, IPTC, Photoshop's resources, profile and EXIF
+    {254, 567},
+    {700, 700},
+    {33421, 33437},
+    {33723, 33723},
+    {34377, 34377},
+    {34665, 34675},
+    {34850, 34869},
+    {34908, 34911},
+    {36864, 37678},
+    {40960, 42240},
+    // Windows: thumbnails, ratings, titles, padding
+    {769, 771},
+    {18246, 18249},
+    {20481, 20755},
+    {40091, 40095},
+    {59932, 59933},
+    // Prepress, and programs that render or process pictures
+    {32781, 32781},
+    {32934, 32934},
+    {32953, 32998},
+    {33300, 33306},
+    {33885, 33885},
+    {34016, 34032},
+    {34152, 34152},
+    {50255, 50255},
+    // Cameras, scanners, printers and raw converters
+    {28672, 28727},
+    {34306, 34310},
+    {34821, 34832},
+    {34929, 34929},
+    {43314, 43314},
+    {48129, 48259},
+    {50215, 50218},
+    {50341, 50341},
+    {50455, 50783},
+    {50829, 50834},
+    {50879, 50907},
+    {50931, 51182},
+    {52525, 52556},
+    // Microscopes and gel scanners
+    {33445, 33452},
+    {33471, 33471},
+    {33560, 33560},
+    {33628, 33631},
+    {34118, 34122},
+    {34361, 34362},
+    {34386, 34412},
+    {34680, 34699},
+    {37706, 37710},
+    {50838, 50838},
+    {65200, 65200},
+    {65325, 65333},
+    {65420, 65458},
+};
+
 bool isHarmless(int tag)
 {
-    return isIn(
-        tag, {{254, 567},                                      // the common ones, and those of faxes
-              {700, 700},                                      // XMP
-              {769, 771},                                      // Windows: gamma, thumbnails
-              {18246, 18249},                                  // ratings
-              {20481, 20755},                                  // Windows
-              {28672, 28727},                                  // Sony
-              {32781, 32781}, {32934, 32934}, {32953, 32998},  // image processors' regions, matting and depth
-              {33300, 33306},                                  // the uncropped size of rendered pictures
-              {33421, 33437},                                  // sensor and exposure
-              {33445, 33452},                                  // gel scanners
-              {33471, 33471},                                  // microscopes
-              {33560, 33560}, {33628, 33631}, {33723, 33723},  // IPTC
-              {33885, 33885}, {34016, 34032},                  // prepress
-              {34118, 34122},                                  // microscopes
-              {34152, 34152}, {34306, 34310},                  // camera backs
-              {34361, 34412},                                  // Photoshop's resources, and microscopes
-              {34665, 34699},                                  // EXIF, profile, and microscopes
-              {34821, 34832}, {34850, 34869}, {34908, 34911},  // faxes
-              {34929, 34929}, {36864, 37678},                  // EXIF
-              {37706, 37710},                                  // microscopes
-              {40091, 42113},                                  // Windows' texts, EXIF, and statistics of maps
-              {43314, 43314}, {48129, 48259}, {50215, 50218},  // scanners
-              {50255, 50255}, {50341, 50341},                  // printers
-              {50455, 50783},                                  // camera backs and raw converters
-              {50829, 50834}, {50838, 50838}, {50879, 50907},
-              {50931, 51182}, {52525, 52556}, {59932, 59933},  // padding
-              {65200, 65200},                                  // microscopes
-              {65325, 65333}, {65420, 65458}});
+    return std::any_of(std::begin(harmless), std::end(harmless),
+                       [&](const TagRange& range) { return tag >= range.first && tag <= range.last; });
 }
 
 // Whether anything but an image's window settings lies in what ImageJ adds.
@@ -117,9 +141,9 @@ uint32_t countSlices(const TiffDirectory& directory)
 uint32_t unknownField(const TiffDirectory& directory, const TiffField& field)
 {
     const uint64_t longestOfDevice = 1 << 17;
-    const bool isPeoples = isIn(field.tag, {{TiffPrivateAnnotations, TiffPrivateAnnotations},
-                                            {37679, 37681},    // text that was recognised on the page
-                                            {50784, 50784}});  // layers
+    const int recognisedText = 37679, placesOfText = 37681, layers = 50784;
+    const bool isPeoples = tvkIsOneOf(
+        field.tag, {TiffPrivateAnnotations, recognisedText, recognisedText + 1, placesOfText, layers});
     const bool isDevices = directory.find(TiffMake) && !isPeoples && field.size() <= longestOfDevice;
     return isDevices ? besideFiner : besideMore;
 }

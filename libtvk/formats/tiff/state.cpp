@@ -1,8 +1,8 @@
 #include "libtvk/formats/tiff/state.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
-#include <cstdlib>
 #include <string>
 
 #include "libtvk/formats/psd/psd.h"
@@ -153,7 +153,8 @@ _tiff_state tvkReadTiffState(const TiffDirectory& directory, const TiffPage& pag
             tiff.ExtraSamples = {TiffPlainAlpha};
     }
     const std::string noData = textOf(directory, TiffNoData);
-    tiff.NoData = noData.empty() ? NAN : atof(noData.c_str());
+    tiff.NoData = NAN;
+    std::from_chars(noData.data(), noData.data() + noData.size(), tiff.NoData);
     readBlocks(directory, page, &tiff);
     readYCbCr(directory, &tiff.YCbCr);
     const std::vector<uint32_t> colours = directory.numbers(TiffColorMap, 3 << 8);
