@@ -86,6 +86,10 @@ private:
     TvkSaveParams saveParams(const ConvertSource& source, const Page& page) const;
     short reportRefusal(const ConvertSource& source, const OutputName& name);
     void commitOutput(ConvertSource& source, OutputName name, SafeWrite& output);
+    bool makeWay(ConvertSource& source, OutputName& name, SafeWrite& output);
+    short moveIntoPlace(OutputName& name, SafeWrite& output, bool isSourceInTrash, QStringList& sideFiles);
+    void countOutput(ConvertSource& source, const OutputName& name, qint64 inputSize,
+                     const QStringList& sideFiles);
     bool prepareReplacement(ConvertSource& source, SafeWrite& output, bool toTrash);
     bool moveToFreeName(OutputName& name, SafeWrite& output);
     void finishSource(ConvertSource& source);

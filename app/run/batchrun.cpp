@@ -5,6 +5,7 @@
 
 #include "app/output/handover.h"
 #include "app/run/runtexts.h"
+#include "libtvk/api/library.h"
 
 namespace {
 
@@ -29,6 +30,8 @@ void BatchRun::start()
     emit line(tr("Started at: ") + currentTimeText() + '\n');
     if (!isAttended() && m_settings.deleteSource)
         emit line(tr("The 'Delete original' option is enabled.") + '\n');
+    for (const std::string& library : tvkMissingLibraries())
+        emit line(tr("Some formats can't be used: %1 is not installed.").arg(library.c_str()) + '\n');
     emit progress(m_progress);
     if (!prepareHandOver()) {
         QMetaObject::invokeMethod(this, &BatchRun::end, Qt::QueuedConnection);

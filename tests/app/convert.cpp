@@ -9,11 +9,15 @@
 #include "app/convert/convertthread.h"
 #include "app/convert/dlgconvertthread.h"
 #include "app/core/bridge/savepicture.h"
+#include "app/core/settings/generalsettings.h"
+#include "app/run/batchrun.h"
 #include "libtvk/core/metadata/namedtexts.h"
 #include "tests/app/support/card.h"
 #include "tests/app/support/contents.h"
+#include "tests/app/support/fulldisk.h"
 #include "tests/app/support/picturefolder.h"
 #include "tests/app/support/program.h"
+#include "tests/app/support/secondroad.h"
 #include "tests/support/jpegfile.h"
 #include "tests/support/picture.h"
 
@@ -739,6 +743,7 @@ TEST(Convert, DestroysNoSourceThatHoldsMoreOrIsFiner)
          false},
         {"a document's thumbnail", "x.pld", "Photo Line Document" + jpeg, true, false},
         {"a document under a picture's name", "x.jpg", "IPSM" + std::string(60, ' ') + jpeg, true, false},
+        {"a second picture", "x.pgm", "P5 1 1 255\nxP5 1 1 255\ny", true, false},
         {"a gain map", "x.jpg", jpeg + makeJpeg({3, 3, 128, 1}), false, true},
         {"CMYK", "x.jpg", makeJpeg({8, 8, 128, 4}), false, true},
         {"16 bits", "x.tif", file({1, 1, 16}, "xx"), false, true},
@@ -826,6 +831,142 @@ TEST(Convert, KeepsASourceThatChangedMeanwhile)
     thread.wait();
     EXPECT_EQ(folder.pictures(), "x.jpg=3 x.png=50");
     EXPECT_EQ(thread.counts().notDeleted, 1);
+}
+
+TEST(Convert, KeepsASourceThatChangedMeanwhileInPlace)
+{
+    PictureFolder folder;
+    folder.add("x.png=3");
+    ConvertJob job = jobFor(folder);
+    job.format = -1;
+    ConvertThread thread(job);
+    QObject::connect(&thread, &ConvertThread::loaded, [&] { folder.add("x.png=50"); });
+    thread.start();
+    thread.wait();
+    EXPECT_EQ(folder.pictures(), "x.png=50 x_1.png=3");
+}
+
+TEST(Convert, KeepsASourceWithoutMemory)
+{
+    PictureFolder folder;
+    folder.add("x.png=3");
+    ConvertJob job = jobFor(folder);
+    job.deleteSource = true;
+    ConvertThread thread(job);
+    QObject::connect(&thread, &ConvertThread::loaded, [&] { throw std::bad_alloc(); });
+    thread.start();
+    thread.wait();
+    EXPECT_EQ(folder.pictures(), "x.png=3");
+}
+
+TEST(Convert, KeepsADocumentWhoseLastBytesDoNotFitOnTheDisk)
+{
+    PictureFolder folder;
+    folder.add("x.png=3(3)");
+    ConvertJob job = jobFor(folder);
+    job.allPages = job.multipage = true;
+    job.format = tvkFormatGetIndex("tiff");
+    ASSERT_EQ(run(job, false).saves, 1);
+    const QByteArray document = folder.contents()["x.tif"];
+    QFile::remove(folder.path("x.tif"));
+    job.deleteSource = true;
+    const FullDisk full(rlim_t(document.size() - 1));
+    EXPECT_EQ(run(job, false).saves, 0);
+    EXPECT_EQ(folder.pictures(), "x.png=3*3");
+}
+
+TEST(Convert, DeletesToTheTrashIfThatIsChosen)
+{
+    const QByteArray dataHome = qgetenv("XDG_DATA_HOME");
+    for (const bool toTrash : {true, false}) {
+        PictureFolder folder, data;
+        qputenv("XDG_DATA_HOME", QFile::encodeName(data.path()));
+        MySingleton<GeneralSettings>::instance().useRecycleBin = toTrash;
+        folder.add("x.png=3");
+        RunSettings settings;
+        settings.format = "jpeg";
+        settings.nameTemplate = "{Filename}";
+        settings.deleteSource = true;
+        BatchRun run(settings, {folder.path("x.png")});
+        QEventLoop loop;
+        QObject::connect(&run, &BatchRun::ended, &loop, &QEventLoop::quit);
+        run.start();
+        loop.exec();
+        EXPECT_EQ(folder.pictures(), "x.jpg=3");
+        EXPECT_EQ(data.contents().contains("Trash/files/x.png"), toTrash);
+    }
+    MySingleton<GeneralSettings>::instance().useRecycleBin = true;
+    qputenv("XDG_DATA_HOME", dataHome);
+}
+
+// Neither device nor inode tell that the folders "a" and "b" are one.
+TEST(Convert, LosesNothingInAFolderWithTwoRoads)
+{
+    const struct {
+        const char *before, *inputs, *folder;
+        OverwriteMode mode;
+        const char* after;
+    } rows[] = {
+        {"x.png=3 y.png=5", "b/x.png b/y.png", "a", overwriteReplace, "x.png=3 y.png=5"},
+        {"x.png=3 y.png=5", "a/x.png a/y.png", "b", overwriteReplace, "x.png=3 y.png=5"},
+        {"x.png=3 y.png=5", "b/x.png b/y.png", "a", overwriteSkip, "x.png=3 y.png=5"},
+        {"s/x.png=3", "b/s/x.png", "a/s", overwriteReplace, "s/x.png=3"},
+        {"x.png=3 x.jpg=5", "a/x.png b/x.jpg", "", overwriteReplace, "x.jpg=5 x_1.jpg=3"},
+        {"x.png=3 x.jpeg=5 x.jpg=9", "a/x.png b/x.jpeg", "", overwriteReplace, "x.jpg=3 x_1.jpg=5"},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(std::string(row.inputs) + " to " + row.folder);
+        const PictureFolder roads;
+        const PictureFolder folder(roads.path("a"));
+        const SecondRoad second(roads.path("a"), roads.path("b"));
+        if (!second.isThere())
+            GTEST_SKIP() << "nothing can be mounted here";
+        for (const QString& picture : QString(row.before).split(' '))
+            folder.add(picture);
+        ConvertJob job = jobFor(folder);
+        job.inputs.clear();
+        for (const QString& input : QString(row.inputs).split(' '))
+            job.inputs += roads.path(input);
+        job.format = *row.folder ? -1 : job.format;
+        job.folder = *row.folder ? roads.path(row.folder) : QString();
+        job.overwriteMode = row.mode;
+        job.deleteSource = true;
+        run(job, false);
+        EXPECT_EQ(folder.pictures(), row.after);
+    }
+}
+
+// Other users may write to a hot folder.
+TEST(Convert, FollowsNoLinkThatTookTheFoldersPlace)
+{
+    for (const bool isEarly : {true, false}) {
+        for (const char* const target : {"", "/out"}) {
+            SCOPED_TRACE(std::string(isEarly ? "early" : "late") + target);
+            const PictureFolder folder;
+            folder.add("hot/sub/x.png=3");
+            folder.add("private/x.png=3");
+            const QString hot = QFileInfo(folder.path("hot")).canonicalFilePath() + '/';
+            ConvertJob job = jobFor(folder);
+            job.inputs = QStringList(folder.path("hot/sub/x.png"));
+            MyFileAttribute(job.inputs[0]).copyTo(folder.path("private/x.png"), MyFileAttribute::Times);
+            job.hotFolders = {{folder.path("hot/"), hot}};
+            job.folder = *target ? folder.path() + target : QString();
+            job.deleteSource = true;
+            const auto swap = [&] {
+                QFile::rename(folder.path("hot/sub"), folder.path("hot/was"));
+                QFile::link(folder.path("private"), folder.path("hot/sub"));
+            };
+            ConvertThread thread(job);
+            if (isEarly)
+                swap();
+            else
+                QObject::connect(&thread, &ConvertThread::loaded, swap);
+            thread.start();
+            thread.wait();
+            const std::string output = *target && !isEarly ? " out/x.jpg=3" : "";
+            EXPECT_EQ(folder.pictures(), "hot/was/x.png=3" + output + " private/x.png=3");
+        }
+    }
 }
 
 TEST(Convert, SaysOfEachKeptSourceWhatItsOutputLacks)
