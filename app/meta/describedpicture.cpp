@@ -104,9 +104,9 @@ bool holdsWords(const TVK_BITMAP& picture, uint32_t parts)
                            [&](const XmpText& text) { return !machine.holdProperty(text.name, text.value); });
     };
     const auto hasWordsInExif = [&] {
-        const int tags[] = {ExifCaption,       ExifArtist,          ExifCopyright,
-                            ExifUserComment,   ExifWindowsTitle,    ExifWindowsComment,
-                            ExifWindowsAuthor, ExifWindowsKeywords, ExifWindowsSubject};
+        // Cameras put the names of their owner and maker into "Artist" and "Copyright" of every picture.
+        const int tags[] = {ExifCaption,        ExifUserComment,     ExifWindowsTitle,
+                            ExifWindowsComment, ExifWindowsKeywords, ExifWindowsSubject};
         return std::any_of(std::begin(tags), std::end(tags),
                            [&](int tag) { return isWritten(exifText(list, tag)); });
     };

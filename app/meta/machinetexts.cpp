@@ -87,7 +87,7 @@ bool MachineTexts::holdNamed(const QString& key, const QString& text) const
 bool MachineTexts::holdProperty(const QString& name, const QString& text) const
 {
     static const QRegularExpression notes(
-        R"(^(exif:(?!UserComment)|exifEX:|aux:|tiff:(?!ImageDescription|Artist|Copyright)|)"
+        R"(^(exif:(?!UserComment)|exifEX:|aux:|tiff:(?!ImageDescription)|)"
         R"(xmp:(?!Label|Nickname)|xmpMM:|xmpNote:|xmpTPg:|xmpG|xmpDM:(?!logComment|shot)|st[A-Z]\w+:|)"
         R"(crs:|crd:|crlcp:|crss:|)"
         R"(photoshop:(ColorMode|ICC|Legacy|History|Text|Document|Sidecar|Embedded|DateC|Urg)|)"
