@@ -82,6 +82,14 @@ TEST(JpegXl, LeavesOutADamagedProfile)
     }
 }
 
+TEST(JpegXl, IsNotReadWithMoreChannelsThanFitIntoMemory)
+{
+    // The header of a picture of 1500 by 1500 pixels with 75 further channels.
+    const std::string file =
+        "\xff\x0a\xda\x2e\x01\x57\x82" + std::string(9, '\xff') + '\x4f' + std::string(64, '\0');
+    EXPECT_EQ(Loaded(MemoryFile(file), "jpegxl").result, tvkNoMemory);
+}
+
 TEST(JpegXl, MendsARenderingIntentInTheWrongByteOrder)
 {
     std::string profile = linearProfile(), swapped = profile;

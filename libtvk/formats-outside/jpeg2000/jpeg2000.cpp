@@ -455,6 +455,7 @@ short LoadJp2k(_tvk_iostream_* stream, _ld_fileio* context)
 extern const FormatRows jp2kFormats = {
     formatRow("jp2", "JPEG-2000 Format", "jp2,j2k,jpc,jpx,jpf,jpt,j2c")
         .reads(LoadJp2k)
+        .looksBeside(jp2kBeside)
         .writes(SaveJp2k, Jp2kGetFormat)
         .holds(0, HoldsAlpha)
         .byContent()
