@@ -12,6 +12,7 @@ namespace {
 enum Role { Red, Green, Blue, Alpha, Luminance, RedChroma, BlueChroma, X, Z, roleCount };
 
 const int absent = -1;
+const size_t mostLayers = 500;  // a made-up header can name any number
 
 std::string lowerCase(std::string_view text)
 {
@@ -64,6 +65,8 @@ std::vector<Candidate> findLayers(const ExrHeader& header)
             };
             auto place = std::find_if(found.begin(), found.end(), isSame);
             if (place == found.end()) {
+                if (found.size() == mostLayers)
+                    continue;
                 place = found.insert(found.end(), {part, layer, {}});
                 place->channels.fill(absent);
             }
@@ -250,7 +253,9 @@ bool copyPart(_tvk_iostream_* stream, const ExrHeader& header, const ExrLayer& l
         const int64_t newPlace = ftello(to);
         start.le32(uint32_t(newPlace));
         start.le32(uint32_t(newPlace >> 32));
-        if (!copyBlock(stream, place + partNumber, header.isTiled(header.parts[layer.part]), to))
+        // A damaged table may name the same block again and again.
+        if (newPlace > stream->Size + int64_t(start.size()) ||
+            !copyBlock(stream, place + partNumber, header.isTiled(header.parts[layer.part]), to))
             return false;
     }
     rewind(to);
