@@ -185,7 +185,7 @@ void BatchRun::onThreadFinished()
         if (!converted.contains(file))
             m_result.unconverted += file;
     }
-    if (const int failures = counts.failedActions + counts.notReached)
+    if (const int failures = counts.failedActions + counts.notReached + counts.notDeleted)
         emit errorsChanged(m_result.errors += failures);
     if (m_handOver && counts.saves)
         deliver(counts);
@@ -205,6 +205,8 @@ void BatchRun::deliver(const ConvertThread::Counts& counts)
         m_result.outputs += delivery.archive;
     if (!delivery.reason.isEmpty())
         countError();
+    if (delivery.notDeleted)
+        emit errorsChanged(m_result.errors += delivery.notDeleted);
     m_result.isDelivered = delivery.state != Delivery::Failed;
     if (delivery.state == Delivery::Delivered)
         m_result.folder = delivery.folder;
