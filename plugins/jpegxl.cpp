@@ -338,7 +338,9 @@ bool addFrame(JxlEncoder* encoder, const Writer& writer, int quality, int effort
 bool save(Writer* writer, const char* path, int quality, int effort)
 {
     const bool isLossless = quality >= JPEGXLlossless;
-    if (!isLossless)  // the lossy encoder is quick, and would abort the program if the runner stopped
+    // These encoders are quick. If the runner stopped, the first would abort the program, the second lose
+    // memory.
+    if (!isLossless || effort <= 1)
         writer->runner.mustStop = nullptr;
     const JxlEncoderPtr encoder = JxlEncoderMake(nullptr);
     if (!encoder || !writer->pixels ||

@@ -224,8 +224,8 @@ INSTANTIATE_TEST_SUITE_P(, Runs, testing::ValuesIn(cases));
 TEST(Convert, LosesNothingWhereNamesHaveNoCase)
 {
     const Card card;
-    if (!card.isThere())
-        GTEST_SKIP() << "nothing can be mounted here";
+    if (!card.isThere() || !card.replacesFiles())
+        GTEST_SKIP() << "no card can be mounted here, or its driver replaces no files";
     const Case onCard[] = {
         {"the source's name", "x.JPG=3", [](auto&) {}, "x.jpg=3", "1 1 0 0"},
         {"the source's name, sources go", "x.JPG=3", [](auto& job) { job.deleteSource = true; }, "x.jpg=3",

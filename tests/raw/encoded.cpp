@@ -1,5 +1,7 @@
 // Sound data for the decoders of which there is no whole real file: small encoders pack a picture, and both
 // we and LibRaw must give it back.
+#include <libraw/libraw_version.h>
+
 #include <cmath>
 #include <utility>
 
@@ -540,9 +542,12 @@ TEST(RawEncoded, DngBlocksThatAreNotRowsInSequence)
 
     for (const Field& otherKind :
          {Field{TiffPlanarConfiguration, Short, {TiffSeparatePlanes}},
-          Field{TiffSampleFormat, Short, {TiffFloatSamples}}, Field{TiffRowsInterleaved, Long, {2}}})
-        EXPECT_STREQ(RawLoad(Dng{photograph(width, height, {}, 3), {otherKind}}.file()).info.ErrorText,
-                     "This kind of sensor data is not supported");
+          Field{TiffSampleFormat, Short, {TiffFloatSamples}}, Field{TiffRowsInterleaved, Long, {2}}}) {
+        const RawLoad load(Dng{photograph(width, height, {}, 3), {otherKind}}.file());
+        const bool libRawReadsIt =
+            otherKind.tag == TiffSampleFormat && LIBRAW_COMPILE_CHECK_VERSION_NOTLESS(0, 21);
+        EXPECT_STREQ(load.info.ErrorText, libRawReadsIt ? "" : "This kind of sensor data is not supported");
+    }
 }
 
 }  // namespace

@@ -112,6 +112,9 @@ TEST(RawPhaseOne, Corrections)
         (raw.*raw.sensor_correction)();
         EXPECT_FALSE(std::equal(before.begin(), before.end(), raw.raw_image));
 
+        const bool isOfDefects = &records == blocks;
+        if (isOfDefects && LIBRAW_COMPILE_CHECK_VERSION_NOTLESS(0, 21))
+            continue;  // it fills them otherwise since then
         const auto library = std::make_unique<LibRaw>();
         ASSERT_EQ(library->open_buffer(const_cast<char*>(bench.file.data()), bench.file.size()), 0);
         ASSERT_EQ(library->unpack(), 0);

@@ -14,9 +14,8 @@
 #include "libtvk/raw/libraw/librawsource.h"
 #include "libtvk/raw/options.h"
 
-// The layout of the sensor data is not part of LibRaw's stable interface. Run tests/raw before allowing more.
-static_assert(LIBRAW_MAJOR_VERSION == 0 && (LIBRAW_MINOR_VERSION == 20 || LIBRAW_MINOR_VERSION == 21),
-              "made for the structures of LibRaw 0.20 and 0.21");
+// Much of what is used here is not part of LibRaw's stable interface. tests/raw shows whether a newer version
+// still means the same by it.
 
 namespace {
 
@@ -285,8 +284,9 @@ struct LibRawFile::Parts {
     // From the unpacked sensor data to `picture`.
     void process()
     {
-        const PlainLocale plain;  // this may be a thread of its own
-        omp_set_num_threads(tvkGetOmpMaxThread());
+        const PlainLocale plain;    // this may be a thread of its own
+        const unsigned xTrans = 9;  // since LibRaw 0.21 its threads spoil each other's pixels of such sensors
+        omp_set_num_threads(library.imgdata.idata.filters == xTrans ? 1 : tvkGetOmpMaxThread());
         library.set_progress_handler(
             [](void* self, LibRaw_progress, int, int) { return int(static_cast<Parts*>(self)->cancelled); },
             this);

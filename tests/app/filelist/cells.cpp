@@ -1,5 +1,6 @@
 // What a list shows of its files, gives to drags and hands to its users.
 #include <QMimeData>
+#include <QMimeDatabase>
 
 #include "app/filelist/model/itemselection.h"
 #include "app/filelist/model/itemselectionmodel.h"
@@ -38,6 +39,7 @@ protected:
 TEST_F(Cells, ShowFacts)
 {
     fill();
+    const QString systemWords = QMimeDatabase().mimeTypeForName("text/plain").comment();
     const struct {
         int column;
         std::string photo, text;
@@ -47,7 +49,7 @@ TEST_F(Cells, ShowFacts)
         {View::Size, "", "1.95 KiB"},
         {View::Properties, "300x400,16M", ""},
         {View::PrintSize, "1.67x2.22 inches", ""},
-        {View::Type, "JPEG TrueColor (v1.1)", "plain text document"},
+        {View::Type, "JPEG TrueColor (v1.1)", systemWords.toStdString()},
         {View::Comment, "sunny", ""},
         {View::Ratio, "4:3", ""},
         {View::Width, "300", ""},

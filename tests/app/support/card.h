@@ -4,6 +4,7 @@
 #pragma once
 
 #include <QTemporaryDir>
+#include <cstdio>
 
 #include "tests/app/support/runs.h"
 
@@ -20,6 +21,17 @@ public:
     ~Card() { pullOut(); }
 
     bool isThere() const { return m_isThere; }  // false where no user may mount anything
+    // Newer versions of the driver refuse to, unlike those of real cards.
+    bool replacesFiles() const
+    {
+        const QByteArray paths[] = {QFile::encodeName(path() + "/old"), QFile::encodeName(path() + "/new")};
+        for (const QByteArray& name : paths)
+            QFile(name).open(QIODevice::WriteOnly);
+        const bool answer = !rename(paths[1].constData(), paths[0].constData());
+        for (const QByteArray& name : paths)
+            QFile::remove(name);
+        return answer;
+    }
     QString path() const { return m_folder.filePath("card"); }
     void pullOut() const { runs("fusermount", {"-u", "-z", path()}); }
 

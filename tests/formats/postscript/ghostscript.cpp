@@ -18,19 +18,24 @@ const std::string laterBox =
     fields + "%%Trailer\n%%BoundingBox: 300 400 305 402\n";
 
 // The same picture on a page that is stored upright and shown turned by a quarter.
-const std::string pdf =
-    "%PDF-1.4\n"
-    "1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj\n"
-    "2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj\n"
-    "3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 2 5] /Rotate 90 /Contents 4 0 R"
-    " /Resources <<>> >> endobj\n"
-    "4 0 obj <</Length 44>> stream\n"
-    "1 0 0 rg 0 0 2 2 re f 0 0 1 rg 0 2 2 3 re f  \nendstream endobj\n"
-    "trailer <</Root 1 0 R>>\n%%EOF\n";
-
-std::string withLargerUnits(std::string document)
+std::string pdf(const std::string& entries = "")
 {
-    return document.insert(document.find("/Rotate"), "/UserUnit 2 ");
+    const std::string objects[] = {
+        "<</Type /Catalog /Pages 2 0 R>>",
+        "<</Type /Pages /Kids [3 0 R] /Count 1>>",
+        "<</Type /Page /Parent 2 0 R /MediaBox [0 0 2 5] /Rotate 90 /Contents 4 0 R /Resources <<>> " +
+            entries + ">>",
+        "<</Length 44>> stream\n1 0 0 rg 0 0 2 2 re f 0 0 1 rg 0 2 2 3 re f  \nendstream",
+    };
+    std::string file = "%PDF-1.4\n", places;
+    int number = 0;
+    for (const std::string& object : objects) {
+        const std::string place = std::to_string(file.size());
+        places += std::string(10 - place.size(), '0') + place + " 00000 n \n";
+        file += std::to_string(++number) + " 0 obj " + object + " endobj\n";
+    }
+    return file + "xref\n0 5\n0000000000 65535 f \n" + places +
+           "trailer <</Size 5 /Root 1 0 R>>\nstartxref\n" + std::to_string(file.size()) + "\n%%EOF\n";
 }
 
 // A TIFF file of one grey pixel behind a program that draws nothing.
@@ -45,21 +50,20 @@ std::string withPreview()
            le32(headerSize + length) + le32(uint32_t(tiff.size())) + bytes({255, 255, 0, 0}) + eps + tiff;
 }
 
-const CaseRows rows({},
-                    {
-                        {"eps", "box at the end", eps + laterBox, tvkTypeRgb, 5, 2, drawnFields, true},
-                        {"pdf", "turned page", pdf, tvkTypeRgb, 5, 2, drawnFields, true},
-                        {"pdf", "larger units", withLargerUnits(pdf), tvkTypeRgb, 5, 2, drawnFields, true},
-                        {"epsp",
-                         "preview",
-                         withPreview(),
-                         tvkTypeGrey,
-                         1,
-                         1,
-                         {{90, 90, 90, 255}},
-                         false,
-                         tvkPictureHoldsMore},
-                    });
+const CaseRows rows({}, {
+                            {"eps", "box at the end", eps + laterBox, tvkTypeRgb, 5, 2, drawnFields, true},
+                            {"pdf", "turned page", pdf(), tvkTypeRgb, 5, 2, drawnFields, true},
+                            {"pdf", "larger units", pdf("/UserUnit 2"), tvkTypeRgb, 5, 2, drawnFields, true},
+                            {"epsp",
+                             "preview",
+                             withPreview(),
+                             tvkTypeGrey,
+                             1,
+                             1,
+                             {{90, 90, 90, 255}},
+                             false,
+                             tvkPictureHoldsMore},
+                        });
 
 struct SizeCase {
     const char* what;

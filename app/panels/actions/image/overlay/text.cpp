@@ -69,17 +69,21 @@ private:
         }
     }
 
-    // The unit is set before the size, because it determines the number of decimals.
+    // The box shows the font that is there in place of a missing or general one like "Monospace". Unless
+    // another is chosen, the name remains. The unit is set before the size, because it determines the number
+    // of decimals.
     void bindFont(QFontComboBox* family, QDoubleSpinBox* size, QComboBox* unit)
     {
         const auto read = [=](ParamList& params) {
-            params["fontName"] = family->currentFont().family();
+            const QString shown = family->currentFont().family();
+            params["fontName"] = shown == m_fontInPlace ? m_fontName : shown;
             params["fontSize"] = size->value();
         };
         const auto write = [=](const ParamList& params) {
-            QString name;
-            params.get("fontName", name);
-            family->setCurrentFont(QFont(name));
+            m_fontName.clear();
+            params.get("fontName", m_fontName);
+            family->setCurrentFont(QFont(m_fontName));
+            m_fontInPlace = m_fontName.isEmpty() ? QString() : family->currentFont().family();
             if (const QVariant* const given = params.find("fontUnit"))
                 select(unit, given->toString() == "true" ? 1 : *given);  // a boolean in older scripts
             if (const QVariant* const given = params.find("fontSize"))
@@ -88,6 +92,8 @@ private:
         bind(read, write);
         report({family, size, unit});
     }
+
+    QString m_fontName, m_fontInPlace;
 };
 
 }  // namespace
