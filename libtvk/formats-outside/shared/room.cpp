@@ -2,8 +2,12 @@
 
 #include <sys/mman.h>
 
+#include "libtvk/api/library.h"
+
 bool tvkHasRoomFor(int64_t bytes)
 {
+    const int64_t bytesPerThread = 20 << 20;  // its stack, and what malloc reserves
+    bytes += bytesPerThread * tvkGetOmpMaxThread();
     void* const room =
         mmap(nullptr, size_t(bytes), PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
     return room != MAP_FAILED && !munmap(room, size_t(bytes));

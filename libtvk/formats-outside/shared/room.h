@@ -3,5 +3,5 @@
 
 #include <cstdint>
 
-// Whether the system would now give so many bytes. They are not taken.
+// Whether the system would now give so many bytes, and start the threads. Nothing is taken.
 bool tvkHasRoomFor(int64_t bytes);
