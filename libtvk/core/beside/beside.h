@@ -2,15 +2,15 @@
 // so whatever people would miss must be known by then.
 //
 // The row of a format names the function that accounts for the parts of its files: `.looksBeside(pngBeside)`.
-// It answers tvkPictureHoldsMore, tvkPictureFiner (see libtvk/api/fileinfo.h) or 0. A part that it does not
-// know to be harmless is something to keep, unless it is so small that it can only be a note of the program
-// that wrote it. Without one, foreign things are looked for behind the place
-// where the reader stopped.
+// A part that it does not know to be harmless is something to keep, unless it is so small that it can only be
+// a note of the program that wrote it. Without such a function, foreign things are looked for behind the
+// place where the reader stopped.
 #pragma once
 
 #include "libtvk/core/beside/filebytes.h"
 #include "libtvk/core/module.h"
 
+// The answers; 0 when there is nothing.
 const uint32_t besideMore = tvkPictureHoldsMore;  // the source must stay
 const uint32_t besideFiner = tvkPictureFiner;     // it may be deleted on request
 
