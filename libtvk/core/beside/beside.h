@@ -28,8 +28,10 @@ enum tvkForeign {
 bool tvkBeginsForeign(FileBytes& file, int64_t from, int64_t searched, int kinds);
 // An archive is read from its end, where its directory lies, so it may stand behind anything.
 bool tvkEndsWithArchive(FileBytes& file);
-// The offset of the next byte that is no padding, or the file's size.
-int64_t tvkSkipPadding(FileBytes& file, int64_t at);
+// Where padding ends, or the file's size.
+int64_t tvkSkipPadding(FileBytes& file, int64_t from);
+// The answer for bytes of which nothing is known: "finer" unless they are few.
+uint32_t tvkUnknownRest(FileBytes& file, int64_t from);
 
 // The answer for what lies behind the last byte that belongs to the picture. An unknown rest is only "finer":
 // most are what an older and longer file has left there.
