@@ -105,7 +105,8 @@ TEST(Beside, AccountsForTheParts)
     for (const auto& row : table) {
         if (!tvkFormatIsSupported(row.format))
             continue;
-        std::string file = saved({row.format, tvkTypeRgb});
+        std::string file =
+            saved({row.format, row.format == std::string("gif") ? tvkTypePalette : tvkTypeRgb});
         file.insert(file.size() - row.beforeEnd, row.part);
         EXPECT_EQ(flagsOf(file, row.format), row.flags) << row.format << " with " << row.what;
     }

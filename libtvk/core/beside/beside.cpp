@@ -6,6 +6,8 @@ using namespace std::string_view_literals;
 
 namespace {
 
+const int64_t longestNote = 4096;
+
 struct Signature {
     tvkForeign kind;
     std::string_view bytes;
@@ -85,14 +87,15 @@ bool tvkEndsWithArchive(FileBytes& file)
     return false;
 }
 
-int64_t tvkSkipPadding(FileBytes& file, int64_t at)
+int64_t tvkSkipPadding(FileBytes& file, int64_t from)
 {
+    int64_t at = from;
     while (at < file.size()) {
         const std::string_view bytes = file.piece(at, FileBytes::largestPiece);
         const auto content = std::find_if_not(bytes.begin(), bytes.end(), isPadding);
         at += content - bytes.begin();
-        if (content != bytes.end() || bytes.empty())
-            return at;
+        if (content != bytes.end())
+            return std::max(from, at - 1);  // a picture may begin with the same byte
     }
     return file.size();
 }
@@ -107,15 +110,21 @@ bool tvkBeginsForeign(FileBytes& file, int64_t from, int64_t searched, int kinds
     return false;
 }
 
+uint32_t tvkUnknownRest(FileBytes& file, int64_t from)
+{
+    const std::string_view rest = file.piece(from, FileBytes::largestPiece);
+    const auto padding = std::count_if(rest.begin(), rest.end(), isPadding);
+    return int64_t(rest.size()) - padding > longestNote ? besideFiner : 0;
+}
+
 uint32_t tvkBehindPicture(FileBytes& file, int64_t end)
 {
-    const int64_t longestNote = 4096;
     const int64_t content = tvkSkipPadding(file, end);
     if (content >= file.size())
         return 0;
     if (tvkBeginsForeign(file, content, longestNote, tvkForeignAny) || tvkEndsWithArchive(file))
         return besideMore;
-    return file.size() - content > longestNote ? besideFiner : 0;
+    return tvkUnknownRest(file, content);
 }
 
 uint32_t tvkBehindReader(FileBytes& file)

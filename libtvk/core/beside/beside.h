@@ -2,15 +2,15 @@
 // so whatever people would miss must be known by then.
 //
 // The row of a format names the function that accounts for the parts of its files: `.looksBeside(pngBeside)`.
-// It answers tvkPictureHoldsMore, tvkPictureFiner (see libtvk/api/fileinfo.h) or 0. A part that it does not
-// know to be harmless is something to keep, unless it is so small that it can only be a note of the program
-// that wrote it. Without one, foreign things are looked for behind the place
-// where the reader stopped.
+// A part that it does not know to be harmless is something to keep, unless it is so small that it can only be
+// a note of the program that wrote it. Without such a function, foreign things are looked for behind the
+// place where the reader stopped.
 #pragma once
 
 #include "libtvk/core/beside/filebytes.h"
 #include "libtvk/core/module.h"
 
+// The answers; 0 when there is nothing.
 const uint32_t besideMore = tvkPictureHoldsMore;  // the source must stay
 const uint32_t besideFiner = tvkPictureFiner;     // it may be deleted on request
 
@@ -28,8 +28,10 @@ enum tvkForeign {
 bool tvkBeginsForeign(FileBytes& file, int64_t from, int64_t searched, int kinds);
 // An archive is read from its end, where its directory lies, so it may stand behind anything.
 bool tvkEndsWithArchive(FileBytes& file);
-// The offset of the next byte that is no padding, or the file's size.
-int64_t tvkSkipPadding(FileBytes& file, int64_t at);
+// Where padding ends, or the file's size.
+int64_t tvkSkipPadding(FileBytes& file, int64_t from);
+// The answer for bytes of which nothing is known: "finer" unless they are few.
+uint32_t tvkUnknownRest(FileBytes& file, int64_t from);
 
 // The answer for what lies behind the last byte that belongs to the picture. An unknown rest is only "finer":
 // most are what an older and longer file has left there.

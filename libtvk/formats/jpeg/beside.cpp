@@ -134,7 +134,7 @@ bool isNextFrame(FileBytes& file, int64_t at, uint32_t size)
 
 uint32_t jpegBeside(FileBytes& file)
 {
-    const int64_t searched = 1 << 18, longestNote = 4096;
+    const int64_t searched = 1 << 18;
     const Header header = readHeader(file);
     int64_t end = file.readerStop();
     uint32_t found = header.found;
@@ -149,5 +149,5 @@ uint32_t jpegBeside(FileBytes& file)
     const int64_t picture = file.find("\xFF\xD8\xFF", end, searched);
     if (picture >= 0)
         return isNextFrame(file, picture, header.size) ? besideMore : besideFiner;
-    return file.size() - end > longestNote ? found | besideFiner : found;
+    return found | tvkUnknownRest(file, end);
 }

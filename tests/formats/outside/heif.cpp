@@ -161,12 +161,12 @@ TEST(Heif, SurvivesAFailingDisk)
 // A run that keeps each file's format goes by the name.
 TEST(Heif, CallsAnAnimatedAvifFileAvif)
 {
-    const MemoryFile file(std::string(premultiplied).replace(8, 4, "avis"));
+    const MemoryFile file(std::string(premultiplied).replace(8, 4, "avis") + be32(8) + "moov");
     TVK_FILEINFO info;
     ASSERT_EQ(tvkFileInformation(file.path().c_str(), tvkFormatGetIndex("heic"), 0, &info), tvkOk);
     EXPECT_STREQ(info.Description, "AVIF");
-    EXPECT_TRUE(info.PictureFlags & tvkPictureHoldsMore);
     tvkFileInformationFree(&info);
+    EXPECT_TRUE(loadsWith(tvkPictureHoldsMore, file.path(), "heic"));
 }
 
 }  // namespace
