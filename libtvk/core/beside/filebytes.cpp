@@ -24,8 +24,8 @@ std::string_view FileBytes::piece(int64_t at, int64_t size)
         m_window.resize(isThere ? fread(m_window.data(), 1, m_window.size(), m_stream->File) : 0);
         m_windowStart = at;
         m_gaveUp = m_bytesLeft < 0 || ferror(m_stream->File);
-        if (m_gaveUp)
-            m_size = 0;  // which ends the walk
+        if (m_gaveUp || int64_t(m_window.size()) < size)  // the file has shrunk
+            m_size = at + int64_t(m_window.size());       // which ends the walk
     }
     const std::string_view window(m_window.data(), m_window.size());
     return window.substr(std::min(size_t(at - m_windowStart), window.size()), size_t(size));

@@ -39,9 +39,9 @@ void readParts(FileBytes& file, const Box& references, Items* items)
     tvkEachBox(file, references.start + 4, references.end, [&](const Box& reference) {
         if (tvkIsListed(reference.type, "thmb auxl"))
             items->parts.insert(idAt(reference.start));
-        const int64_t first = reference.start + idSize + 2;
-        for (int64_t at = first; reference.type == be32Of("dimg") && at < reference.end; at += idSize)
-            items->parts.insert(idAt(at));
+        int64_t tile = reference.start + idSize + 2;
+        for (; reference.type == be32Of("dimg") && tile < reference.end && tile < file.size(); tile += idSize)
+            items->parts.insert(idAt(tile));
     });
 }
 
