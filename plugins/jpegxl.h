@@ -10,6 +10,7 @@ enum JPEGXLblock { JPEGXLblockExif, JPEGXLblockXmp, JPEGXLblockIcc };  // EXIF a
 enum JPEGXLtrait {
     JPEGXLholdsMore = 1,  // further frames, layers or channels
     JPEGXLcmyk = 2,       // cannot be decoded
+    JPEGXLtooLarge = 4,   // unpacking the further channels would take too much memory
 };
 const int JPEGXLlossless = 100;  // the quality that means lossless
 

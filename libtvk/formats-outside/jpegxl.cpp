@@ -7,6 +7,7 @@
 #include "libtvk/core/metadata/containerblocks.h"
 #include "libtvk/formats-outside/shared/boxes.h"
 #include "libtvk/formats-outside/shared/host.h"
+#include "libtvk/formats-outside/shared/room.h"
 
 namespace {
 
@@ -30,6 +31,9 @@ struct Functions : RuntimeFunctions {
 };
 
 RuntimeLibrary<Functions> codec("libJPEGXL");
+
+// What libjxl takes at most.
+const int64_t bytesPerPixelToRead = 16, bytesPerPixelToWrite = 85;
 
 const struct {
     int kind, type;
@@ -58,6 +62,8 @@ short readPicture(const Functions& library, void* file, _ld_fileio* context)
     const int traits = library.JPEGXLloadGetTraits(file);
     if (traits & JPEGXLcmyk)
         return tvkDecline(context, "JPEG XL: CMYK is not supported !");
+    if (traits & JPEGXLtooLarge)
+        return tvkNoMemory;
     // The decoder returns the picture upright; the EXIF orientation does not apply in this format.
     context->PictureFlags |= tvkPictureOrientationDone;
     noteWhatIsLeftOut(library, file, context);
@@ -73,6 +79,8 @@ short readPicture(const Functions& library, void* file, _ld_fileio* context)
     info.FileBytesPerPlane = tvkPaddedBytes(info.Width, info.FileBitsPerPlane * info.FileNumberOfPlanes, 1);
     if (const short stop = InitializeReadBlock(context, &info))
         return stop;
+    if (!tvkHasRoomFor(bytesPerPixelToRead * info.Width * info.Height))
+        return tvkNoMemory;
     library.JPEGXLloadSetThreads(file, tvkGetOmpMaxThread());
     for (int y = 0; y < info.Height; ++y) {
         size_t step;
@@ -157,6 +165,8 @@ short SaveJpegXL(const char* path, _sv_fileio* context)
     info.BitsPerPlane = int16_t(context->BitsPerPixel);
     if (const short refusal = InitializeWriteBlock(context, &info))
         return refusal;
+    if (!tvkHasRoomFor(bytesPerPixelToWrite * context->Width * context->Height))
+        return tvkNoMemory;
     library->JPEGXLsaveSetInfo(file.get(), context->Width, context->Height, context->BitsPerPixel / 8, 8);
     writeBlocks(*library, file.get(), *context);
     for (int y = 0; y < context->Height; ++y) {

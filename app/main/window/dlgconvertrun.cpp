@@ -19,6 +19,7 @@
 void DlgConvert::setupRun()
 {
     m_queue = std::make_unique<RunQueue>();
+    m_queue->setParent(this);
     m_queue->setHotFolders([this] { return takeNewFiles(); });
     m_queue->setSettingsSource(
         [this] { return isTyping() ? std::nullopt : std::optional<RunSettings>(currentSettings()); });
@@ -84,14 +85,6 @@ void DlgConvert::onConvert()
     showRunning();
 }
 
-void DlgConvert::convert(const QStringList& files)
-{
-    if (isRunning())
-        return;
-    keepCompleteSettings();
-    m_queue->convertBatch(files);
-}
-
 bool DlgConvert::confirmRun(const RunSettings& settings)
 {
     if (const auto obstacle = settings.obstacle()) {
@@ -116,6 +109,8 @@ bool DlgConvert::confirmRun(const RunSettings& settings)
 void DlgConvert::onRunBegan(BatchRun* run)
 {
     m_status->showErrors(0);
+    if (!run->isAttended())
+        run->setHotFolders(m_hotFolders->places());
     inputModel()->stopThread(false);
     connect(run, &BatchRun::line, m_status, &StatusForm::log);
     connect(run, &BatchRun::errorsChanged, m_status, &StatusForm::showErrors);
