@@ -11,6 +11,7 @@
 #include "app/convert/loadsource.h"
 #include "app/core/bridge/loadpicture.h"
 #include "app/core/bridge/savepicture.h"
+#include "app/meta/iptc/iptccoding.h"
 #include "app/meta/path.h"
 #include "libtvk/api/formats.h"
 #include "libtvk/api/library.h"
@@ -359,6 +360,11 @@ void ConvertThread::noteLoss(const ConvertItem& item, const Page& page, uint32_t
     if (lost & held)
         logInfo(source,
                 translate("Convert", "Some metadata are too large for this format, and are left out"));
+    if (lost & TVK::guessedLetters)
+        logInfo(source, guessedLettersText());
+    if (lost & TVK::likelyLetters)
+        logOnce(source,
+                translate("Convert", "Texts that do not tell their code page are read as Western European"));
     if (const QString kinds = metadataNames(lost & ~held); !kinds.isEmpty()) {
         const QString text =
             translate("Convert", "The output format cannot hold all metadata. Left out: %1").arg(kinds);
@@ -420,7 +426,9 @@ TvkSaveParams ConvertThread::saveParams(const ConvertSource& source, const Page&
         params.rebuildThumbnail = false;
     params.mayAddXmp = !page.outcome.hasRemovedXmp;
     params.keepsNumbers = page.outcome.hasConvertedProfile;
-    params.isUnchanged = m_job.actions.isEmpty() && !page.isTurned;
+    params.isUnchanged =
+        !page.isTurned && std::none_of(m_job.actions.begin(), m_job.actions.end(),
+                                       [](const auto& action) { return action.first->changesLook(); });
     cancelOnStop(m_stop, params);
     return params;
 }
@@ -527,7 +535,7 @@ bool ConvertThread::prepareReplacement(ConvertSource& source, SafeWrite& output,
     const QString obstacle = source.file.prepareReplacement(output, toTrash);
     if (!obstacle.isEmpty()) {
         source.fate.worsen(SourceFate::Unfinished);
-        logInfo(source, obstacle);
+        reportKept(source, obstacle);
     } else if (toTrash && !m_job.deleteSource) {
         logInfo(source,
                 translate("Convert", "The original is finer than its output, and was moved to the trash"));
@@ -575,5 +583,12 @@ void ConvertThread::disposeOfSource(const ConvertSource& source)
     }
     const QString obstacle = source.file.remove(m_job.useRecycleBin);
     if (!obstacle.isEmpty())
-        logInfo(source, obstacle);
+        reportKept(source, obstacle);
+}
+
+void ConvertThread::reportKept(const ConvertSource& source, const QString& obstacle)
+{
+    logInfo(source, obstacle);
+    const QMutexLocker lock(&m_countLock);
+    ++m_counts.notDeleted;
 }

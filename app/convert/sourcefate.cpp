@@ -7,6 +7,7 @@
 #include <QFile>
 #include <QFileInfo>
 
+#include "app/core/bridge/savepicture.h"
 #include "app/core/files/rawfiles.h"
 #include "app/core/files/safewrite.h"
 #include "app/meta/describedpicture.h"
@@ -56,10 +57,7 @@ SourceFate fateAfterLoading(const QString& path, const TVK_FILEINFO& page, int p
 // of a format that has a place for them, nor that words people have written disappear.
 SourceFate fateAfterSaving(const TVK_BITMAP& picture, uint32_t held, uint32_t lost)
 {
-    const uint32_t texts = tvkPartIptc | tvkPartXmp;
-    const bool losesWords = lost & tvkPartTexts || (lost & texts && describesPicture(picture.Metadata)) ||
-                            (lost & tvkPartExif && describesPictureInExif(picture.Metadata));
-    if (lost & (held | tvkPartColours) || losesWords)
+    if (lost & (held | tvkPartColours | tvkPartTexts | TVK::guessedLetters) || holdsWords(picture, lost))
         return SourceFate::HoldsMore;
     return lost & ~tvkPartComment ? SourceFate::Finer : SourceFate::MayGo;
 }

@@ -46,7 +46,7 @@ private:
 // output if isJoined.
 SourceFate fateAfterLoading(const QString& path, const TVK_FILEINFO& page, int pagesConverted, bool isJoined);
 
-// `lost` are the tvkPart bits that the output of the picture lacks, `held` the kinds of metadata that its
+// `lost` is what TVK::save says that the output of the picture lacks, `held` the kinds of metadata that its
 // format can hold.
 SourceFate fateAfterSaving(const TVK_BITMAP& picture, uint32_t held, uint32_t lost);
 

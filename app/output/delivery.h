@@ -19,8 +19,9 @@ struct Delivery {
     static Delivery passedOn(const QString& folder) { return {PassedOn, {}, folder, {}, {}}; }
 
     State state = Failed;
-    QString reason;   // why it failed; empty if the user cancelled
-    QString folder;   // the local folder that now holds the files, if any
-    QString archive;  // the path of the archive that holds them, if any
-    QString warning;  // for the log, whether it failed or not
+    QString reason;      // why it failed; empty if the user cancelled
+    QString folder;      // the local folder that now holds the files, if any
+    QString archive;     // the path of the archive that holds them, if any
+    QString warning;     // for the log, whether it failed or not
+    int notDeleted = 0;  // originals that were to go
 };

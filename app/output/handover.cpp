@@ -55,7 +55,7 @@ Delivery HandOver::run(const QStringList& outputs, const QVector<SourceFile>& so
                        QWidget* window)
 {
     m_folder.setAutoRemove(false);
-    const Delivery delivery = deliver(outputs, !sourcesToDelete.isEmpty(), window);
+    Delivery delivery = deliver(outputs, !sourcesToDelete.isEmpty(), window);
     if (!delivery.warning.isEmpty())
         emit message(delivery.warning);
     if (delivery.state == Delivery::Failed) {
@@ -69,7 +69,7 @@ Delivery HandOver::run(const QStringList& outputs, const QVector<SourceFile>& so
     }
 
     if (delivery.state == Delivery::Delivered)
-        deleteSources(sourcesToDelete);
+        delivery.notDeleted = deleteSources(sourcesToDelete);
     else
         emit message(tr("The mail client does not tell whether the mail is sent, so no original was deleted. "
                         "The attachments are kept for a week in %1")
@@ -90,7 +90,7 @@ Delivery HandOver::deliver(const QStringList& outputs, bool replaceSources, QWid
     return m_target->deliver({folder(), listing.files, replaceSources}, window);
 }
 
-void HandOver::deleteSources(const QVector<SourceFile>& sources)
+int HandOver::deleteSources(const QVector<SourceFile>& sources)
 {
     const QStringList lines = m_task.run([sources, toTrash = m_useRecycleBin](TaskContext& task) {
         QStringList obstacles;
@@ -105,4 +105,5 @@ void HandOver::deleteSources(const QVector<SourceFile>& sources)
     });
     for (const QString& line : lines)
         emit message(line);
+    return lines.size();
 }

@@ -22,12 +22,6 @@ void RunQueue::convertList(const RunSettings& settings, const Files& files, QWid
     next();
 }
 
-void RunQueue::convertBatch(const QStringList& files)
-{
-    m_heldBack += files;
-    next();
-}
-
 QStringList RunQueue::takeHeldBack()
 {
     m_reason.clear();

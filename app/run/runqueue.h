@@ -26,7 +26,6 @@ public:
     // The run of the list begins when the batch under way has ended and `files` returns something.
     typedef std::function<std::optional<QStringList>()> Files;
     void convertList(const RunSettings& settings, const Files& files, QWidget* window);
-    void convertBatch(const QStringList& files);
     QStringList takeHeldBack();  // the files of batches that could not begin
 
     bool isRunning() const { return m_listRun || isRunUnderWay(); }

@@ -485,6 +485,7 @@ TEST(Convert, CarriesOverNamedTextsOrKeepsTheSource)
         {"Title", "jpeg", "x.jpg", true},       {"Author", "tiff", "x.tif", true},
         {"Poem", "jpeg", "x.jpg x.png", false}, {"Title", "bmp", "x.bmp x.png", false},
         {"Software", "jpeg", "x.jpg", false},   {"date:create", "bmp", "x.bmp", false},
+        {"Camera", "jpeg", "x.jpg", false},     {"cycles.ViewLayer.samples", "jpeg", "x.jpg", false},
     };
     for (const auto& row : cases) {
         SCOPED_TRACE(std::string(row.key) + " to " + row.format);
@@ -515,6 +516,14 @@ TEST(Convert, CarriesOverWhatPeopleWroteOrKeepsTheSource)
             xmpPacket("xmlns:dc='http://purl.org/dc/elements/1.1/'",
                       "<dc:description><rdf:Alt><rdf:li xml:lang='x-default'>Others</rdf:li></rdf:Alt>"
                       "</dc:description><dc:subject><rdf:Bag><rdf:li>one</rdf:li></rdf:Bag></dc:subject>")};
+    const auto faceXmp = [](const std::string& attributes) {
+        return std::string("http://ns.adobe.com/xap/1.0/\0", 29) +
+               xmpPacket("xmlns:r='http://www.metadataworkinggroup.com/schemas/regions/'",
+                         "<r:Regions rdf:parseType='Resource'><r:RegionList><rdf:Bag><rdf:li " + attributes +
+                             "/></rdf:Bag></r:RegionList></r:Regions>");
+    };
+    const JpegMarker path = {
+        0xED, std::string("Photoshop 3.0\08BIM\7\xD0\0\0\0\0\0\x1A", 26) + std::string(26, '\6')};
     std::vector<JpegMarker> cut = longXmp("Words");
     cut.pop_back();
     const struct {
@@ -542,6 +551,26 @@ TEST(Convert, CarriesOverWhatPeopleWroteOrKeepsTheSource)
         {"a second caption", {iptcMarker(120, "Words"), otherCaption}, "png", "x.jpg x.png", ""},
         {"further keywords", {iptcMarker(25, "Words"), otherCaption}, "png", "x.png", "Words"},
         {"a comment", {{0xFE, "Words"}}, "psd", "x.psd", "Words"},
+        {"its place in XMP", {{0xE1, faceXmp("")}, {0xFE, "Words"}}, "webp", "x.webp", "Words"},
+        {"no place for a comment", {{0xFE, "Granny in Rome"}}, "bmp", "x.bmp x.jpg", ""},
+        {"a program's comment", {{0xFE, "Created with GIMP"}}, "bmp", "x.bmp", ""},
+        {"a library's", {{0xFE, "CREATOR: gd-jpeg v1.0 (using IJG JPEG v80)"}}, "bmp", "x.bmp", ""},
+        {"a face's name", {{0xE1, faceXmp("r:Name='Anna' r:Type='Face'")}}, "bmp", "x.bmp x.jpg", ""},
+        {"a face without", {{0xE1, faceXmp("r:Type='Face'")}}, "bmp", "x.bmp", ""},
+        {"a clipping path", {path}, "png", "x.jpg x.png", ""},
+        {"a place for it", {path}, "tiff", "x.tif", ""},
+        {"Russian of unknown coding",
+         {iptcMarker(120, "\xc1\xe0\xe1\xf3\xf8\xea\xe0")},
+         "png",
+         "x.jpg x.png",
+         ""},
+        {"Polish", {iptcMarker(120, "\xa3\xf3\x64\x9f")}, "png", "x.jpg x.png", ""},
+        {"of a Macintosh", {iptcMarker(120, "H\x9arger\x8at")}, "png", "x.jpg x.png", ""},
+        {"German",
+         {iptcMarker(120, "Words \xfc\x62\x65r K\xf6ln")},
+         "png",
+         "x.png",
+         "Words \u00fcber K\u00f6ln"},
     };
     for (const auto& row : cases) {
         SCOPED_TRACE(row.what);
@@ -800,6 +829,7 @@ TEST(Convert, KeepsASourceThatChangedMeanwhile)
     thread.start();
     thread.wait();
     EXPECT_EQ(folder.pictures(), "x.jpg=3 x.png=50");
+    EXPECT_EQ(thread.counts().notDeleted, 1);
 }
 
 TEST(Convert, KeepsASourceThatChangedMeanwhileInPlace)

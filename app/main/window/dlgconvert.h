@@ -39,7 +39,6 @@ public:
 
     void argMessage(const QStringList& arguments);
     void loadScript(const QString& path);
-    void convert(const QStringList& files);  // as a batch of a hot folder; not during a run
     bool isRunning() const { return m_queue->isRunning(); }
     bool endPreview();  // before the program exits; false if an action still runs after a moment
 

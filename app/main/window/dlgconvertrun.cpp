@@ -19,6 +19,7 @@
 void DlgConvert::setupRun()
 {
     m_queue = std::make_unique<RunQueue>();
+    m_queue->setParent(this);
     m_queue->setHotFolders([this] { return takeNewFiles(); });
     m_queue->setSettingsSource(
         [this] { return isTyping() ? std::nullopt : std::optional<RunSettings>(currentSettings()); });
@@ -82,14 +83,6 @@ void DlgConvert::onConvert()
     };
     m_queue->convertList(settings, files, this);
     showRunning();
-}
-
-void DlgConvert::convert(const QStringList& files)
-{
-    if (isRunning())
-        return;
-    keepCompleteSettings();
-    m_queue->convertBatch(files);
 }
 
 bool DlgConvert::confirmRun(const RunSettings& settings)

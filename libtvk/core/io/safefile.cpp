@@ -96,8 +96,12 @@ short moveToFreeName(const char* from, const char* to)
             close(reserved);
             if (!rename(from, to))
                 return tvkOk;
+            const bool neverReplaces = errno == EEXIST;  // this driver needs no reserved names
             unlink(to);
-            return tvkCannotCreate;
+            if (!neverReplaces)
+                return tvkCannotCreate;
+            if (!rename(from, to))
+                return tvkOk;
         }
     }
     return errno == EEXIST ? outputExists : short(tvkCannotCreate);

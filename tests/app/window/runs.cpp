@@ -91,7 +91,7 @@ TEST_F(Window, CountsADamagedFileAsAnError)
 {
     folder.add("a.jpg=400");
     QFile::resize(folder.path("a.jpg"), folder.contents()["a.jpg"].size() - 40);
-    window->convert({folder.path("a.jpg")});
+    convertNew({folder.path("a.jpg")});
     finish();
     EXPECT_TRUE(logs("a.jpg 400x2x24 : damaged") && logs("saved"));
     EXPECT_EQ(ui->lError->text(), "1");
@@ -139,8 +139,7 @@ TEST_F(Window, RunsOfHotFoldersLeaveTheListAndTheLog)
     ui->cbClear->setChecked(true);
     for (const QString name : {"a.png", "b.png"}) {
         folder.add(name + "=5");
-        window->convert({folder.path(name)});
-        window->convert({folder.path("listed.png")});  // one run at a time
+        convertNew({folder.path(name)});
         finish();
     }
     EXPECT_TRUE(logs("a_result.png : saved") && logs("b_result.png : saved") && !logs("listed"));
@@ -188,7 +187,7 @@ TEST_F(Window, ABatchClosesTheWindowOnlyWhenNobodyNeedsIt)
     ui->cbClose->setChecked(true);
     folder.add("a.png=3");
     const auto closesAfter = [this](const QString& file) {
-        window->convert({folder.path(file)});
+        convertNew({folder.path(file)});
         finish();
         return !window->isVisible();
     };
@@ -262,7 +261,7 @@ TEST_F(Window, TheLogFollowsItsEndFromRunToRun)
     folder.add("a.png=3");
     const QScrollBar* const bar = ui->teLog->verticalScrollBar();
     for (const auto page : {DlgConvert::StatusPage, DlgConvert::StatusPage, DlgConvert::SettingsPage}) {
-        window->convert(QVector<QString>(30, folder.path("a.png")).toList());
+        convertNew(QVector<QString>(30, folder.path("a.png")).toList());
         open(page);
         finish();
         open(DlgConvert::StatusPage);
@@ -279,7 +278,7 @@ TEST_F(Window, ClosingDuringARunStopsItFirst)
         ui->cbCore->setChecked(isConcurrent);
         ui->cbOverwrite->setCurrentIndex(overwriteRename);
         folder.add("a.png=3");
-        window->convert(QVector<QString>(5000, folder.path("a.png")).toList());
+        convertNew(QVector<QString>(5000, folder.path("a.png")).toList());
         window->window()->close();
         EXPECT_TRUE(window->isVisible());
         finish();
@@ -296,7 +295,7 @@ TEST_F(Window, ClosesWithoutARunThatHangsOnlyWhenAskedTwice)
         Hold hold(folder.path("a.png"));
         if (!hold.isHeld())
             GTEST_SKIP() << "no leases on this file system";
-        window->convert({folder.path("a.png")});
+        convertNew({folder.path("a.png")});
         ASSERT_TRUE(comesTrue([&] { return hold.isAwaited(); }));
         window->window()->close();
 
@@ -324,14 +323,14 @@ TEST_F(Window, StaysOpenAfterADoubleClickOnStop)
 {
     const int interval = QApplication::doubleClickInterval();
     QApplication::setDoubleClickInterval(60000);
-    window->convert({folder.path("a.png")});
+    convertNew({folder.path("a.png")});
     click(ui->pbStop);
     QApplication::setDoubleClickInterval(interval);
     finish();
     QTest::mouseClick(ui->pbClose, Qt::LeftButton);
     EXPECT_TRUE(window->isVisible());
 
-    window->convert({folder.path("a.png")});
+    convertNew({folder.path("a.png")});
     click(ui->pbStop);
     EXPECT_TRUE(comesTrue([this] { return ui->pbClose->isEnabled(); }));
 }

@@ -230,7 +230,7 @@ TEST_F(Targets, NoBatchOfAHotFolderTakesThePlaceOfAnEarlierOne)
         ui->cbFilename->setTemplate(name);
         for (const QString width : {"3", "5"}) {
             folder.add("a.png=" + width);
-            window->convert({folder.path("a.png")});
+            convertNew({folder.path("a.png")});
             finish();
             EXPECT_TRUE(logs("'Delete original' option is enabled"));
         }
@@ -274,8 +274,7 @@ TEST_F(Targets, ClosingDuringTheConversionDeliversAndDeletesNothing)
     choose(RunSettings::Zip);
     ui->leZIPFile->setText("all");
     ui->cbDelOrg->setChecked(true);
-    window->convert(QStringList(folder.path("a.png")) +
-                    QVector<QString>(5000, folder.path("b.png")).toList());
+    convertNew(QStringList(folder.path("a.png")) + QVector<QString>(5000, folder.path("b.png")).toList());
     ASSERT_TRUE(comesTrue([this] { return QFile::exists(temporary.path(keptFolder() + "/b_result.png")); }));
     window->window()->close();
     finish();
@@ -345,6 +344,21 @@ TEST_F(Targets, TheContextMenuEntryLeavesFoldersToTheFileManager)
         EXPECT_EQ(defaultApplication("inode/directory"), "manager.desktop");
     }
     qputenv("XDG_DATA_DIRS", usualFolders);
+}
+
+// Without knowing the file manager, the entry could make the program the opener of all folders.
+TEST_F(Targets, TheContextMenuStaysAsItIsWhileTheFileManagerIsNotKnown)
+{
+    const QByteArray usualPath = qgetenv("PATH");
+    writeFile(folder.path("xdg-mime"), "#!/bin/sh\nexit 1\n");
+    QFile::setPermissions(folder.path("xdg-mime"), QFile::ReadOwner | QFile::ExeOwner);
+    qputenv("PATH", QFile::encodeName(folder.path()) + ':' + usualPath);
+    open(DlgConvert::SettingsPage);
+    answerWith("OK");
+    click(ui->cbConvert);
+    EXPECT_TRUE(comesTrue([this] { return ui->cbConvert->isEnabled(); }));
+    EXPECT_FALSE(ui->cbConvert->isChecked());
+    qputenv("PATH", usualPath);
 }
 
 }  // namespace

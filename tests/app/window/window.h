@@ -17,6 +17,7 @@
 #include "app/filelist/views/filelistviewex.h"
 #include "app/main/window/convertdialog.h"
 #include "app/main/window/dlgconvert.h"
+#include "app/run/runqueue.h"
 #include "tests/app/support/picturefolder.h"
 #include "ui_dlgconvert.h"
 
@@ -137,6 +138,14 @@ protected:
     {
         click(ui->pbConvert);
         finish();
+    }
+
+    // As when they have appeared in a hot folder.
+    void convertNew(const QStringList& files)
+    {
+        auto* const queue = window->findChild<RunQueue*>();
+        queue->setHotFolders([left = files]() mutable { return std::exchange(left, {}); });
+        queue->next();
     }
 
     ItemModel* list() const { return ui->wFilelist->view()->itemModel(); }
