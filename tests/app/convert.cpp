@@ -861,18 +861,21 @@ TEST(Convert, KeepsASourceWithoutMemory)
 
 TEST(Convert, KeepsADocumentWhoseLastBytesDoNotFitOnTheDisk)
 {
-    PictureFolder folder;
-    folder.add("x.png=3(3)");
-    ConvertJob job = jobFor(folder);
-    job.allPages = job.multipage = true;
-    job.format = tvkFormatGetIndex("tiff");
-    ASSERT_EQ(run(job, false).saves, 1);
-    const QByteArray document = folder.contents()["x.tif"];
-    QFile::remove(folder.path("x.tif"));
-    job.deleteSource = true;
-    const FullDisk full(rlim_t(document.size() - 1));
-    EXPECT_EQ(run(job, false).saves, 0);
-    EXPECT_EQ(folder.pictures(), "x.png=3*3");
+    for (const char* const format : {"pdf", "dcx"}) {
+        SCOPED_TRACE(format);
+        PictureFolder folder;
+        folder.add("x.png=3(3)");
+        ConvertJob job = jobFor(folder);
+        job.allPages = job.multipage = true;
+        job.format = tvkFormatGetIndex(format);
+        ASSERT_EQ(run(job, false).saves, 1);
+        const QString document = folder.contents().firstKey();
+        const FullDisk full(rlim_t(folder.contents()[document].size() - 1));
+        QFile::remove(folder.path(document));
+        job.deleteSource = true;
+        EXPECT_EQ(run(job, false).saves, 0);
+        EXPECT_EQ(folder.pictures(), "x.png=3*3");
+    }
 }
 
 TEST(Convert, DeletesToTheTrashIfThatIsChosen)
