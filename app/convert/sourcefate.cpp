@@ -75,14 +75,14 @@ bool SourceFile::isInPlace() const
 
 bool SourceFile::moveAway(const QString& path, bool toTrash) const
 {
-    return m_place.isEmpty() ? RemoveFileOrRecycle(path, toTrash) : removeUnlinked(m_place, toTrash);
+    return m_place.isEmpty() ? RemoveFileOrRecycle(path, toTrash) : removeUnlinked(path, toTrash);
 }
 
 QString SourceFile::remove(bool toTrash) const
 {
     if (m_attributes.hasChanged() || !isInPlace())
         return changedText();
-    if (!moveAway(m_path, toTrash))
+    if (!moveAway(m_place.isEmpty() ? m_path : m_place, toTrash))
         return toTrash ? notTrashedText()
                        : QCoreApplication::translate("Convert", "The source file could not be deleted");
     return {};
@@ -93,7 +93,9 @@ QString SourceFile::prepareReplacement(SafeWrite& output, bool toTrash) const
     if (m_attributes.hasChanged() || !isInPlace())
         return changedText();
     // A commit follows symbolic links, so it is the link's target that must be rescued.
-    const QString overwritten = QFileInfo(output.target()).canonicalFilePath();
+    const QString overwritten = m_place.isEmpty() || QFileInfo(m_place).isSymLink()
+                                    ? QFileInfo(output.target()).canonicalFilePath()
+                                    : m_place;
     if (toTrash && !(output.prepareToReplace() && moveAway(overwritten, true)))
         return notTrashedText();
     return {};

@@ -972,6 +972,25 @@ TEST(Convert, FollowsNoLinkThatTookTheFoldersPlace)
     }
 }
 
+TEST(Convert, ReplacesWhatTheUsersOwnLinkInAHotFolderLeadsTo)
+{
+    const QByteArray dataHome = qgetenv("XDG_DATA_HOME");
+    const PictureFolder folder, data;
+    qputenv("XDG_DATA_HOME", QFile::encodeName(data.path()));
+    folder.add("x.png=3");
+    QDir().mkpath(folder.path("hot"));
+    QFile::link(folder.path("x.png"), folder.path("hot/x.png"));
+    ConvertJob job = jobFor(folder);
+    job.inputs = QStringList(folder.path("hot/x.png"));
+    job.hotFolders = {{folder.path("hot/"), QFileInfo(folder.path("hot")).canonicalFilePath() + '/'}};
+    job.format = -1;
+    job.deleteSource = job.useRecycleBin = true;
+    run(job, false);
+    qputenv("XDG_DATA_HOME", dataHome);
+    EXPECT_EQ(folder.pictures(), "hot/x.png=3 x.png=3");
+    EXPECT_TRUE(data.contents().contains("Trash/files/x.png"));
+}
+
 TEST(Convert, SaysOfEachKeptSourceWhatItsOutputLacks)
 {
     for (const auto& [caption, lines] : {std::pair("SONY DSC", 1), {"Words", 3}}) {
