@@ -115,6 +115,40 @@ TEST_F(PreviewPage, ShowsWhatTheRunWrites)
     ui->cbExifRotate->setChecked(true);
 }
 
+TEST_F(PreviewPage, NumbersThePicturesAsTheRunDoes)
+{
+    drop("a.png=90 b.png=90");
+    open(DlgConvert::ActionsPage);
+    click(form().tbNext);
+    QList<QImage> pictures;
+    for (const char* const text : {"##", "02"}) {
+        ui->apActionList->clearAll();
+        add("Text", {{"text", text}});
+        settled();
+        pictures += after()->grab().toImage();
+    }
+    EXPECT_EQ(pictures[0], pictures[1]);
+}
+
+TEST_F(PreviewPage, StaysWhereItIsUntilItsFileChanges)
+{
+    drop("a.png=3");
+    folder.add("b.png=3");
+    open(DlgConvert::ActionsPage);
+    ui->cbFilename->setTemplate("{Filename}");
+    ui->cbOverwrite->setCurrentIndex(overwriteReplace);
+    settled();
+    click(form().tbZoomIn);
+    const QString zoomed = shown();
+    convertNew({folder.path("b.png")});
+    finish();
+    EXPECT_EQ(settled(), zoomed);
+    add("Resize", {{"mode", 5}, {"width", 7}});
+    convertNew({folder.path("a.png")});
+    finish();
+    EXPECT_EQ(settled(), "1/1 [100%]: 7 7");
+}
+
 TEST_F(PreviewPage, ShowsChosenNumbersAsTheirFileWillLook)
 {
     static ToLinear toLinear;
@@ -242,6 +276,13 @@ TEST_F(PreviewPage, SpaceUndoesNoClick)
     pressSpace();
     EXPECT_TRUE(box->isChecked());
     EXPECT_TRUE(after()->isVisible());
+
+    open(DlgConvert::OutputPage);
+    ui->cbKeepMeta->setFocus();
+    QTest::keyClick(ui->cbKeepMeta, Qt::Key_Tab, Qt::ControlModifier | Qt::ShiftModifier);
+    ASSERT_EQ(QApplication::focusWidget(), box);
+    pressSpace();
+    EXPECT_FALSE(box->isChecked());
 }
 
 TEST_F(PreviewPage, DoesNotWaitForADisk)

@@ -218,7 +218,7 @@ TEST_F(Settings, KeepTheWantedFormat)
             window->loadScript(presets.path("tga.xbs"));
         else
             restart();
-        window->convert({folder.path("a.png")});
+        convertNew({folder.path("a.png")});
         finish();
         EXPECT_TRUE(QFile::remove(folder.path("a.tga")));
     }
@@ -226,7 +226,7 @@ TEST_F(Settings, KeepTheWantedFormat)
     window->loadScript(presets.path("unknown.xbs"));
     drop("a.png=3");
     const QMap<QString, QByteArray> before = folder.contents();
-    window->convert({folder.path("a.png")});
+    convertNew({folder.path("a.png")});
     EXPECT_FALSE(window->isRunning());
     answerWith("OK");
     convert();
@@ -236,7 +236,7 @@ TEST_F(Settings, KeepTheWantedFormat)
     // The files of the hot folder have waited for a format.
     ui->cbFormat->selectFormatByName("png");
     ui->cbFilename->setTemplate("b");
-    window->convert({});
+    convertNew({});
     finish();
     EXPECT_EQ(folder.pictures(), "a.png=3 b.png=3");
 }

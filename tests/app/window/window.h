@@ -15,8 +15,10 @@
 #include "app/core/settings/settingshelper.h"
 #include "app/filelist/model/itemmodel.h"
 #include "app/filelist/views/filelistviewex.h"
+#include "app/main/hotfolders/setupwatch.h"
 #include "app/main/window/convertdialog.h"
 #include "app/main/window/dlgconvert.h"
+#include "app/run/runqueue.h"
 #include "tests/app/support/picturefolder.h"
 #include "ui_dlgconvert.h"
 
@@ -32,6 +34,7 @@ protected:
     void SetUp() override
     {
         MySingleton<GeneralSettings>::instance().store().clear();
+        SetupWatch::waits = {0, 0};
         QObject::connect(&m_watch, &QTimer::timeout, [this] { answerDialog(); });
         m_watch.start(5);
         restart();
@@ -137,6 +140,14 @@ protected:
     {
         click(ui->pbConvert);
         finish();
+    }
+
+    // As when they have appeared in a hot folder.
+    void convertNew(const QStringList& files)
+    {
+        auto* const queue = window->findChild<RunQueue*>();
+        queue->setHotFolders([left = files]() mutable { return std::exchange(left, {}); });
+        queue->next();
     }
 
     ItemModel* list() const { return ui->wFilelist->view()->itemModel(); }
