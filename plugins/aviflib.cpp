@@ -9,18 +9,32 @@
 
 namespace {
 
+// Calls a function of libavif that can fail since version 1.0, and had no result before.
+template <class... Parameters, class... Arguments>
+bool succeeds(avifResult (*function)(Parameters...), Arguments... arguments)
+{
+    return function(arguments...) == AVIF_RESULT_OK;
+}
+
+template <class... Parameters, class... Arguments>
+bool succeeds(void (*function)(Parameters...), Arguments... arguments)
+{
+    function(arguments...);
+    return true;
+}
+
 struct Pixels : avifRGBImage {
     Pixels() : avifRGBImage() {}
     ~Pixels() { avifRGBImageFreePixels(this); }
     Pixels(const Pixels&) = delete;
     Pixels& operator=(const Pixels&) = delete;
 
-    void allocate(const avifImage* image, bool alpha)
+    bool allocate(const avifImage* image, bool alpha)
     {
         avifRGBImageSetDefaults(this, image);
         depth = 8;
         format = alpha ? AVIF_RGB_FORMAT_RGBA : AVIF_RGB_FORMAT_RGB;
-        avifRGBImageAllocatePixels(this);
+        return succeeds(avifRGBImageAllocatePixels, this) && pixels;
     }
     uint8_t* row(int y) const { return pixels + size_t(y) * rowBytes; }
     size_t usedBytes() const { return size_t(width) * avifRGBImagePixelSize(this); }
@@ -43,8 +57,8 @@ struct Load {
         failed = avifDecoderNextImage(decoder.get()) != AVIF_RESULT_OK || shape() != announced;
         if (failed)
             return false;
-        pixels.allocate(decoder->image, decoder->alphaPresent);
-        failed = avifImageYUVToRGB(decoder->image, &pixels) != AVIF_RESULT_OK;
+        failed = !pixels.allocate(decoder->image, decoder->alphaPresent) ||
+                 avifImageYUVToRGB(decoder->image, &pixels) != AVIF_RESULT_OK;
         return !failed;
     }
 };
@@ -52,6 +66,7 @@ struct Load {
 struct Save {
     std::unique_ptr<avifImage, void (*)(avifImage*)> image{nullptr, avifImageDestroy};
     Pixels pixels;
+    bool failed = false;
 };
 
 Load* loadOf(void* handle)
@@ -121,30 +136,31 @@ void AVIFsaveSetInfo(void* handle, int width, int height, int depth, int alpha)
     Save* const save = saveOf(handle);
     save->image.reset(
         avifImageCreate(uint32_t(width), uint32_t(height), uint32_t(depth), AVIF_PIXEL_FORMAT_YUV444));
-    save->pixels.allocate(save->image.get(), alpha);
+    save->failed = !save->image || !save->pixels.allocate(save->image.get(), alpha);
 }
 
 void AVIFsaveSetBlock(void* handle, int kind, const unsigned char* data, size_t size)
 {
-    avifImage* const image = saveOf(handle)->image.get();
-    if (kind == AVIFblockExif)
-        avifImageSetMetadataExif(image, data, size);
-    else if (kind == AVIFblockXmp)
-        avifImageSetMetadataXMP(image, data, size);
-    else if (kind == AVIFblockIcc)
-        avifImageSetProfileICC(image, data, size);
+    Save* const save = saveOf(handle);
+    const auto setter = kind == AVIFblockExif  ? avifImageSetMetadataExif
+                        : kind == AVIFblockXmp ? avifImageSetMetadataXMP
+                                               : avifImageSetProfileICC;
+    save->failed = save->failed || !succeeds(setter, save->image.get(), data, size);
 }
 
 void AVIFsaveSetLine(void* handle, const unsigned char* buffer, int row)
 {
-    const Pixels& pixels = saveOf(handle)->pixels;
-    memcpy(pixels.row(row), buffer, pixels.usedBytes());
+    const Save& save = *saveOf(handle);
+    if (!save.failed)
+        memcpy(save.pixels.row(row), buffer, save.pixels.usedBytes());
 }
 
 int AVIFsave(void* handle, FILE* file, int codec, int format, int speed, int colourLossless, int colourMin,
              int colourMax, int alphaLossless, int alphaMin, int alphaMax)
 {
     Save* const save = saveOf(handle);
+    if (save->failed)
+        return 0;
     avifImage* const image = save->image.get();
     chooseColours(image, format, colourLossless);
     const std::unique_ptr<avifEncoder, void (*)(avifEncoder*)> encoder(avifEncoderCreate(),

@@ -118,14 +118,32 @@ bool suitsEightBits(const JxlColorEncoding& colours)
            colours.transfer_function == JXL_TRANSFER_FUNCTION_GAMMA;
 }
 
+// Calls one of libjxl's functions for colour profiles. Up to version 0.7 they also take the pixels' format.
+template <class... Results>
+bool askProfile(const Reader& reader, JxlColorProfileTarget target,
+                JxlDecoderStatus (*function)(const JxlDecoder*, JxlColorProfileTarget, Results...),
+                Results... results)
+{
+    return !failed(function(reader.decoder.get(), target, results...));
+}
+
+template <class... Results>
+bool askProfile(const Reader& reader, JxlColorProfileTarget target,
+                JxlDecoderStatus (*function)(const JxlDecoder*, const JxlPixelFormat*, JxlColorProfileTarget,
+                                             Results...),
+                Results... results)
+{
+    const JxlPixelFormat format = reader.format();
+    return !failed(function(reader.decoder.get(), &format, target, results...));
+}
+
 // libjxl cannot convert a lossy picture back to a profile, and would leave it linear.
 bool chooseColours(Reader* reader)
 {
     JxlDecoder* const decoder = reader->decoder.get();
-    const JxlPixelFormat format = reader->format();
     JxlColorEncoding colours;
-    const bool isNamed = !failed(
-        JxlDecoderGetColorAsEncodedProfile(decoder, &format, JXL_COLOR_PROFILE_TARGET_ORIGINAL, &colours));
+    const bool isNamed =
+        askProfile(*reader, JXL_COLOR_PROFILE_TARGET_ORIGINAL, JxlDecoderGetColorAsEncodedProfile, &colours);
     if (!reader->info.uses_original_profile && !(isNamed && suitsEightBits(colours))) {
         JxlColorEncodingSetToSRGB(&colours, reader->info.num_color_channels == 1);
         return !failed(JxlDecoderSetPreferredColorProfile(decoder, &colours));
@@ -133,12 +151,12 @@ bool chooseColours(Reader* reader)
     if (isNamed && isSrgb(colours))
         return true;
     size_t size = 0;
-    if (failed(JxlDecoderGetICCProfileSize(decoder, &format, JXL_COLOR_PROFILE_TARGET_DATA, &size)))
+    if (!askProfile(*reader, JXL_COLOR_PROFILE_TARGET_DATA, JxlDecoderGetICCProfileSize, &size))
         return false;
     Bytes& profile = reader->blocks[JPEGXLblockIcc];
     profile.resize(size);
-    return !failed(JxlDecoderGetColorAsICCProfile(decoder, &format, JXL_COLOR_PROFILE_TARGET_DATA,
-                                                  profile.data(), size));
+    return askProfile(*reader, JXL_COLOR_PROFILE_TARGET_DATA, JxlDecoderGetColorAsICCProfile, profile.data(),
+                      size);
 }
 
 void findTraits(Reader* reader)

@@ -48,7 +48,7 @@ install_missing() { # PACKAGE...
         return
     fi
 
-    local missing as_root=()
+    local missing as_root=() status=0
     mapfile -t missing < <(printf '%s\n' "$@" | grep -vxFf <(
         dpkg-query -W -f '${db:Status-Status} ${Package}\n' "$@" 2>/dev/null | sed -n 's/^installed //p'))
     ((${#missing[@]})) || return 0
@@ -59,12 +59,21 @@ install_missing() { # PACKAGE...
         as_root=(sudo)
     fi
     say "Installing ${missing[*]}"
+    # Another program may be refreshing the lists, for which apt doesn't wait. A status of its own tells a failure of apt
+    # from sudo's refusal.
     # shellcheck disable=SC2016
     "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive sh -c '
+        lists=$(stat -c :%i /var/lib/apt/lists/lock 2>/dev/null || echo none)
+        for second in $(seq 600); do
+            grep -q "$lists " /proc/locks || break
+            sleep 1
+        done
         apt-get -q update
-        apt-get -q -y --no-install-recommends -o DPkg::Lock::Timeout=600 -o Dpkg::Use-Pty=0 install "$@"
-        ' sh "${missing[@]}" | show_steps '' ||
-        fail "The packages could not be installed: the lines above say why. Is there a network, and may you use sudo?"
+        apt-get -q -y --no-install-recommends -o DPkg::Lock::Timeout=600 -o Dpkg::Use-Pty=0 install "$@" || exit 3
+        ' sh "${missing[@]}" | show_steps '' || status=$?
+    ((status != 3)) || fail "The packages could not be installed: the lines above say why. Is there a network?"
+    ((!status)) ||
+        fail "Packages are missing, and you may not use sudo here. Run this as root: apt-get install ${missing[*]}"
 }
 
 configure() { # PRESET [CMAKE OPTION...]

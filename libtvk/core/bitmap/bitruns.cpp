@@ -1,5 +1,6 @@
 #include "libtvk/core/bitmap/bitruns.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "libtvk/core/module.h"
@@ -26,7 +27,7 @@ void tvkFillBits(uint8_t* row, int x, int count, int bit)
 {
     for (; count > 0 && x % 8; --count)
         tvkCleanAndSetBitAtBuffer(row, x++, bit);
-    memset(row + x / 8, bit ? 255 : 0, size_t(count / 8));
+    memset(row + x / 8, bit ? 255 : 0, size_t(std::max(count, 0) / 8));
     for (x += count / 8 * 8, count %= 8; count > 0; --count)
         tvkCleanAndSetBitAtBuffer(row, x++, bit);
 }

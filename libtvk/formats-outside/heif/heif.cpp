@@ -31,23 +31,27 @@ Source& sourceOf(void* source)
     return *static_cast<Source*>(source);
 }
 
-const heif_reader fileReader = {
-    1,
-    [](void* source) { return int64_t(ftello(sourceOf(source).file)); },
-    [](void* data, size_t size, void* source) {
+const heif_reader fileReader = [] {
+    heif_reader reader = {};  // later versions have more members
+    reader.reader_api_version = 1;
+    reader.get_position = [](void* source) { return int64_t(ftello(sourceOf(source).file)); };
+    reader.read = [](void* data, size_t size, void* source) {
         const size_t there = fread(data, 1, size, sourceOf(source).file);
         if (there < size) {
             sourceOf(source).isCut = true;
             memset(static_cast<char*>(data) + there, 0, size - there);
         }
         return 0;
-    },
-    [](int64_t position, void* source) { return fseeko(sourceOf(source).file, position, SEEK_SET); },
-    [](int64_t size, void* source) {
+    };
+    reader.seek = [](int64_t position, void* source) {
+        return fseeko(sourceOf(source).file, position, SEEK_SET);
+    };
+    reader.wait_for_file_size = [](int64_t size, void* source) {
         return size <= sourceOf(source).size ? heif_reader_grow_status_size_reached
                                              : heif_reader_grow_status_size_beyond_eof;
-    },
-};
+    };
+    return reader;
+}();
 
 const char* formatName(const ByteReader& head)
 {

@@ -115,10 +115,8 @@ void chooseRows(const PngDecoder& decoder, PngPicture* picture)
         png_set_gray_to_rgb(decoder.png);
     if (keyBecomesAlpha)
         png_set_tRNS_to_alpha(decoder.png);
-    if (picture->repaired) {
-        png_set_option(decoder.png, PNG_IGNORE_ADLER32, PNG_OPTION_ON);
+    if (picture->repaired)
         png_set_read_user_transform_fn(decoder.png, divideByAlpha);
-    }
     picture->passes = png_set_interlace_handling(decoder.png);
     png_read_update_info(decoder.png, decoder.info);
     picture->ordinary = depth == 8 && picture->passes == 1 && !keyed && !picture->repaired && !makesSrgb &&

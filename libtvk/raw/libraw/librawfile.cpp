@@ -15,8 +15,8 @@
 #include "libtvk/raw/options.h"
 
 // The layout of the sensor data is not part of LibRaw's stable interface. Run tests/raw before allowing more.
-static_assert(LIBRAW_MAJOR_VERSION == 0 && LIBRAW_MINOR_VERSION == 20,
-              "made for the structures of LibRaw 0.20");
+static_assert(LIBRAW_MAJOR_VERSION == 0 && (LIBRAW_MINOR_VERSION == 20 || LIBRAW_MINOR_VERSION == 21),
+              "made for the structures of LibRaw 0.20 and 0.21");
 
 namespace {
 
@@ -210,8 +210,23 @@ void addPosition(const libraw_gps_info_t& gps, RawMetadata& metadata)
 
 // ---- Developing ----
 
-void setOptions(libraw_output_params_t& library, const TVK_LOAD_PARAMS& params)
+#if LIBRAW_COMPILE_CHECK_VERSION_NOTLESS(0, 21)
+const unsigned libraryFlags = LIBRAW_OPTIONS_NO_DATAERR_CALLBACK;
+unsigned& memoryLimit(libraw_data_t& data)
 {
+    return data.rawparams.max_raw_memory_mb;
+}
+#else
+const unsigned libraryFlags = LIBRAW_OPIONS_NO_MEMERR_CALLBACK | LIBRAW_OPIONS_NO_DATAERR_CALLBACK;
+unsigned& memoryLimit(libraw_data_t& data)
+{
+    return data.params.max_raw_memory_mb;
+}
+#endif
+
+void setOptions(libraw_data_t& data, const TVK_LOAD_PARAMS& params)
+{
+    libraw_output_params_t& library = data.params;
     const RawOptions options(params);
     library.half_size = options.halfSize;
     if (params.Flags & (tvkLoadReduced | tvkLoadFast))
@@ -225,7 +240,7 @@ void setOptions(libraw_output_params_t& library, const TVK_LOAD_PARAMS& params)
     library.bright = options.brightness;
     library.gamm[0] = options.gammaPower;
     library.gamm[1] = options.gammaSlope;
-    library.max_raw_memory_mb = unsigned(tvkMemoryLimit >> 20);
+    memoryLimit(data) = unsigned(tvkMemoryLimit >> 20);
 }
 
 // LibRaw does not distinguish the two cases.
@@ -262,7 +277,7 @@ struct LibRawFile::Parts {
     explicit Parts(_tvk_iostream_* stream) : source(stream) {}
 
     LibRawSource source;
-    LibRaw library{LIBRAW_OPIONS_NO_MEMERR_CALLBACK | LIBRAW_OPIONS_NO_DATAERR_CALLBACK};
+    LibRaw library{libraryFlags};
     std::atomic<bool> cancelled{false};
     int answer = LIBRAW_SUCCESS;
     std::shared_ptr<libraw_processed_image_t> picture;
@@ -292,9 +307,8 @@ LibRawFile::~LibRawFile() = default;
 bool LibRawFile::open()
 {
     LibRaw& library = m_parts->library;
-    setOptions(library.imgdata.params,
-               m_context->Params);         // they also decide which matrix identification takes
-    library.imgdata.params.half_size = 0;  // would change the reported sizes
+    setOptions(library.imgdata, m_context->Params);  // they also decide which matrix identification takes
+    library.imgdata.params.half_size = 0;            // would change the reported sizes
     FieldReader fields = {m_parts->source, m_blocks,
                           m_context->Params.Flags & tvkLoadMetadata ? &m_metadata : nullptr};
     library.set_exifparser_handler(LibRawExifCallback, &fields);
@@ -362,7 +376,7 @@ RawPreview LibRawFile::preview()
 bool LibRawFile::unpack(int64_t pixels)
 {
     LibRaw& library = m_parts->library;
-    setOptions(library.imgdata.params, m_context->Params);
+    setOptions(library.imgdata, m_context->Params);
     omp_set_num_threads(tvkGetOmpMaxThread());
     // LibRaw may read from any of its threads; only the thread that started the load may call the caller's
     // callback.

@@ -72,7 +72,7 @@ public:
     }
     int scanf_one(const char* format, void* value) override { return fscanf(m_file, format, value); }
     int eof() override { return tell() >= m_size; }
-    void* make_jas_stream() override { return nullptr; }
+    void* make_jas_stream() { return nullptr; }  // overrides a function that LibRaw has only up to 0.20
 
 private:
     static constexpr int longestName = 40;
