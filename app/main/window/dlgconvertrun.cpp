@@ -68,6 +68,7 @@ void DlgConvert::onConvert()
     const RunSettings settings = currentSettings();
     if (!confirmRun(settings) || !isVisible())
         return;
+    m_setup->accept();
     if (!isRunning()) {  // nobody has seen yet how the batch under way ends
         m_status->clear();
         m_isLogNeeded = false;

@@ -117,17 +117,22 @@ TEST_F(PreviewPage, ShowsWhatTheRunWrites)
 
 TEST_F(PreviewPage, NumbersThePicturesAsTheRunDoes)
 {
-    drop("a.png=90 b.png=90");
-    open(DlgConvert::ActionsPage);
+    Picture photo;
+    paint(&photo, tvkTypeRgb, 90, 60);
+    for (const char* const name : {"a.png", "b.png"})
+        ASSERT_EQ(TVK::save(folder.path(name), photo, tvkFormatGetIndex("png"), {}), tvkOk);
+    window->argMessage({folder.path("a.png"), folder.path("b.png")});
+    ASSERT_TRUE(comesTrue([this] { return list()->count() == 2; }));
     click(form().tbNext);
     QList<QImage> pictures;
-    for (const char* const text : {"##", "02"}) {
+    for (const char* const text : {"##", "02", "01"}) {
         ui->apActionList->clearAll();
         add("Text", {{"text", text}});
         settled();
         pictures += after()->grab().toImage();
     }
     EXPECT_EQ(pictures[0], pictures[1]);
+    EXPECT_NE(pictures[0], pictures[2]);
 }
 
 TEST_F(PreviewPage, StaysWhereItIsUntilItsFileChanges)

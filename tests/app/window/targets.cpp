@@ -323,14 +323,15 @@ TEST_F(Targets, AMailThatFailsIsMendedWithoutAnotherRun)
     ui->cbRecipient->setEditText("you@example.org");
     answerWith("OK");
     answerWith("OK");  // to what is missing
-    answer([this, &mail](QWidget* dialog) {
-        answer([&mail](QWidget* settings) {
-            static_cast<DlgEmailSettings*>(settings)->set(mail.account());
-            settings->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click();
-        });
-        answerWith("OK");
-        dialog->findChild<QPushButton*>("pbSMTP")->click();
+    answer([](QWidget* dialog) {
+        // Later, for the dialog that follows cannot be answered from within this answer.
+        QTimer::singleShot(0, dialog->findChild<QPushButton*>("pbSMTP"), &QPushButton::click);
     });
+    answer([&mail](QWidget* settings) {
+        static_cast<DlgEmailSettings*>(settings)->set(mail.account());
+        settings->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click();
+    });
+    answerWith("OK");
     convert();
     EXPECT_TRUE(QFile::remove(mail.folder.path("mail.txt")));
     EXPECT_EQ(mail.folder.pictures(), "a_result.png=3");
