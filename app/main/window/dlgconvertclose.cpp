@@ -1,7 +1,6 @@
 // Closing the main window during a run. Only a click of the user is met with a question.
-#include <QPushButton>
-
 #include "app/main/window/dlgconvert.h"
+#include "app/output/transfer/transferdialog.h"
 
 bool DlgConvert::isHeldOpen() const
 {
@@ -64,17 +63,11 @@ void DlgConvert::offerToLeaveRun()
 QMessageBox* DlgConvert::askToClose(const QString& text, const QString& yes, const QString& no,
                                     const std::function<void()>& close)
 {
-    QMessageBox* const box =
-        openBox(QMessageBox::Question, tr("Close"), text, QMessageBox::Yes | QMessageBox::No);
-    for (const auto& [button, caption] : {std::pair(QMessageBox::Yes, yes), std::pair(QMessageBox::No, no)}) {
-        box->button(button)->setText(caption);
-        box->button(button)->setIcon({});  // it means another word
-    }
-    box->setDefaultButton(QMessageBox::No);
-    connect(box, &QDialog::finished, this, [this, close](int answer) {
-        if (answer == QMessageBox::Yes && isRunning())
+    QMessageBox* const box = openQuestion(this, tr("Close"), text, yes, no, [this, close] {
+        if (isRunning())
             close();
     });
+    connect(this, &DlgConvert::rejected, box, &QWidget::hide);
     return box;
 }
 

@@ -315,6 +315,29 @@ TEST_F(Targets, ClosingDuringTheConversionDeliversAndDeletesNothing)
     }
 }
 
+TEST_F(Targets, AMailIsAbortedByAnAnswerNotByAKey)
+{
+    const MailServer mail("login silent");
+    mail.accountWithLogin().save("SMTP");
+    drop("a.png=3");
+    choose(RunSettings::Email);
+    ui->cbRecipient->setEditText("you@example.org");
+    answerWith("OK");
+    QStringList answers = {"Keep running", "Abort"};
+    whileWaiting = [&](QProgressDialog* dialog) {
+        if (!mail.hasFallenSilent() || answers.isEmpty())
+            return;
+        answerWith(answers.takeFirst());
+        if (answers.isEmpty())
+            dialog->close();
+        else
+            QTest::keyClick(dialog, Qt::Key_Escape);
+    };
+    convert();
+    EXPECT_TRUE(answers.isEmpty());
+    EXPECT_TRUE(logs("Stopped at: "));
+}
+
 TEST_F(Targets, AMailThatFailsIsMendedWithoutAnotherRun)
 {
     const MailServer mail("");
