@@ -66,6 +66,7 @@ struct Load {
 struct Save {
     std::unique_ptr<avifImage, void (*)(avifImage*)> image{nullptr, avifImageDestroy};
     Pixels pixels;
+    int threads = 1;
     bool failed = false;
 };
 
@@ -112,6 +113,11 @@ void AVIFloadGetInfo(void* handle, int* width, int* height, int* depth, int* alp
     *alpha = decoder->alphaPresent;
 }
 
+void AVIFloadSetThreads(void* handle, int threads)
+{
+    loadOf(handle)->decoder->maxThreads = threads;
+}
+
 int AVIFloadGetLine(void* handle, unsigned char* buffer, int row)
 {
     Load* const load = loadOf(handle);
@@ -148,6 +154,11 @@ void AVIFsaveSetBlock(void* handle, int kind, const unsigned char* data, size_t 
     save->failed = save->failed || !succeeds(setter, save->image.get(), data, size);
 }
 
+void AVIFsaveSetThreads(void* handle, int threads)
+{
+    saveOf(handle)->threads = threads;
+}
+
 void AVIFsaveSetLine(void* handle, const unsigned char* buffer, int row)
 {
     const Save& save = *saveOf(handle);
@@ -169,6 +180,7 @@ int AVIFsave(void* handle, FILE* file, int codec, int format, int speed, int col
         return 0;
     encoder->codecChoice = codec == AVIFcodecAom ? AVIF_CODEC_CHOICE_AOM : AVIF_CODEC_CHOICE_AUTO;
     encoder->speed = speed;
+    encoder->maxThreads = save->threads;
     encoder->minQuantizer = colourLossless ? AVIF_QUANTIZER_LOSSLESS : colourMin;
     encoder->maxQuantizer = colourLossless ? AVIF_QUANTIZER_LOSSLESS : colourMax;
     encoder->minQuantizerAlpha = alphaLossless ? AVIF_QUANTIZER_LOSSLESS : alphaMin;

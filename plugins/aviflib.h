@@ -10,6 +10,7 @@ extern "C" {
 // Returns null if the file is not AVIF. Nothing is decoded until the first row is requested.
 void* AVIloadInit(const char* path);
 void AVIFloadGetInfo(void* handle, int* width, int* height, int* depth, int* alpha);
+void AVIFloadSetThreads(void* handle, int threads);
 int AVIFloadGetLine(void* handle, unsigned char* buffer, int row);  // 0 when there is no such row
 void AVIFloadExit(void* handle);
 
@@ -21,6 +22,7 @@ void* AVIsaveInit(void);
 void AVIFsaveSetInfo(void* handle, int width, int height, int depth, int alpha);
 // EXIF as a bare TIFF structure.
 void AVIFsaveSetBlock(void* handle, int kind, const unsigned char* data, size_t size);
+void AVIFsaveSetThreads(void* handle, int threads);
 void AVIFsaveSetLine(void* handle, const unsigned char* buffer, int row);
 // The Min and Max arguments are quantiser limits from 0 to 63, ignored when lossless. Returns 0 if the file
 // could not be written.

@@ -164,6 +164,10 @@ void findTraits(Reader* reader)
     const JxlBasicInfo& info = reader->info;
     if (info.have_animation || info.num_extra_channels > (info.alpha_bits ? 1u : 0u))
         reader->traits |= JPEGXLholdsMore;
+    // libjxl unpacks them all, to numbers of four bytes.
+    const double others = info.num_extra_channels - (info.alpha_bits ? 1u : 0u), mostBytes = 512 << 20;
+    if (4 * others * info.xsize * info.ysize > mostBytes)
+        reader->traits |= JPEGXLtooLarge;
     JxlExtraChannelInfo channel;
     for (size_t i = 0; i < info.num_extra_channels; ++i)
         if (!failed(JxlDecoderGetExtraChannelInfo(reader->decoder.get(), i, &channel)) &&
@@ -225,8 +229,21 @@ void readBoxes(Reader* reader)
     exif.erase(exif.begin(), exif.begin() + ptrdiff_t(std::min<uint64_t>(skipped, exif.size())));
 }
 
+// Layers are frames of a picture that is no animation. They are delivered as one.
+bool hasLayers(const Bytes& file)
+{
+    const JxlDecoderPtr decoder = JxlDecoderMake(nullptr);
+    JxlFrameHeader first;
+    return decoder && !failed(JxlDecoderSetCoalescing(decoder.get(), JXL_FALSE)) &&
+           start(decoder.get(), JXL_DEC_FRAME, file) &&
+           JxlDecoderProcessInput(decoder.get()) == JXL_DEC_FRAME &&
+           !failed(JxlDecoderGetFrameHeader(decoder.get(), &first)) && !first.is_last;
+}
+
 bool decode(Reader* reader)
 {
+    if (hasLayers(reader->file))
+        reader->traits |= JPEGXLholdsMore;
     JxlDecoder* const decoder = reader->decoder.get();
     const JxlPixelFormat format = reader->format();
     reader->allocate();
@@ -259,6 +276,16 @@ float distanceOf(int quality)
     return atThirty + (farthest - atThirty) * float(30 - std::max(quality, 0)) / 30;
 }
 
+// Some profiles have the bytes of their rendering intent in the wrong order, which libjxl refuses.
+Bytes withSoundIntent(Bytes profile)
+{
+    const size_t place = 64, size = 4;
+    const auto intent = profile.begin() + place;
+    if (profile.size() >= place + size && *intent)
+        std::reverse(intent, intent + size);
+    return profile;
+}
+
 bool describe(JxlEncoder* encoder, const Writer& writer, bool isLossless)
 {
     JxlBasicInfo info;
@@ -272,8 +299,10 @@ bool describe(JxlEncoder* encoder, const Writer& writer, bool isLossless)
     info.uses_original_profile = isLossless;  // otherwise the file is always lossy
     if (failed(JxlEncoderSetBasicInfo(encoder, &info)))
         return false;
-    if (const auto& profile = writer.blocks[JPEGXLblockIcc]; profile.size)
-        return !failed(JxlEncoderSetICCProfile(encoder, profile.data, profile.size));
+    if (const auto& profile = writer.blocks[JPEGXLblockIcc]; profile.size) {
+        const Bytes sound = withSoundIntent({profile.data, profile.data + profile.size});
+        return !failed(JxlEncoderSetICCProfile(encoder, sound.data(), sound.size()));
+    }
     JxlColorEncoding colours;
     JxlColorEncodingSetToSRGB(&colours, writer.components == 1);
     return !failed(JxlEncoderSetColorEncoding(encoder, &colours));

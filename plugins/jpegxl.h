@@ -8,8 +8,9 @@ extern "C" {
 
 enum JPEGXLblock { JPEGXLblockExif, JPEGXLblockXmp, JPEGXLblockIcc };  // EXIF as a bare TIFF structure
 enum JPEGXLtrait {
-    JPEGXLholdsMore = 1,  // further frames or channels
+    JPEGXLholdsMore = 1,  // further frames, layers or channels
     JPEGXLcmyk = 2,       // cannot be decoded
+    JPEGXLtooLarge = 4,   // unpacking the further channels would take too much memory
 };
 const int JPEGXLlossless = 100;  // the quality that means lossless
 
@@ -17,7 +18,7 @@ const int JPEGXLlossless = 100;  // the quality that means lossless
 // orientation is already applied to the rows.
 void* JPEGXLloadInit(const char* path);
 int JPEGXLloadGetInfo(void* handle, int* width, int* height, int* components, int* bitsPerSample);
-int JPEGXLloadGetTraits(void* handle);
+int JPEGXLloadGetTraits(void* handle);  // complete after the first row
 // Returns the block's size, or 0 if there is none. The data live as long as the handle. sRGB pictures have no
 // profile.
 size_t JPEGXLloadGetBlock(void* handle, int kind, const unsigned char** data);

@@ -12,10 +12,13 @@ build_packages=(
     ghostscript librsvg2-bin libwmf-bin guetzli emf2svg jbig2dec hp2xx
     libjxl-dev libsqlite3-dev
 )
+# The encoder for HEIF, where libheif doesn't bring it.
+[[ $(apt-cache policy libheif-plugin-x265 2>/dev/null) != *"Candidate: "[0-9]* ]] ||
+    build_packages+=(libheif-plugin-x265)
 test_packages=(imagemagick libimage-exiftool-perl libjpeg-turbo-progs libpng-tools netpbm poppler-utils qpdf)
-test_packages+=(libjxl-tools locales python3 dosfstools fusefat)
+test_packages+=(libjxl-tools locales python3 dosfstools fusefat fuse3 bindfs)
 test_packages+=(python3-pyftpdlib python3-aiosmtpd microsocks tinyproxy-bin openssl zip unzip zbar-tools)
-fuzz_packages=(clang libclang-rt-14-dev llvm-14)
+fuzz_packages=(clang libclang-rt-dev llvm)
 oldest_compiler=11
 
 root=$(realpath "$(dirname "${BASH_SOURCE[0]}")/..")

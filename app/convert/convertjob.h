@@ -1,6 +1,7 @@
 // Everything that one run needs. The run works on a copy.
 #pragma once
 
+#include <QHash>
 #include <QString>
 #include <QStringList>
 
@@ -41,4 +42,7 @@ struct ConvertJob {
     bool allPages = false;
     bool keepFolders = false, keepParentFolder = false;
     bool keepExtension = false;
+    // Folders that others may write to, each with the one that it was when its files were found. No link
+    // below them leads to an input.
+    QHash<QString, QString> hotFolders;
 };

@@ -11,6 +11,7 @@
 #include "app/convert/loadsource.h"
 #include "app/core/bridge/loadpicture.h"
 #include "app/core/bridge/savepicture.h"
+#include "app/meta/iptc/iptccoding.h"
 #include "app/meta/path.h"
 #include "libtvk/api/formats.h"
 #include "libtvk/api/library.h"
@@ -36,6 +37,12 @@ QStringList filesBeside(const QString& leadingFile, const SafeWrite& output)
         paths += PathParts(leadingFile).folder + QFile::decodeName(name.c_str());
     paths.removeAll(leadingFile);
     return paths;
+}
+
+// Where the file that represents the output goes when its own name leads to this path.
+QString leadingFile(const SafeWrite& output, const QString& path)
+{
+    return QFileInfo::exists(output.path()) ? path : QFileInfo(path).dir().filePath(output.leadingName());
 }
 
 // Comments are not mentioned: most name the program that wrote the file.
@@ -312,7 +319,10 @@ bool ConvertThread::loadPage(const ConvertItem& item, int number, Page& page)
     params.ImageWanted = number;
     if (m_job.save.useOriginalJPEGQuality)
         params.Flags |= tvkLoadJpegQuality;
-    if (const short failure = TVK::load(source.path, page.bitmap, params, &page.info)) {
+    short failure = TVK::load(source.path, page.bitmap, params, &page.info);
+    if (!failure && !source.file.isInPlace())
+        failure = tvkCannotOpen;
+    if (failure) {
         if (failure != tvkStopped)
             emit loaded(index, source.path, {}, failure);
         return false;
@@ -350,6 +360,11 @@ void ConvertThread::noteLoss(const ConvertItem& item, const Page& page, uint32_t
     if (lost & held)
         logInfo(source,
                 translate("Convert", "Some metadata are too large for this format, and are left out"));
+    if (lost & TVK::guessedLetters)
+        logInfo(source, guessedLettersText());
+    if (lost & TVK::likelyLetters)
+        logOnce(source,
+                translate("Convert", "Texts that do not tell their code page are read as Western European"));
     if (const QString kinds = metadataNames(lost & ~held); !kinds.isEmpty()) {
         const QString text =
             translate("Convert", "The output format cannot hold all metadata. Left out: %1").arg(kinds);
@@ -411,7 +426,9 @@ TvkSaveParams ConvertThread::saveParams(const ConvertSource& source, const Page&
         params.rebuildThumbnail = false;
     params.mayAddXmp = !page.outcome.hasRemovedXmp;
     params.keepsNumbers = page.outcome.hasConvertedProfile;
-    params.isUnchanged = m_job.actions.isEmpty() && !page.isTurned;
+    params.isUnchanged =
+        !page.isTurned && std::none_of(m_job.actions.begin(), m_job.actions.end(),
+                                       [](const auto& action) { return action.first->changesLook(); });
     cancelOnStop(m_stop, params);
     return params;
 }
@@ -431,14 +448,30 @@ short ConvertThread::reportRefusal(const ConvertSource& source, const OutputName
 void ConvertThread::commitOutput(ConvertSource& source, OutputName name, SafeWrite& output)
 {
     const qint64 inputSize = QFileInfo(source.path).size();
-    const bool hasOwnName = QFileInfo::exists(output.path());
-    const auto leadingFile = [&](const QString& path) {
-        return hasOwnName ? path : QFileInfo(path).dir().filePath(output.leadingName());
-    };
     if (m_job.keepDate)
-        source.file.attributes().copyTo(leadingFile(output.path()), MyFileAttribute::AllTimes);
-    if (!hasOwnName)  // the existing file of that name stays, and other files must not be replaced
+        source.file.attributes().copyTo(leadingFile(output, output.path()), MyFileAttribute::AllTimes);
+    // Without a file of its own name, the existing one stays, and other files must not be replaced.
+    if (!QFileInfo::exists(output.path()))
         name.isSource = name.mayReplace = false;
+    const bool isInTrash = makeWay(source, name, output);
+    QStringList sideFiles;
+    if (const short result = moveIntoPlace(name, output, isInTrash, sideFiles)) {
+        source.fate.worsen(SourceFate::Unfinished);
+        emit saved(signalIndex(source), name.path, {}, result);
+        const QMutexLocker lock(&m_countLock);
+        m_counts.skipped += result == outputExists;
+        return;
+    }
+    m_plan.addWritten(name.path);
+    if (name.isSource)
+        source.fate.worsen(SourceFate::Replaced);
+    countOutput(source, name, inputSize, sideFiles);
+}
+
+// Has a source go whose name the output takes, or finds the output another name. Returns whether the source
+// is in the trash.
+bool ConvertThread::makeWay(ConvertSource& source, OutputName& name, SafeWrite& output)
+{
     // "Delete original" means the trash also for an original whose name the output takes.
     const bool toTrash =
         name.isSource && m_job.useRecycleBin && (source.fate == SourceFate::Finer || m_job.deleteSource);
@@ -447,31 +480,33 @@ void ConvertThread::commitOutput(ConvertSource& source, OutputName name, SafeWri
     const bool isInTrash = toTrash && name.isSource;
     if (isInTrash)
         source.fate.worsen(SourceFate::Replaced);
-    const bool toDisk = isInTrash || (m_job.deleteSource && !m_job.defersDeletion);
+    return isInTrash;
+}
+
+// Returns a result code, in the name the path of the file that represents the output, and its other files.
+short ConvertThread::moveIntoPlace(OutputName& name, SafeWrite& output, bool isSourceInTrash,
+                                   QStringList& sideFiles)
+{
+    const bool toDisk = isSourceInTrash || (m_job.deleteSource && !m_job.defersDeletion);
     QString path;
-    QStringList sideFiles;
     short result;
     do {
-        path = leadingFile(name.path);
+        path = leadingFile(output, name.path);
         sideFiles = filesBeside(path, output);
-        result = output.commit(name.mayReplace && !isInTrash ? SafeWrite::Replace : SafeWrite::Keep, toDisk);
-    } while (result == outputExists && (isInTrash || m_job.overwriteMode != overwriteSkip) &&
+        result =
+            output.commit(name.mayReplace && !isSourceInTrash ? SafeWrite::Replace : SafeWrite::Keep, toDisk);
+    } while (result == outputExists && (isSourceInTrash || m_job.overwriteMode != overwriteSkip) &&
              moveToFreeName(name, output));
     name.path = path;
-    if (result) {
-        source.fate.worsen(SourceFate::Unfinished);
-        emit saved(signalIndex(source), name.path, {}, result);
-        const QMutexLocker lock(&m_countLock);
-        m_counts.skipped += result == outputExists;
-        return;
-    }
+    return result;
+}
 
+void ConvertThread::countOutput(ConvertSource& source, const OutputName& name, qint64 inputSize,
+                                const QStringList& sideFiles)
+{
     qint64 outputSize = QFileInfo(name.path).size();
-    for (const QString& file : qAsConst(sideFiles))
+    for (const QString& file : sideFiles)
         outputSize += QFileInfo(file).size();
-    m_plan.addWritten(name.path);
-    if (name.isSource)
-        source.fate.worsen(SourceFate::Replaced);
     {
         const QMutexLocker lock(&m_countLock);
         ++m_counts.saves;
@@ -500,7 +535,7 @@ bool ConvertThread::prepareReplacement(ConvertSource& source, SafeWrite& output,
     const QString obstacle = source.file.prepareReplacement(output, toTrash);
     if (!obstacle.isEmpty()) {
         source.fate.worsen(SourceFate::Unfinished);
-        logInfo(source, obstacle);
+        reportKept(source, obstacle);
     } else if (toTrash && !m_job.deleteSource) {
         logInfo(source,
                 translate("Convert", "The original is finer than its output, and was moved to the trash"));
@@ -548,5 +583,12 @@ void ConvertThread::disposeOfSource(const ConvertSource& source)
     }
     const QString obstacle = source.file.remove(m_job.useRecycleBin);
     if (!obstacle.isEmpty())
-        logInfo(source, obstacle);
+        reportKept(source, obstacle);
+}
+
+void ConvertThread::reportKept(const ConvertSource& source, const QString& obstacle)
+{
+    logInfo(source, obstacle);
+    const QMutexLocker lock(&m_countLock);
+    ++m_counts.notDeleted;
 }

@@ -28,6 +28,7 @@ public:
         int overwritten = 0;     // existing files that were replaced
         int skipped = 0;
         int failedActions = 0;                 // each left a picture as it was
+        int notDeleted = 0;                    // sources that were to go
         int notReached = 0;                    // inputs, in a run that ended early and was not stopped
         qint64 inputSize = 0, outputSize = 0;  // totals of the converted sources and of the outputs
         QString firstFolder;                   // of the first output, ends with "/"
@@ -73,6 +74,7 @@ private:
     void reportRest();
     int signalIndex(const ConvertSource& source) const { return m_isConcurrent ? -1 : source.index; }
     void logInfo(const ConvertSource& source, const QString& text);
+    void reportKept(const ConvertSource& source, const QString& obstacle);
 
     void convertItem(const ConvertItem& item, std::unique_ptr<SafeWrite>& output);
     short writePages(const ConvertItem& item, SafeWrite& output, int& pagesLoaded);
@@ -84,6 +86,10 @@ private:
     TvkSaveParams saveParams(const ConvertSource& source, const Page& page) const;
     short reportRefusal(const ConvertSource& source, const OutputName& name);
     void commitOutput(ConvertSource& source, OutputName name, SafeWrite& output);
+    bool makeWay(ConvertSource& source, OutputName& name, SafeWrite& output);
+    short moveIntoPlace(OutputName& name, SafeWrite& output, bool isSourceInTrash, QStringList& sideFiles);
+    void countOutput(ConvertSource& source, const OutputName& name, qint64 inputSize,
+                     const QStringList& sideFiles);
     bool prepareReplacement(ConvertSource& source, SafeWrite& output, bool toTrash);
     bool moveToFreeName(OutputName& name, SafeWrite& output);
     void finishSource(ConvertSource& source);

@@ -148,14 +148,16 @@ OutputNames::OutputNames(const ConvertJob& job, Ask ask)
         const QString& path = job.inputs[i];
         if (folderOf(path) != folder)
             m_folders.remember(folder = folderOf(path));
-        const Place place = look(path);
+        const Place place = lookByThisRoad(path);
         m_inputs[place.identity] = i;
-        if (place.present)
+        if (place.present) {
             m_inputFiles[*place.present] = i;
+            m_lookalikes[place.looks] += path;
+        }
         // The data file of an Analyze volume is useless without its header file.
         if (path.endsWith(".img", Qt::CaseInsensitive))
             for (const char* const extension : {"hdr", "HDR"})
-                if (const Place header = look(path.chopped(3) + extension); header.present)
+                if (const Place header = lookByThisRoad(path.chopped(3) + extension); header.present)
                     reserve(header);
     }
 }
@@ -301,8 +303,10 @@ void OutputNames::reserveName(OutputName& output, const Place& place)
 void OutputNames::reserve(const Place& place)
 {
     m_reservedNames.insert(place.identity);
-    if (place.present)
+    if (place.present) {
         m_reservedFiles.insert(*place.present);
+        m_lookalikes[place.looks] += place.path;
+    }
 }
 
 void OutputNames::rename(OutputName& output)
@@ -351,7 +355,40 @@ bool OutputNames::isListedAgain(int input)
 
 OutputNames::Place OutputNames::look(const QString& path)
 {
+    Place place = lookByThisRoad(path);
+    const auto lookalikes = m_lookalikes.find(place.looks);
+    if (!place.present || lookalikes == m_lookalikes.end())
+        return place;
+    for (const QString& other : qAsConst(lookalikes->second)) {
+        const std::optional<bool> isSame = isOneFolder(folderOf(path), folderOf(other));
+        if (!isSame.value_or(true))
+            continue;
+        const Place same = lookByThisRoad(other);
+        place.isReserved = place.isReserved || same.isReserved || !isSame;
+        if (same.input)
+            place.input = std::max(place.input.value_or(*same.input), *same.input);
+    }
+    return place;
+}
+
+std::optional<bool> OutputNames::isOneFolder(const QString& a, const QString& b)
+{
+    if (a == b)
+        return false;  // all is known about this road
+    const auto [known, isNew] = m_areOneFolder.try_emplace(std::minmax(a, b));
+    if (!isNew)
+        return known->second;
+    struct stat first, second;
+    const bool areFound = !stat(QFile::encodeName(a), &first) && !stat(QFile::encodeName(b), &second);
+    // One mount gives each folder a number of its own.
+    const bool isOneMount = areFound && first.st_dev == second.st_dev;
+    return known->second = isOneMount ? first.st_ino == second.st_ino : ::isOneFolder(a, b);
+}
+
+OutputNames::Place OutputNames::lookByThisRoad(const QString& path)
+{
     Place place;
+    place.path = path;
     place.identity = m_identity.of(path);
     place.isReserved = m_reservedNames.contains(place.identity);
     if (const auto input = m_inputs.constFind(place.identity); input != m_inputs.constEnd())
@@ -360,6 +397,7 @@ OutputNames::Place OutputNames::look(const QString& path)
     if (stat(QFile::encodeName(path), &facts))
         return place;
     place.present = FileId(facts.st_dev, facts.st_ino);
+    place.looks = {path.mid(path.lastIndexOf('/') + 1).toCaseFolded(), facts.st_size, facts.st_mtim.tv_sec};
     place.isReserved = place.isReserved || m_reservedFiles.count(*place.present);
     if (const auto input = m_inputFiles.find(*place.present); input != m_inputFiles.end())
         place.input = std::max(place.input.value_or(input->second), input->second);

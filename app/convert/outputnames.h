@@ -13,6 +13,7 @@
 #include <map>
 #include <optional>
 #include <set>
+#include <tuple>
 
 #include "app/convert/convertjob.h"
 #include "app/convert/outputfolders.h"
@@ -55,14 +56,17 @@ public:
 
 private:
     typedef std::pair<dev_t, ino_t> FileId;
+    // What a file shows through every mount, where its numbers differ: name, size and date.
+    typedef std::tuple<QString, qint64, qint64> Looks;
 
     // What one look at the disk finds at a path. All decisions about an output are made from the same one,
     // because a file can arrive at any time.
     struct Place {
-        QString identity;
+        QString path, identity;
+        Looks looks;
         std::optional<FileId> present;  // the file there
         std::optional<int> input;       // the last input that is this file, or had its name
-        bool isReserved = false;        // by this run
+        bool isReserved = false;        // by this run, or perhaps an input
     };
 
     QString outputFolder(const QString& sourceFolder) const;
@@ -76,6 +80,8 @@ private:
     QString makeRenamedPath(const QString& folder, const QString& name, const QString& extension);
 
     Place look(const QString& path);
+    Place lookByThisRoad(const QString& path);
+    std::optional<bool> isOneFolder(const QString& a, const QString& b);
     static bool isTaken(const Place& place, int input);
 
     const ConvertJob& m_job;
@@ -91,6 +97,8 @@ private:
     // its number changes.
     QHash<QString, int> m_inputs;
     std::map<FileId, int> m_inputFiles;
+    std::map<Looks, QSet<QString>> m_lookalikes;  // the paths of inputs and of reserved files
+    std::map<std::pair<QString, QString>, std::optional<bool>> m_areOneFolder;
     QSet<QString> m_reservedNames;
     std::set<FileId> m_reservedFiles;
     QHash<QString, int> m_lastPageNumber;  // for each wanted path

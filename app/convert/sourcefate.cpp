@@ -1,11 +1,17 @@
 #include "app/convert/sourcefate.h"
 
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include <QCoreApplication>
+#include <QFile>
 #include <QFileInfo>
 
+#include "app/core/bridge/savepicture.h"
 #include "app/core/files/rawfiles.h"
 #include "app/core/files/safewrite.h"
 #include "app/meta/describedpicture.h"
+#include "app/meta/path.h"
 #include "app/platform/trash.h"
 #include "libtvk/api/formats.h"
 #include "libtvk/core/module.h"
@@ -51,19 +57,32 @@ SourceFate fateAfterLoading(const QString& path, const TVK_FILEINFO& page, int p
 // of a format that has a place for them, nor that words people have written disappear.
 SourceFate fateAfterSaving(const TVK_BITMAP& picture, uint32_t held, uint32_t lost)
 {
-    const uint32_t texts = tvkPartIptc | tvkPartXmp;
-    const bool losesWords = lost & tvkPartTexts || (lost & texts && describesPicture(picture.Metadata)) ||
-                            (lost & tvkPartExif && describesPictureInExif(picture.Metadata));
-    if (lost & (held | tvkPartColours) || losesWords)
+    if (lost & (held | tvkPartColours | tvkPartTexts | TVK::guessedLetters) || holdsWords(picture, lost))
         return SourceFate::HoldsMore;
     return lost & ~tvkPartComment ? SourceFate::Finer : SourceFate::MayGo;
 }
 
+bool SourceFile::isInPlace() const
+{
+    if (m_place.isEmpty())
+        return true;
+    struct stat facts;
+    const bool isOthersLink =
+        !lstat(QFile::encodeName(m_path), &facts) && S_ISLNK(facts.st_mode) && facts.st_uid != geteuid();
+    const QString folder = QFileInfo(folderOf(m_path)).canonicalFilePath();
+    return !isOthersLink && withSlash(folder) == folderOf(m_place);
+}
+
+bool SourceFile::moveAway(const QString& path, bool toTrash) const
+{
+    return m_place.isEmpty() ? RemoveFileOrRecycle(path, toTrash) : removeUnlinked(m_place, toTrash);
+}
+
 QString SourceFile::remove(bool toTrash) const
 {
-    if (m_attributes.hasChanged())
+    if (m_attributes.hasChanged() || !isInPlace())
         return changedText();
-    if (!RemoveFileOrRecycle(m_path, toTrash))
+    if (!moveAway(m_path, toTrash))
         return toTrash ? notTrashedText()
                        : QCoreApplication::translate("Convert", "The source file could not be deleted");
     return {};
@@ -71,11 +90,11 @@ QString SourceFile::remove(bool toTrash) const
 
 QString SourceFile::prepareReplacement(SafeWrite& output, bool toTrash) const
 {
-    if (m_attributes.hasChanged())
+    if (m_attributes.hasChanged() || !isInPlace())
         return changedText();
     // A commit follows symbolic links, so it is the link's target that must be rescued.
     const QString overwritten = QFileInfo(output.target()).canonicalFilePath();
-    if (toTrash && !(output.prepareToReplace() && RemoveFileOrRecycle(overwritten, true)))
+    if (toTrash && !(output.prepareToReplace() && moveAway(overwritten, true)))
         return notTrashedText();
     return {};
 }

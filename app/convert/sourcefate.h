@@ -46,7 +46,7 @@ private:
 // output if isJoined.
 SourceFate fateAfterLoading(const QString& path, const TVK_FILEINFO& page, int pagesConverted, bool isJoined);
 
-// `lost` are the tvkPart bits that the output of the picture lacks, `held` the kinds of metadata that its
+// `lost` is what TVK::save says that the output of the picture lacks, `held` the kinds of metadata that its
 // format can hold.
 SourceFate fateAfterSaving(const TVK_BITMAP& picture, uint32_t held, uint32_t lost);
 
@@ -56,10 +56,16 @@ SourceFate fateAfterSaving(const TVK_BITMAP& picture, uint32_t held, uint32_t lo
 class SourceFile {
 public:
     SourceFile() = default;
-    explicit SourceFile(const QString& path) : m_path(path), m_attributes(path) {}
+    // In a folder that others may write to, `place` is the file's path without links when it was found.
+    explicit SourceFile(const QString& path, const QString& place = {})
+        : m_path(path), m_place(place), m_attributes(path)
+    {
+    }
 
     const QString& path() const { return m_path; }
     const MyFileAttribute& attributes() const { return m_attributes; }
+    // False if somebody has put a link in the way, which leads to a file that was never handed over.
+    bool isInPlace() const;
 
     // For "Delete original".
     QString remove(bool toTrash) const;
@@ -67,6 +73,8 @@ public:
     QString prepareReplacement(SafeWrite& output, bool toTrash) const;
 
 private:
-    QString m_path;
+    bool moveAway(const QString& path, bool toTrash) const;
+
+    QString m_path, m_place;
     MyFileAttribute m_attributes;
 };

@@ -5,3 +5,7 @@
 // Removes the given kinds of metadata (tvkRemoveFlags), including copies embedded in other kinds. Returns
 // false if an XMP packet could not be searched for such copies; the whole packet is then removed.
 bool cleanMetadata(_tvk_metadatentry*& list, int kinds);
+
+// Removes what telephones note in the XMP about films, gain maps and depth maps behind the picture. No output
+// has them.
+void removeClaims(_tvk_metadatentry*& list);

@@ -1,6 +1,7 @@
 #include "app/meta/codepages.h"
 
 #include <QTextCodec>
+#include <algorithm>
 
 QTextCodec* codecForPage(int page)
 {
@@ -18,12 +19,17 @@ QTextCodec* codecForPage(int page)
     return codec ? codec : QTextCodec::codecForLocale();
 }
 
+bool isAscii(const QByteArray& text)
+{
+    return std::all_of(text.begin(), text.end(), [](char c) { return uchar(c) < 0x80; });
+}
+
 QString fromCodePage(const QByteArray& text, int page)
 {
     QTextCodec::ConverterState state;
     const QString decoded = codecForPage(page)->toUnicode(text.constData(), text.size(), &state);
     if (state.invalidChars || state.remainingChars)
-        return QTextCodec::codecForName("Windows-1252")->toUnicode(text);
+        return codecForPage(windows1252CodePage)->toUnicode(text);
     return decoded;
 }
 

@@ -6,9 +6,10 @@
 
 class QTextCodec;
 
-const int utf8CodePage = 26;
+const int windows1252CodePage = 19, utf8CodePage = 26;
 
 QTextCodec* codecForPage(int page);
+bool isAscii(const QByteArray& text);
 
 // Text that is invalid in the code page is decoded as Windows-1252, which files often hold instead of UTF-8.
 QString fromCodePage(const QByteArray& text, int page);

@@ -1,14 +1,19 @@
 #include "app/meta/describedpicture.h"
 
 #include <QDateTime>
-#include <QRegularExpression>
 #include <algorithm>
 #include <cstdlib>
 #include <memory>
 
+#include "app/meta/codepages.h"
+#include "app/meta/iptc/imageresources.h"
+#include "app/meta/iptc/iptccoding.h"
 #include "app/meta/iptc/iptcfields.h"
 #include "app/meta/iptc/iptchelper.h"
+#include "app/meta/machinetexts.h"
+#include "app/meta/options.h"
 #include "app/meta/xmp/xmpmeta.h"
+#include "libtvk/api/save.h"
 #include "libtvk/core/exif/walk.h"
 #include "libtvk/core/metadata/namedtexts.h"
 
@@ -40,44 +45,6 @@ QString exifText(const _tvk_metadatentry* list, int tag)
     return result;
 }
 
-QStringList words(const QString& text)
-{
-    static const QRegularExpression gap("[\\W_]+", QRegularExpression::UseUnicodePropertiesOption);
-    return text.toLower().split(gap, Qt::SkipEmptyParts);
-}
-
-// Many cameras give each picture the same caption, such as "SONY DSC" or "OLYMPUS DIGITAL CAMERA", or the
-// file's first path. Programs copy it into the other kinds of metadata.
-class CameraTexts {
-public:
-    explicit CameraTexts(const _tvk_metadatentry* list)
-        : m_camera(words(exifText(list, ExifMake) + ' ' + exifText(list, ExifModel) + " Exif"))
-    {
-    }
-
-    bool hold(const QString& text) const
-    {
-        // Such as "oplus_32", "PIC00499.JPG", {"mirror":false} and "filter: 0; touch: (-1.0, -1.0);".
-        static const QRegularExpression note(
-            "^(oplus_\\d+|[A-Z]+\\d+\\.JPG|\\{\"\\w+\":.*\\}|filter: \\d+; .*)$");
-        if (note.match(text).hasMatch())
-            return true;
-        const QStringList generic = {"digital", "still",    "camera", "dsc",
-                                     "picture", "pictures", "image",  "jpeg"};
-        bool namesCamera = false;
-        for (const QString& word : words(text)) {
-            const bool isName = m_camera.contains(word);
-            if (!isName && !generic.contains(word))
-                return text.contains("DCIM\\");
-            namesCamera |= isName;
-        }
-        return namesCamera;
-    }
-
-private:
-    QStringList m_camera;
-};
-
 // IPTC limits the length of most texts, and programs change their line ends.
 bool isSameText(const QString& whole, const QString& text)
 {
@@ -106,17 +73,6 @@ bool isNamed(const tvkNamedText& text, const char* key)
     return !qstricmp(text.key.c_str(), key);
 }
 
-// Texts that no person wrote.
-bool isNoteOfProgram(const tvkNamedText& named)
-{
-    const char* const notes[] = {"Software", "Creation Time", "TimeStamp", "Signature", "Page"};
-    const QString text = QString::fromStdString(named.text);
-    return named.key.find(':') != std::string::npos ||  // "date:create"
-           std::none_of(text.begin(), text.end(), [](QChar c) { return c.isLetter(); }) ||
-           std::any_of(std::begin(notes), std::end(notes),
-                       [&](const char* key) { return isNamed(named, key); });
-}
-
 // The text as XMP has it.
 QString valueOf(const tvkNamedText& named)
 {
@@ -132,31 +88,37 @@ QString valueOf(const tvkNamedText& named)
 
 }  // namespace
 
-bool describesPicture(const _tvk_metadatentry* list)
+bool holdsWords(const TVK_BITMAP& picture, uint32_t parts)
 {
-    IptcRecord iptc, xmp;
-    IptcHelper::get(list, &iptc, 1);
-    XmpMeta::toIPTC(list, &xmp, false);
-    const CameraTexts camera(list);
-    const auto isWritten = [&](const IptcField&, const QString& text) { return !camera.hold(text); };
-    return hasTexts(iptc, isWritten) || hasTexts(xmp, isWritten);
+    const _tvk_metadatentry* const list = picture.Metadata;
+    const MachineTexts machine(list);
+    const auto isWritten = [&](const QString& text) { return !machine.hold(text); };
+    const auto hasWordsInIptc = [&] {
+        IptcRecord iptc;
+        IptcHelper::get(list, &iptc, 1);
+        return hasTexts(iptc, [&](const IptcField&, const QString& text) { return isWritten(text); });
+    };
+    const auto hasWordsInXmp = [&] {
+        const std::vector<XmpText> texts = XmpMeta(list).texts();
+        return std::any_of(texts.begin(), texts.end(),
+                           [&](const XmpText& text) { return !machine.holdProperty(text.name, text.value); });
+    };
+    const auto hasWordsInExif = [&] {
+        const int tags[] = {ExifCaption,       ExifArtist,          ExifCopyright,
+                            ExifUserComment,   ExifWindowsTitle,    ExifWindowsComment,
+                            ExifWindowsAuthor, ExifWindowsKeywords, ExifWindowsSubject};
+        return std::any_of(std::begin(tags), std::end(tags),
+                           [&](int tag) { return isWritten(exifText(list, tag)); });
+    };
+    return (parts & tvkPartComment && picture.Comment &&
+            isWritten(fromCodePage(picture.Comment, metaOptions.commentCodePage))) ||
+           (parts & tvkPartIptc && (hasClippingPath(list) || hasWordsInIptc())) ||
+           (parts & tvkPartXmp && hasWordsInXmp()) || (parts & tvkPartExif && hasWordsInExif());
 }
 
-bool describesPictureInExif(const _tvk_metadatentry* list)
+Decoding moveIptcToXmp(_tvk_metadatentry*& list)
 {
-    const int comment = 0x9286;
-    const int windowsTitle = 0x9C9B, windowsComment = 0x9C9C, windowsKeywords = 0x9C9E,
-              windowsSubject = 0x9C9F;
-    const int tags[] = {ExifCaption, comment, windowsTitle, windowsComment, windowsKeywords, windowsSubject};
-    const CameraTexts camera(list);
-    return std::any_of(std::begin(tags), std::end(tags), [&](int tag) {
-        const QString text = exifText(list, tag);
-        return !text.isEmpty() && !camera.hold(text);
-    });
-}
-
-void moveIptcToXmp(_tvk_metadatentry*& list)
-{
+    const Decoding decoding = iptcDecoding(list);
     IptcRecord record, xmp;
     IptcHelper::get(list, &record, 1);
     XmpMeta::toIPTC(list, &xmp, false);
@@ -166,6 +128,9 @@ void moveIptcToXmp(_tvk_metadatentry*& list)
         QStringList values = IptcHelper::getValues(xmp, field.dataset);
         if (!field.property || values.isEmpty())
             continue;
+        const QStringList time = IptcHelper::getValues(xmp, iptcTimeOf(field));
+        if (field.form == XmpForm::Date && (values != old || !time.isEmpty()))
+            IptcHelper::setValues(record, iptcTimeOf(field), time);
         // What XMP has is kept. Lists can take both, but a second caption has no place.
         const QStringList creators = values.join(';').split(';');
         for (const QString& value : old) {
@@ -178,8 +143,9 @@ void moveIptcToXmp(_tvk_metadatentry*& list)
         }
         IptcHelper::setValues(record, field.dataset, values);
     }
-    if (XmpMeta::fromIPTC(list, record, true) && isAllXmp)
+    if (XmpMeta::fromIPTC(list, record, true) && isAllXmp && !hasClippingPath(list))
         tvkRemoveMetadata(&list, tvkMetaIptc);
+    return decoding;
 }
 
 void moveTextsToXmp(_tvk_metadatentry*& list, bool takesXmp)
@@ -211,15 +177,20 @@ void moveTextsToXmp(_tvk_metadatentry*& list, bool takesXmp)
     std::remove_copy_if(texts.begin(), texts.end(), std::back_inserter(left), isMoved);
     if (xmp && !xmp->toData(list))
         left = texts;
-    left.erase(std::remove_if(left.begin(), left.end(), isNoteOfProgram), left.end());
+    const MachineTexts machine(list);
+    left.erase(std::remove_if(left.begin(), left.end(),
+                              [&](const tvkNamedText& named) {
+                                  return machine.holdNamed(QString::fromStdString(named.key),
+                                                           QString::fromStdString(named.text));
+                              }),
+               left.end());
     tvkSetNamedTexts(&list, left);
 }
 
-void copyCommentToXmp(_tvk_metadatentry*& list, const QString& comment)
+bool copyCommentToXmp(_tvk_metadatentry*& list, const QString& comment)
 {
     if (comment.trimmed().isEmpty() || isSameText(exifText(list, ExifCaption), comment))
-        return;
+        return true;
     XmpMeta xmp(list);
-    if (carry(xmp, "exif.UserComment", comment))
-        xmp.toData(list);
+    return carry(xmp, "exif.UserComment", comment) && xmp.toData(list);
 }

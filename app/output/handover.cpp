@@ -70,7 +70,7 @@ Delivery HandOver::run(const QStringList& outputs, const QVector<SourceFile>& so
     }
 
     if (delivery.state == Delivery::Delivered)
-        deleteSources(sourcesToDelete);
+        delivery.notDeleted = deleteSources(sourcesToDelete);
     else
         emit message(tr("The mail client does not tell whether the mail is sent, so no original was deleted. "
                         "The attachments are kept for a week in %1")
@@ -91,7 +91,7 @@ Delivery HandOver::deliver(const QStringList& outputs, bool replaceSources, QWid
     return m_target->deliver({folder(), listing.files, replaceSources}, window);
 }
 
-void HandOver::deleteSources(const QVector<SourceFile>& sources)
+int HandOver::deleteSources(const QVector<SourceFile>& sources)
 {
     const QStringList lines = m_task.run([sources, toTrash = m_useRecycleBin](TaskContext& task) {
         QStringList obstacles;
@@ -106,4 +106,5 @@ void HandOver::deleteSources(const QVector<SourceFile>& sources)
     });
     for (const QString& line : lines)
         emit message(line);
+    return lines.size();
 }

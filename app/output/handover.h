@@ -31,7 +31,7 @@ signals:
 private:
     QString folder() const { return m_folder.path() + '/'; }
     Delivery deliver(const QStringList& outputs, bool replaceSources, QWidget* window);
-    void deleteSources(const QVector<SourceFile>& sources);
+    int deleteSources(const QVector<SourceFile>& sources);  // returns how many are left
 
     const std::unique_ptr<OutputTarget> m_target;
     QTemporaryDir m_folder;

@@ -2,18 +2,17 @@
 
 #include <QProcess>
 
-std::optional<QString> runDesktopProgram(const QString& program, const QStringList& arguments)
+std::optional<QString> runDesktopProgram(const QString& program, const QStringList& arguments, int seconds)
 {
-    const int patience = 10000;  // milliseconds
     QProcess process;
     process.start(program, arguments, QIODevice::ReadOnly);
-    if (!process.waitForFinished(patience) || process.exitStatus() != QProcess::NormalExit ||
+    if (!process.waitForFinished(1000 * seconds) || process.exitStatus() != QProcess::NormalExit ||
         process.exitCode() != 0)
         return {};
     return QString::fromLocal8Bit(process.readAllStandardOutput()).trimmed();
 }
 
-QString defaultApplication(const QString& mimeType)
+std::optional<QString> defaultApplication(const QString& mimeType, int seconds)
 {
-    return runDesktopProgram("xdg-mime", {"query", "default", mimeType}).value_or(QString());
+    return runDesktopProgram("xdg-mime", {"query", "default", mimeType}, seconds);
 }

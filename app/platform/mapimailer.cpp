@@ -25,7 +25,7 @@ bool isSafe(const QString& text)
 bool MapiMailer::isInstalled()
 {
     return !QStandardPaths::findExecutable(program).isEmpty() &&
-           !defaultApplication("x-scheme-handler/mailto").isEmpty();
+           !defaultApplication("x-scheme-handler/mailto").value_or(QString()).isEmpty();
 }
 
 // Uses a mailto: URL, because xdg-email's subject and body options mangle backslashes and reject empty texts.

@@ -12,6 +12,7 @@ namespace {
 
 const char entryName[] = "ravinex-folder.desktop";
 const char folderType[] = "inode/directory";
+const int patience = 60;  // seconds; the user waits for nothing
 
 QString entryFolder()
 {
@@ -56,13 +57,13 @@ bool writeEntry(const QString& caption)
 
 bool updateDatabase()
 {
-    return runDesktopProgram("update-desktop-database", {"-q", entryFolder()}).has_value();
+    return runDesktopProgram("update-desktop-database", {"-q", entryFolder()}, patience).has_value();
 }
 
 bool setFolderOpener(const QString& entry)
 {
     return QDir().mkpath(QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation)) &&
-           runDesktopProgram("xdg-mime", {"default", entry, folderType});
+           runDesktopProgram("xdg-mime", {"default", entry, folderType}, patience);
 }
 
 }  // namespace
@@ -72,12 +73,15 @@ bool ShellVerbExists()
     return QFileInfo(entryPath()).size() > 0;
 }
 
-// A per-user entry outranks the system's, so the file manager is set as the default again afterwards.
+// A per-user entry outranks the system's, so the file manager is set as the default again afterwards. While
+// it is not known, there can be no entry.
 bool RegisterShellVerb(const QString& caption)
 {
-    const QString fileManager = defaultApplication(folderType);
-    const bool hasFileManager = !fileManager.isEmpty() && fileManager != entryName;
-    if (writeEntry(caption) && updateDatabase() && (!hasFileManager || setFolderOpener(fileManager)))
+    const std::optional<QString> fileManager = defaultApplication(folderType, patience);
+    if (!fileManager)
+        return false;
+    const bool hasFileManager = !fileManager->isEmpty() && *fileManager != entryName;
+    if (writeEntry(caption) && updateDatabase() && (!hasFileManager || setFolderOpener(*fileManager)))
         return true;
     UnregisterShellVerb();
     return false;

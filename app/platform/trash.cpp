@@ -64,6 +64,28 @@ bool isSharedTrash(const fs::path& folder)
     return !lstat(folder.c_str(), &facts) && S_ISDIR(facts.st_mode) && facts.st_mode & S_ISVTX;
 }
 
+// A folder that stays the same one, whatever becomes of its path. Not valid if that leads through a link.
+class HeldFolder {
+public:
+    explicit HeldFolder(const fs::path& path) : m_file(open("/", wanted))
+    {
+        for (const fs::path& level : path.relative_path()) {
+            const int next = level.empty() ? dup(m_file) : openat(m_file, level.c_str(), wanted);
+            close(m_file);
+            m_file = next;
+        }
+    }
+    ~HeldFolder() { close(m_file); }
+    HeldFolder(const HeldFolder&) = delete;
+    HeldFolder& operator=(const HeldFolder&) = delete;
+
+    operator int() const { return m_file; }
+
+private:
+    static const int wanted = O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC;
+    int m_file;
+};
+
 // The trashes that a file may be moved to without copying it, best first.
 std::vector<Trash> trashesFor(const fs::path& file, uid_t fileOwner)
 {
@@ -152,7 +174,7 @@ bool writeRecord(const fs::path& record, const fs::path& origin)
     return file && flushToDisk(record);
 }
 
-bool moveInto(const Trash& trash, const fs::path& file)
+bool moveInto(const Trash& trash, const fs::path& file, const HeldFolder& folder)
 {
     if (!makeFolder(trash.folder / "files") || !makeFolder(trash.folder / "info"))
         return false;
@@ -161,7 +183,8 @@ bool moveInto(const Trash& trash, const fs::path& file)
         return false;
     // In this order, no power cut leaves a file without its record.
     const fs::path origin = trash.top.empty() ? file : file.lexically_relative(trash.top);
-    if (writeRecord(trash.record(name), origin) && !rename(file.c_str(), trash.file(name).c_str())) {
+    if (writeRecord(trash.record(name), origin) &&
+        !renameat(folder, file.filename().c_str(), AT_FDCWD, trash.file(name).c_str())) {
         flushToDisk(trash.folder / "files");
         settleMoves(trash.folder / "files");
         return true;
@@ -170,22 +193,32 @@ bool moveInto(const Trash& trash, const fs::path& file)
     return false;
 }
 
-bool moveToTrash(const QString& path)
+bool moveToTrash(const fs::path& file)
 {
-    std::error_code failure;
-    const fs::path given = fs::absolute(QFile::encodeName(path).toStdString(), failure);
-    const fs::path file = fs::canonical(given.parent_path(), failure) / given.filename();
+    const HeldFolder folder(file.parent_path());
     struct stat facts;
-    if (failure || lstat(file.c_str(), &facts))
+    if (fstatat(folder, file.filename().c_str(), &facts, AT_SYMLINK_NOFOLLOW))
         return false;
     const std::vector<Trash> trashes = trashesFor(file, facts.st_uid);
     return std::any_of(trashes.begin(), trashes.end(),
-                       [&](const Trash& trash) { return moveInto(trash, file); });
+                       [&](const Trash& trash) { return moveInto(trash, file, folder); });
 }
 
 }  // namespace
 
 bool RemoveFileOrRecycle(const QString& path, bool toRecycleBin, QWidget*)
 {
-    return toRecycleBin ? moveToTrash(path) : QFile::remove(path);
+    if (!toRecycleBin)
+        return QFile::remove(path);
+    std::error_code failure;
+    const fs::path given = fs::absolute(QFile::encodeName(path).toStdString(), failure);
+    const fs::path folder = fs::canonical(given.parent_path(), failure);
+    return !failure && moveToTrash(folder / given.filename());
+}
+
+bool removeUnlinked(const QString& path, bool toRecycleBin)
+{
+    const fs::path file = QFile::encodeName(path).toStdString();
+    return toRecycleBin ? moveToTrash(file)
+                        : !unlinkat(HeldFolder(file.parent_path()), file.filename().c_str(), 0);
 }

@@ -5,6 +5,7 @@
 
 #include "app/output/handover.h"
 #include "app/run/runtexts.h"
+#include "libtvk/api/library.h"
 
 namespace {
 
@@ -29,6 +30,8 @@ void BatchRun::start()
     emit line(tr("Started at: ") + currentTimeText() + '\n');
     if (!isAttended() && m_settings.deleteSource)
         emit line(tr("The 'Delete original' option is enabled.") + '\n');
+    for (const std::string& library : tvkMissingLibraries())
+        emit line(tr("Some formats can't be used: %1 is not installed.").arg(library.c_str()) + '\n');
     emit progress(m_progress);
     if (!prepareHandOver()) {
         QMetaObject::invokeMethod(this, &BatchRun::end, Qt::QueuedConnection);
@@ -185,7 +188,7 @@ void BatchRun::onThreadFinished()
         if (!converted.contains(file))
             m_result.unconverted += file;
     }
-    if (const int failures = counts.failedActions + counts.notReached)
+    if (const int failures = counts.failedActions + counts.notReached + counts.notDeleted)
         emit errorsChanged(m_result.errors += failures);
     if (m_handOver && counts.saves)
         deliver(counts);
@@ -205,6 +208,8 @@ void BatchRun::deliver(const ConvertThread::Counts& counts)
         m_result.outputs += delivery.archive;
     if (!delivery.reason.isEmpty())
         countError();
+    if (delivery.notDeleted)
+        emit errorsChanged(m_result.errors += delivery.notDeleted);
     m_result.isDelivered = delivery.state != Delivery::Failed;
     if (delivery.state == Delivery::Delivered)
         m_result.folder = delivery.folder;

@@ -43,6 +43,9 @@ public:
     BatchRun(const RunSettings& settings, const QStringList& files, QWidget* window = nullptr);
     ~BatchRun() override;
 
+    // Where the hot folders were when these files were found in them.
+    void setHotFolders(const QHash<QString, QString>& places) { m_job.hotFolders = places; }
+
     void start();  // ended() follows in any case
     void stop(Wish left = WhatIsDone);
     void abandon();

@@ -121,6 +121,12 @@ NamedParams named(const ActionList& actions)
     return result;
 }
 
+// Whatever else there is may replace an existing file.
+bool keepsFiles(int overwriteMode)
+{
+    return overwriteMode == overwriteSkip || overwriteMode == overwriteRename;
+}
+
 void take(const ParamList& values, const char* name, const StoredOption<RunSettings>& option,
           RunSettings& settings)
 {
@@ -212,8 +218,8 @@ ConvertJob RunSettings::job(const QStringList& files, Presence presence) const
     job.keepFolders = keepFolders;
     job.keepParentFolder = keepFolders && keepParentFolder;
     job.keepExtension = keepExtension;
-    const bool wouldAsk = presence == Unattended && overwriteMode == overwriteAsk;
-    if (wouldAsk || (overwriteMode == overwriteReplace && !mayReplaceOutputs(presence)))
+    const bool maySettle = presence == Attended || overwriteMode == overwriteReplace;  // without a question
+    if (!keepsFiles(overwriteMode) && !(maySettle && mayReplaceOutputs(presence)))
         job.overwriteMode = overwriteRename;
     return job;
 }
@@ -253,7 +259,7 @@ void RunSettings::apply(const Script& preset, const ActionRegistry& registry)
         take(preset.options, row.inOptions, row.option, *this);
     }
     // The preset's names were meant for a photo service. In a folder they could overwrite the sources.
-    if (!isTargetOffered && overwriteMode == overwriteReplace)
+    if (!isTargetOffered && !keepsFiles(overwriteMode))
         overwriteMode = overwriteRename;
 }
 

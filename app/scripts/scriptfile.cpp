@@ -8,6 +8,7 @@
 #include <algorithm>
 
 #include "app/core/files/safewrite.h"
+#include "app/meta/xmlextent.h"
 #include "app/scripts/legacyimport.h"
 
 namespace {
@@ -16,6 +17,8 @@ const QLatin1String rootName("Pexolt_script");
 const QLatin1String documentVersion("1.0");
 const QLatin1String outputName("Output");
 const QLatin1String optionsName("Options");
+const int largestScript = 16 << 20;
+const int mostAttributes = 1000;  // Qt compares each of an element with all others
 
 // QXmlStreamWriter accepts any name, even one that makes the document unreadable.
 bool isXmlName(const QString& name)
@@ -136,7 +139,10 @@ std::optional<Script> loadScript(QIODevice& device)
 {
     if (!(device.isOpen() ? device.isReadable() : device.open(QIODevice::ReadOnly)))
         return {};
-    QXmlStreamReader xml(&device);
+    const QByteArray text = device.read(largestScript + 1);
+    if (text.size() > largestScript || text.contains('\0') || extentOfXml(text).attributes > mostAttributes)
+        return {};
+    QXmlStreamReader xml(text);
     while (!xml.atEnd()) {
         if (xml.readNext() != QXmlStreamReader::StartElement || xml.name() != rootName ||
             xml.attributes().value("version") != documentVersion)

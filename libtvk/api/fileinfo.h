@@ -15,8 +15,8 @@ enum tvkPictureFlags : uint32_t {
     // The file is intact, but contains more than the picture: a document, a song, or bands or frames that
     // were not read.
     tvkPictureHoldsMore = 0x40,
-    // The file holds more detail than any output can: a vector drawing, sensor data, a JPEG with a video
-    // appended.
+    // The file holds more detail than any output can: a vector drawing, sensor data, a JPEG with a gain map
+    // or with an unknown rest behind it.
     tvkPictureFiner = 0x80,
     tvkPictureXmpSidecar = 0x8000000,
 };

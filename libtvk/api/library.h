@@ -1,6 +1,9 @@
 // Initialisation and shutdown of the library, its threads and its plug-in folder.
 #pragma once
 
+#include <string>
+#include <vector>
+
 void tvkSetExeArg(const char* programPath);
 // Without allFormats the specialist formats are left out. Calls nest: later ones only raise a reference
 // count.
@@ -13,3 +16,5 @@ int tvkGetOmpMaxThread();
 
 const char* tvkPluginsGetPathname(char* buffer = nullptr);  // ends with "/"
 void tvkSetPluginsPathname(const char* path);
+// Those that the library was built to use, but that are no longer installed. Their formats are not offered.
+std::vector<std::string> tvkMissingLibraries();

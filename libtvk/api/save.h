@@ -61,8 +61,9 @@ enum tvkPart : uint32_t {
     tvkPartIcc = 1 << tvkMetaIcc,
     tvkPartComment = 0x100,
     tvkPartTransparency = 0x200,
-    tvkPartColours = 0x400,  // the format has only greys, or fewer than 256 colours
-    tvkPartTexts = 0x800,    // those of PNG files that no other metadata holds
+    // The bits between would be those of rarer kinds of metadata.
+    tvkPartColours = 0x2000,  // the format has only greys, or fewer than 256 colours
+    tvkPartTexts = 0x4000,    // those of PNG files that no other metadata holds
 
     tvkPartsMetadata = tvkPartExif | tvkPartIptc | tvkPartXmp | tvkPartIcc | tvkPartComment,
 };

@@ -29,9 +29,3 @@ bool FileStart::suits(const _tvk_format& format)
         return false;
     return format.KnownBy == Evidence::Signature || !isWellKnown();
 }
-
-bool tvkHasUnusedTail(_tvk_iostream_* stream)
-{
-    const int64_t longestPadding = 1024;
-    return stream->Size - ftello(stream->File) > longestPadding;
-}

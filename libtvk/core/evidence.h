@@ -22,7 +22,3 @@ private:
     size_t m_size = 0;
     char m_bytes[1024];
 };
-
-// Whether more bytes are left than padding explains. Call it after the reader of a weak row, which leaves the
-// stream just past the last byte that it used.
-bool tvkHasUnusedTail(_tvk_iostream_* stream);

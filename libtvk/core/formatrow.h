@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+class FileBytes;
 struct _ld_fileio;
 struct _sv_fileio;
 struct _tvk_iostream_;
@@ -58,6 +59,7 @@ enum class Evidence {
 
 // A reader: a plain function, or a lambda that binds a shared decoder to one of its variants.
 typedef std::function<short(_tvk_iostream_* stream, _ld_fileio* context)> tvkLoadFunction;
+typedef uint32_t (*tvkBesideFunction)(FileBytes& file);  // see libtvk/core/beside/beside.h
 typedef short (*tvkSaveFunction)(const char* path, _sv_fileio* context);
 typedef void (*tvkGetFormatFunction)(_tvk_savetype* types);  // room for 10, all -1 beforehand
 
@@ -97,6 +99,7 @@ struct _tvk_format {
     std::string_view Signature = {};
     size_t SignatureOffset = 0;
     uint32_t PictureFlags = 0;
+    tvkBesideFunction Beside = nullptr;
     uint32_t Metadata = 0, Transparency = 0;
     int LargestBlock = 0;
     bool (*TakesProfile)(const _tvk_metadatentry& profile) = nullptr;
@@ -121,6 +124,8 @@ struct _tvk_format {
     _tvk_format& weak() { return set(KnownBy, Evidence::Weak); }
     // tvkPictureFlags set for every picture of the format; a document, for example, gives only a preview.
     _tvk_format& marks(uint32_t pictureFlags) { return set(PictureFlags, pictureFlags); }
+    // Accounts for the parts of a file that are not the picture.
+    _tvk_format& looksBeside(tvkBesideFunction beside) { return set(Beside, beside); }
     // What the writer's files can hold: tvkPart bits of metadata, and tvkTransparency.
     _tvk_format& holds(uint32_t metadata, uint32_t transparency = 0)
     {

@@ -4,6 +4,7 @@
 
 #include "libtvk/api/formats.h"
 #include "libtvk/api/profile.h"
+#include "libtvk/core/beside/beside.h"
 #include "libtvk/core/colour/iccdata.h"
 #include "libtvk/core/evidence.h"
 #include "libtvk/core/exceptions.h"
@@ -125,6 +126,13 @@ short settle(_ld_fileio* context, short result)
     return context->Bitmap && !context->Bitmap->Data ? short(tvkCorrupt) : short(tvkOk);
 }
 
+// Neither file information nor a thumbnail does, and they must be quick.
+bool mayReplaceItsSource(const _ld_fileio& context)
+{
+    return context.Bitmap && !(context.Params.Flags & tvkLoadReduced) &&
+           !(context.PictureFlags & (tvkPictureHoldsMore | tvkPictureIncomplete));
+}
+
 short tryReader(const Request& request, int index)
 {
     const _tvk_format& format = *tvkFormatAt(index);
@@ -147,11 +155,11 @@ short tryReader(const Request& request, int index)
     const short answer = tvkCatch([&] { return format.Load(request.stream, &context); });
     ExitReadBlock(&context, 0, 0, nullptr);
     context.PictureFlags |= format.PictureFlags;
-    if (answer == tvkOk && context.WeakEvidence && tvkHasUnusedTail(request.stream))
-        context.PictureFlags |= tvkPictureHoldsMore;
     short result = settle(&context, answer);
     if (result == tvkOk)
         result = tvkCatch([&] {
+            if (mayReplaceItsSource(context))
+                context.PictureFlags |= tvkBesidePicture(context, format);
             finish(&context, index);
             return short(tvkOk);
         });

@@ -75,7 +75,7 @@ enum tvkLosslessFlags {
 
 // If width and height are not 0, the turned picture is cropped to the rectangle, which must lie inside it and
 // is extended left and up to a block boundary. A damaged picture is refused. Data after the picture, such as
-// further pictures or a video, are kept.
+// further pictures or a video, are kept. A crop removes previews of the whole picture.
 int tvkJpegLosslessTransform2(const char* source, const char* destination, int x, int y, int width,
                               int height, int code, int flags);
 int tvkJpegLosslessTransform(const char* path, int code, int flags);

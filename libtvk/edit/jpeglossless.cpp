@@ -1,6 +1,7 @@
 // JPEG files turned, flipped and cropped without loss, with their EXIF block kept in step.
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/core/exif/jpegframe.h"
+#include "libtvk/core/metadata/previews.h"
 #include "libtvk/edit/edit.h"
 #include "libtvk/edit/jpegorientation.h"
 #include "libtvk/edit/jpegrecode.h"
@@ -45,6 +46,38 @@ void resetThumbnailOrientation(JPEG_SECTION* exif)
         EXIFSetValue(entry.Data + facts.OrientationField, MoveNone, facts.BigEndian, 2);
 }
 
+void blankPictures(std::string* data)
+{
+    tvkBlankPictures(reinterpret_cast<unsigned char*>(data->data()), data->size());
+}
+
+// Previews would still show what has been cut off.
+void removePreviews(JPEG_SECTIONS* jpeg)
+{
+    const auto isExtension = [](const JPEG_SECTION& section) {
+        return section.isXmp() && !section.isPacket();
+    };
+    if (std::any_of(jpeg->sections.begin(), jpeg->sections.end(), [&](JPEG_SECTION section) {
+            return isExtension(section) && tvkCutPictures(&section.payload);
+        }))
+        jpeg->remove(isExtension);  // parts of a packet that have to keep their sizes
+    for (JPEG_SECTION& section : jpeg->sections) {
+        if (section.isPacket())
+            tvkCutPictures(&section.payload);
+        else if (section.isMetadata() && section.code != MarkerIcc)
+            blankPictures(&section.payload);
+        if (!section.isExif())
+            continue;
+        _tvk_metadatentry entry = section.exif();
+        EXIFRemove(&entry, ExifPartThumbnail);
+        section.payload.resize(size_t(entry.Size));
+    }
+    blankPictures(&jpeg->trailer);
+    for (JPEG_SECTIONS::Further& further : jpeg->further)
+        if (!further.isView)
+            blankPictures(&further.data);
+}
+
 }  // namespace
 
 int tvkJpegLosslessTransform2(const char* source, const char* destination, int x, int y, int width,
@@ -62,6 +95,8 @@ int tvkJpegLosslessTransform2(const char* source, const char* destination, int x
         const bool crops = width && height;
         if (!jpegRecode(&jpeg, {move, bool(flags & tvkLosslessTrim), x, y, crops ? width : 0, height}))
             return tvkCorrupt;
+        if (crops)
+            removePreviews(&jpeg);
         JPEG_SECTION* const exif = jpeg.findExif();
         if (exif && (move != MoveNone || crops))
             setExifSize(jpeg, exif);

@@ -108,7 +108,8 @@ std::vector<JPEG_SECTIONS::Further> takeFurther(std::string_view* file, std::str
     std::vector<JPEG_SECTIONS::Further> further(places.size());
     for (size_t i = places.size(); i-- > 0;) {
         const auto [place, entry] = places[i];
-        further[i] = {entry, file->size() - place, std::string(file->substr(place))};
+        const bool isView = (index.get(entry, 4) >> 16 & 0xFF) == 2;
+        further[i] = {entry, file->size() - place, std::string(file->substr(place)), isView};
         *file = file->substr(0, place);
     }
     return further;

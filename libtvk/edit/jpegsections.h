@@ -48,6 +48,7 @@ struct JPEG_SECTIONS {
         uint32_t entry;  // offset of its entry in the index's payload
         size_t sizeRead;
         std::string data;
+        bool isView;  // from another side; the others are smaller copies, or tell about the picture's light
     };
 
     // Returns null on success, else an error message.

@@ -4,8 +4,10 @@
 
 #include <algorithm>
 
+#include "libtvk/api/library.h"
 #include "libtvk/core/metadata/containerblocks.h"
 #include "libtvk/core/process/runtimelibrary.h"
+#include "libtvk/formats-outside/heif/heif.h"
 
 namespace {
 
@@ -13,11 +15,13 @@ struct Functions : RuntimeFunctions {
     using RuntimeFunctions::RuntimeFunctions;
     TVK_FUNCTION(AVIloadInit)
     TVK_FUNCTION(AVIFloadGetInfo)
+    TVK_FUNCTION(AVIFloadSetThreads)
     TVK_FUNCTION(AVIFloadGetLine)
     TVK_FUNCTION(AVIFloadExit)
     TVK_FUNCTION(AVIsaveInit)
     TVK_FUNCTION(AVIFsaveSetInfo)
     TVK_FUNCTION(AVIFsaveSetBlock)
+    TVK_FUNCTION(AVIFsaveSetThreads)
     TVK_FUNCTION(AVIFsaveSetLine)
     TVK_FUNCTION(AVIFsave)
     TVK_FUNCTION(AVIFsaveExit)
@@ -40,6 +44,7 @@ short readPicture(const Functions& library, void* file, _ld_fileio* context)
     info.FileBytesPerPlane = tvkPaddedBytes(info.Width, info.FileBitsPerPlane * info.FileNumberOfPlanes, 1);
     if (const short stop = InitializeReadBlock(context, &info))
         return stop;
+    library.AVIFloadSetThreads(file, tvkGetOmpMaxThread());
     for (int y = 0; y < info.Height; ++y) {
         if (!library.AVIFloadGetLine(file, info.Buffer, y))
             return tvkReadError;
@@ -70,6 +75,7 @@ short writeRows(const Functions& library, void* file, _tvk_iostream_* stream, _s
     if (const short refusal = InitializeWriteBlock(context, &info))
         return refusal;
     library.AVIFsaveSetInfo(file, context->Width, context->Height, 8, context->BitsPerPixel == 32);
+    library.AVIFsaveSetThreads(file, tvkGetOmpMaxThread());
     addBlocks(library, file, *context);
     for (int y = 0; y < context->Height; ++y) {
         if (const short stop = WriteBlock(context, -1, 1))
@@ -110,10 +116,6 @@ short LoadAvif(_tvk_iostream_* stream, _ld_fileio* context)
     const Functions* const library = codec.get();
     if (!library)
         return tvkNotRecognised;
-    ByteReader head(stream, 12);
-    head.skip(8);
-    if (head.be32() == be32Of("avis"))
-        context->PictureFlags |= tvkPictureHoldsMore;  // an animation, of which one frame is read
     const RuntimeOwned<void> file(library->AVIloadInit(stream->Path), library->AVIFloadExit);
     return file ? readPicture(*library, file.get(), context) : short(tvkNotRecognised);
 }
@@ -134,6 +136,7 @@ void AvifGetFormat(_tvk_savetype* types)
 extern const FormatRows avifFormats = {
     formatRow("avif", "AVIF", "avif")
         .reads(LoadAvif)
+        .looksBeside(heifBeside)
         .writes(SaveAvif, AvifGetFormat)
         .holds(tvkPartExif | tvkPartXmp | tvkPartIcc, HoldsAlpha)
         .onlyIf(InitAvif)

@@ -5,7 +5,9 @@
 #include "libtvk/core/colour/colourtransform.h"
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/core/metadata/containerblocks.h"
+#include "libtvk/formats-outside/shared/boxes.h"
 #include "libtvk/formats-outside/shared/host.h"
+#include "libtvk/formats-outside/shared/room.h"
 
 namespace {
 
@@ -30,6 +32,9 @@ struct Functions : RuntimeFunctions {
 
 RuntimeLibrary<Functions> codec("libJPEGXL");
 
+// What libjxl takes at most.
+const int64_t bytesPerPixelToRead = 16, bytesPerPixelToWrite = 85;
+
 const struct {
     int kind, type;
 } blocks[] = {{JPEGXLblockExif, tvkMetaExif}, {JPEGXLblockXmp, tvkMetaXmp}, {JPEGXLblockIcc, tvkMetaIcc}};
@@ -46,15 +51,22 @@ void readBlocks(const Functions& library, void* file, _ld_fileio* context)
     }
 }
 
+void noteWhatIsLeftOut(const Functions& library, void* file, _ld_fileio* context)
+{
+    if (library.JPEGXLloadGetTraits(file) & JPEGXLholdsMore)
+        context->PictureFlags |= tvkPictureHoldsMore;
+}
+
 short readPicture(const Functions& library, void* file, _ld_fileio* context)
 {
     const int traits = library.JPEGXLloadGetTraits(file);
     if (traits & JPEGXLcmyk)
         return tvkDecline(context, "JPEG XL: CMYK is not supported !");
+    if (traits & JPEGXLtooLarge)
+        return tvkNoMemory;
     // The decoder returns the picture upright; the EXIF orientation does not apply in this format.
     context->PictureFlags |= tvkPictureOrientationDone;
-    if (traits & JPEGXLholdsMore)
-        context->PictureFlags |= tvkPictureHoldsMore;
+    noteWhatIsLeftOut(library, file, context);
     if (context->Params.Flags & tvkLoadMetadata)
         readBlocks(library, file, context);
 
@@ -67,6 +79,8 @@ short readPicture(const Functions& library, void* file, _ld_fileio* context)
     info.FileBytesPerPlane = tvkPaddedBytes(info.Width, info.FileBitsPerPlane * info.FileNumberOfPlanes, 1);
     if (const short stop = InitializeReadBlock(context, &info))
         return stop;
+    if (!tvkHasRoomFor(bytesPerPixelToRead * info.Width * info.Height))
+        return tvkNoMemory;
     library.JPEGXLloadSetThreads(file, tvkGetOmpMaxThread());
     for (int y = 0; y < info.Height; ++y) {
         size_t step;
@@ -75,6 +89,7 @@ short readPicture(const Functions& library, void* file, _ld_fileio* context)
         if (const short stop = ReadBlock(context, -1, -1, 1))
             return stop;
     }
+    noteWhatIsLeftOut(library, file, context);
     return tvkOk;
 }
 
@@ -126,6 +141,16 @@ short LoadJpegXL(_tvk_iostream_* stream, _ld_fileio* context)
     return file ? readPicture(*library, file.get(), context) : short(tvkNotRecognised);
 }
 
+uint32_t jpegXlBeside(FileBytes& file)
+{
+    if (!file.has(4, "JXL "))
+        return tvkArchiveBeside(file);  // only the picture, without boxes
+    return tvkBesideInBoxes(
+        file, "JXL  ftyp jxlc jxlp jxll jxli jbrd Exif xml  brob jumb free", [](const Box& box) {
+            return box.type == be32Of("jhgm") ? besideFiner : tvkUnknownBox(box);  // a gain map
+        });
+}
+
 short SaveJpegXL(const char* path, _sv_fileio* context)
 {
     const Functions* const library = codec.get();
@@ -140,6 +165,8 @@ short SaveJpegXL(const char* path, _sv_fileio* context)
     info.BitsPerPlane = int16_t(context->BitsPerPixel);
     if (const short refusal = InitializeWriteBlock(context, &info))
         return refusal;
+    if (!tvkHasRoomFor(bytesPerPixelToWrite * context->Width * context->Height))
+        return tvkNoMemory;
     library->JPEGXLsaveSetInfo(file.get(), context->Width, context->Height, context->BitsPerPixel / 8, 8);
     writeBlocks(*library, file.get(), *context);
     for (int y = 0; y < context->Height; ++y) {
@@ -164,6 +191,7 @@ void JpegXLGetFormat(_tvk_savetype* types)
 extern const FormatRows jpegXlFormats = {
     formatRow("jpegxl", "JPEG XL", "jxl")
         .reads(LoadJpegXL)
+        .looksBeside(jpegXlBeside)
         .writes(SaveJpegXL, JpegXLGetFormat)
         .holds(tvkPartExif | tvkPartXmp | tvkPartIcc, HoldsAlpha)
         .needsFile()

@@ -21,6 +21,7 @@ struct Header {
     int xDpi, yDpi;
     unsigned char palette[3 * 16];
     int planes, bytesPerPlane;
+    int paletteKind;  // 0 in files of the first years
 
     int depth() const { return bits * planes; }
 };
@@ -42,13 +43,14 @@ Header readHeader(ByteReader& in)
     in.skip(1);
     h.planes = in.u8();
     h.bytesPerPlane = in.le16();
+    h.paletteKind = in.le16();
     return h;
 }
 
 bool isPcx(const Header& h)
 {
     const int depth = h.depth();
-    if (h.manufacturer != 10 || h.version > 5 || h.version == 1 || h.version == 4)
+    if (h.manufacturer != 10 || h.version > 5 || h.version == 1)
         return false;
     if (h.planes < 1 || h.planes > 8 || h.bits < 1 || (h.bits > 8 && h.bits < 15) || h.bits > 24)
         return false;
@@ -95,27 +97,30 @@ bool findColoursMark(ByteReader& in)
 }
 
 // Many black-and-white files have garbage in the palette, or black and white swapped. The two colours are
-// used only if the rest of the palette is zero and they are not just black and white.
+// used only if the rest of the palette is zero and they are not just black and white. Nor is a lone first
+// byte a colour: it is the number of one, for screens that had few.
 bool hasTwoColours(const Header& h)
 {
     const auto isZero = [](unsigned char level) { return level == 0; };
     const auto isPlain = [](const unsigned char* colour) {
         return !memcmp(colour, "\0\0\0", 3) || !memcmp(colour, "\xFF\xFF\xFF", 3);
     };
+    if (h.paletteKind == 0 && std::all_of(h.palette + 1, std::end(h.palette), isZero))
+        return false;
     return h.version == 5 && std::all_of(h.palette + 6, std::end(h.palette), isZero) &&
            memcmp(h.palette, h.palette + 3, 3) && !(isPlain(h.palette) && isPlain(h.palette + 3));
 }
 
-// The palette in the header, or the standard one for 16-colour files without it; null when there is no usable
-// palette.
+// The palette in the header, or the standard one for files of 8 and 16 colours without it, among them all of
+// versions 3 and 4; null when there is no usable palette.
 const unsigned char* headerColours(const Header& h)
 {
     if (h.depth() == 1)
         return hasTwoColours(h) ? h.palette : nullptr;
     const unsigned char* const end = h.palette + sizeof h.palette;
-    const bool none =
-        h.version == 3 || std::all_of(h.palette, end, [](unsigned char level) { return level == 0; });
-    return !none ? h.palette : h.depth() == 4 ? standardColours : nullptr;
+    const bool none = h.version == 3 || h.version == 4 ||
+                      std::all_of(h.palette, end, [](unsigned char level) { return level == 0; });
+    return !none ? h.palette : h.depth() >= 3 ? standardColours : nullptr;
 }
 
 // `size` is the most bytes that the picture may take, including its header.

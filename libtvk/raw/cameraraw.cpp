@@ -2,6 +2,7 @@
 // for files that we have no decoder for, or when the caller wants it.
 #include "libtvk/raw/cameraraw.h"
 
+#include "libtvk/core/beside/beside.h"
 #include "libtvk/raw/foveon/x3f.h"
 #include "libtvk/raw/libraw/librawfile.h"
 #include "libtvk/raw/options.h"
@@ -110,36 +111,42 @@ short LoadCrw2(_tvk_iostream_* stream, _ld_fileio* context)
     }
 }
 
+// Their previews lie before and behind the sensor data.
+static _tvk_format rawRow(const char* name, const char* description, const char* extensions)
+{
+    return formatRow(name, description, extensions).reads(LoadCrw2).looksBeside(tvkArchiveBeside);
+}
+
 extern const FormatRows cameraRawFormats = {
-    formatRow("crw", "Canon PowerShot", "crw").reads(LoadCrw),
-    formatRow("cr2", "Canon RAW 2", "cr2").reads(LoadCrw2),
-    formatRow("cr3", "Canon RAW 3", "cr3").reads(LoadCrw2),
-    formatRow("dng", "Digital Negative", "dng").reads(LoadCrw2),
-    formatRow("qtk", "Apple QuickTake RAW", "qtk").reads(LoadCrw2),
-    formatRow("erf", "Epson RAW", "erf").reads(LoadCrw2),
-    formatRow("raf", "Fuji RAW", "raf").reads(LoadCrw2),
-    formatRow("3fr", "Hasselblad RAW", "3fr").reads(LoadCrw2),
-    formatRow("fff", "Imacon/Hasselblad RAW", "fff").reads(LoadCrw2),
-    formatRow("dcr", "Kodak Pro RAW", "dcr").reads(LoadCrw2),
-    formatRow("kdc2", "Kodak DC RAW", "kdc").reads(LoadCrw2),
-    formatRow("k25b", "Kodak DC25 RAW", "k25").reads(LoadCrw2),
-    formatRow("mos", "Leaf RAW", "mos").reads(LoadCrw2),
-    formatRow("rwl", "Leica RAW", "rwl").reads(LoadCrw2),
-    formatRow("mef", "Mamiya RAW", "mef").reads(LoadCrw2),
-    formatRow("mrw", "Minolta RAW", "mrw").reads(LoadCrw2),
-    formatRow("mdc", "Minolta RD175 RAW", "mdc").reads(LoadCrw2),
-    formatRow("nef", "Nikon RAW", "nef").reads(LoadCrw2),
-    formatRow("nrw", "Nikon Coolpix RAW", "nrw").reads(LoadCrw2),
-    formatRow("orf", "Olympus RAW", "orf").reads(LoadCrw2),
+    rawRow("crw", "Canon PowerShot", "crw").reads(LoadCrw),
+    rawRow("cr2", "Canon RAW 2", "cr2"),
+    rawRow("cr3", "Canon RAW 3", "cr3"),
+    rawRow("dng", "Digital Negative", "dng"),
+    rawRow("qtk", "Apple QuickTake RAW", "qtk"),
+    rawRow("erf", "Epson RAW", "erf"),
+    rawRow("raf", "Fuji RAW", "raf"),
+    rawRow("3fr", "Hasselblad RAW", "3fr"),
+    rawRow("fff", "Imacon/Hasselblad RAW", "fff"),
+    rawRow("dcr", "Kodak Pro RAW", "dcr"),
+    rawRow("kdc2", "Kodak DC RAW", "kdc"),
+    rawRow("k25b", "Kodak DC25 RAW", "k25"),
+    rawRow("mos", "Leaf RAW", "mos"),
+    rawRow("rwl", "Leica RAW", "rwl"),
+    rawRow("mef", "Mamiya RAW", "mef"),
+    rawRow("mrw", "Minolta RAW", "mrw"),
+    rawRow("mdc", "Minolta RD175 RAW", "mdc"),
+    rawRow("nef", "Nikon RAW", "nef"),
+    rawRow("nrw", "Nikon Coolpix RAW", "nrw"),
+    rawRow("orf", "Olympus RAW", "orf"),
     formatRow("ori", "Olympus RAW (original shot)", "ori").reads(LoadCrw2),
-    formatRow("rw2", "Panasonic RAW", "rw2").reads(LoadCrw2),
-    formatRow("pef", "Pentax RAW", "pef").reads(LoadCrw2),
-    formatRow("iiq", "Phase One RAW", "iiq").reads(LoadCrw2),
-    formatRow("rdc", "Rollei RAW", "rdc").reads(LoadCrw2),
-    formatRow("srw", "Samsung RAW", "srw").reads(LoadCrw2),
-    formatRow("x3f", "Sigma RAW", "x3f").reads(LoadCrw2),
-    formatRow("arw", "Sony RAW", "arw").reads(LoadCrw2),
-    formatRow("sr2", "Sony RAW 2", "sr2").reads(LoadCrw2),
-    formatRow("srf", "Sony DSC RAW", "srf").reads(LoadCrw2),
-    formatRow("raw2", "Camera RAW", "raw").reads(LoadCrw2),
+    rawRow("rw2", "Panasonic RAW", "rw2"),
+    rawRow("pef", "Pentax RAW", "pef"),
+    rawRow("iiq", "Phase One RAW", "iiq"),
+    rawRow("rdc", "Rollei RAW", "rdc"),
+    rawRow("srw", "Samsung RAW", "srw"),
+    rawRow("x3f", "Sigma RAW", "x3f"),
+    rawRow("arw", "Sony RAW", "arw"),
+    rawRow("sr2", "Sony RAW 2", "sr2"),
+    rawRow("srf", "Sony DSC RAW", "srf"),
+    rawRow("raw2", "Camera RAW", "raw"),
 };

@@ -9,11 +9,15 @@
 #include "app/convert/convertthread.h"
 #include "app/convert/dlgconvertthread.h"
 #include "app/core/bridge/savepicture.h"
+#include "app/core/settings/generalsettings.h"
+#include "app/run/batchrun.h"
 #include "libtvk/core/metadata/namedtexts.h"
 #include "tests/app/support/card.h"
 #include "tests/app/support/contents.h"
+#include "tests/app/support/fulldisk.h"
 #include "tests/app/support/picturefolder.h"
 #include "tests/app/support/program.h"
+#include "tests/app/support/secondroad.h"
 #include "tests/support/jpegfile.h"
 #include "tests/support/picture.h"
 
@@ -481,6 +485,7 @@ TEST(Convert, CarriesOverNamedTextsOrKeepsTheSource)
         {"Title", "jpeg", "x.jpg", true},       {"Author", "tiff", "x.tif", true},
         {"Poem", "jpeg", "x.jpg x.png", false}, {"Title", "bmp", "x.bmp x.png", false},
         {"Software", "jpeg", "x.jpg", false},   {"date:create", "bmp", "x.bmp", false},
+        {"Camera", "jpeg", "x.jpg", false},     {"cycles.ViewLayer.samples", "jpeg", "x.jpg", false},
     };
     for (const auto& row : cases) {
         SCOPED_TRACE(std::string(row.key) + " to " + row.format);
@@ -511,6 +516,14 @@ TEST(Convert, CarriesOverWhatPeopleWroteOrKeepsTheSource)
             xmpPacket("xmlns:dc='http://purl.org/dc/elements/1.1/'",
                       "<dc:description><rdf:Alt><rdf:li xml:lang='x-default'>Others</rdf:li></rdf:Alt>"
                       "</dc:description><dc:subject><rdf:Bag><rdf:li>one</rdf:li></rdf:Bag></dc:subject>")};
+    const auto faceXmp = [](const std::string& attributes) {
+        return std::string("http://ns.adobe.com/xap/1.0/\0", 29) +
+               xmpPacket("xmlns:r='http://www.metadataworkinggroup.com/schemas/regions/'",
+                         "<r:Regions rdf:parseType='Resource'><r:RegionList><rdf:Bag><rdf:li " + attributes +
+                             "/></rdf:Bag></r:RegionList></r:Regions>");
+    };
+    const JpegMarker path = {
+        0xED, std::string("Photoshop 3.0\08BIM\7\xD0\0\0\0\0\0\x1A", 26) + std::string(26, '\6')};
     std::vector<JpegMarker> cut = longXmp("Words");
     cut.pop_back();
     const struct {
@@ -538,6 +551,26 @@ TEST(Convert, CarriesOverWhatPeopleWroteOrKeepsTheSource)
         {"a second caption", {iptcMarker(120, "Words"), otherCaption}, "png", "x.jpg x.png", ""},
         {"further keywords", {iptcMarker(25, "Words"), otherCaption}, "png", "x.png", "Words"},
         {"a comment", {{0xFE, "Words"}}, "psd", "x.psd", "Words"},
+        {"its place in XMP", {{0xE1, faceXmp("")}, {0xFE, "Words"}}, "webp", "x.webp", "Words"},
+        {"no place for a comment", {{0xFE, "Granny in Rome"}}, "bmp", "x.bmp x.jpg", ""},
+        {"a program's comment", {{0xFE, "Created with GIMP"}}, "bmp", "x.bmp", ""},
+        {"a library's", {{0xFE, "CREATOR: gd-jpeg v1.0 (using IJG JPEG v80)"}}, "bmp", "x.bmp", ""},
+        {"a face's name", {{0xE1, faceXmp("r:Name='Anna' r:Type='Face'")}}, "bmp", "x.bmp x.jpg", ""},
+        {"a face without", {{0xE1, faceXmp("r:Type='Face'")}}, "bmp", "x.bmp", ""},
+        {"a clipping path", {path}, "png", "x.jpg x.png", ""},
+        {"a place for it", {path}, "tiff", "x.tif", ""},
+        {"Russian of unknown coding",
+         {iptcMarker(120, "\xc1\xe0\xe1\xf3\xf8\xea\xe0")},
+         "png",
+         "x.jpg x.png",
+         ""},
+        {"Polish", {iptcMarker(120, "\xa3\xf3\x64\x9f")}, "png", "x.jpg x.png", ""},
+        {"of a Macintosh", {iptcMarker(120, "H\x9arger\x8at")}, "png", "x.jpg x.png", ""},
+        {"German",
+         {iptcMarker(120, "Words \xfc\x62\x65r K\xf6ln")},
+         "png",
+         "x.png",
+         "Words \u00fcber K\u00f6ln"},
     };
     for (const auto& row : cases) {
         SCOPED_TRACE(row.what);
@@ -709,6 +742,7 @@ TEST(Convert, DestroysNoSourceThatHoldsMoreOrIsFiner)
          false},
         {"a document's thumbnail", "x.pld", "Photo Line Document" + jpeg, true, false},
         {"a document under a picture's name", "x.jpg", "IPSM" + std::string(60, ' ') + jpeg, true, false},
+        {"a second picture", "x.pgm", "P5 1 1 255\nxP5 1 1 255\ny", true, false},
         {"a gain map", "x.jpg", jpeg + makeJpeg({3, 3, 128, 1}), false, true},
         {"CMYK", "x.jpg", makeJpeg({8, 8, 128, 4}), false, true},
         {"16 bits", "x.tif", file({1, 1, 16}, "xx"), false, true},
@@ -795,6 +829,143 @@ TEST(Convert, KeepsASourceThatChangedMeanwhile)
     thread.start();
     thread.wait();
     EXPECT_EQ(folder.pictures(), "x.jpg=3 x.png=50");
+    EXPECT_EQ(thread.counts().notDeleted, 1);
+}
+
+TEST(Convert, KeepsASourceThatChangedMeanwhileInPlace)
+{
+    PictureFolder folder;
+    folder.add("x.png=3");
+    ConvertJob job = jobFor(folder);
+    job.format = -1;
+    ConvertThread thread(job);
+    QObject::connect(&thread, &ConvertThread::loaded, [&] { folder.add("x.png=50"); });
+    thread.start();
+    thread.wait();
+    EXPECT_EQ(folder.pictures(), "x.png=50 x_1.png=3");
+}
+
+TEST(Convert, KeepsASourceWithoutMemory)
+{
+    PictureFolder folder;
+    folder.add("x.png=3");
+    ConvertJob job = jobFor(folder);
+    job.deleteSource = true;
+    ConvertThread thread(job);
+    QObject::connect(&thread, &ConvertThread::loaded, [&] { throw std::bad_alloc(); });
+    thread.start();
+    thread.wait();
+    EXPECT_EQ(folder.pictures(), "x.png=3");
+}
+
+TEST(Convert, KeepsADocumentWhoseLastBytesDoNotFitOnTheDisk)
+{
+    PictureFolder folder;
+    folder.add("x.png=3(3)");
+    ConvertJob job = jobFor(folder);
+    job.allPages = job.multipage = true;
+    job.format = tvkFormatGetIndex("tiff");
+    ASSERT_EQ(run(job, false).saves, 1);
+    const QByteArray document = folder.contents()["x.tif"];
+    QFile::remove(folder.path("x.tif"));
+    job.deleteSource = true;
+    const FullDisk full(rlim_t(document.size() - 1));
+    EXPECT_EQ(run(job, false).saves, 0);
+    EXPECT_EQ(folder.pictures(), "x.png=3*3");
+}
+
+TEST(Convert, DeletesToTheTrashIfThatIsChosen)
+{
+    const QByteArray dataHome = qgetenv("XDG_DATA_HOME");
+    for (const bool toTrash : {true, false}) {
+        PictureFolder folder, data;
+        qputenv("XDG_DATA_HOME", QFile::encodeName(data.path()));
+        MySingleton<GeneralSettings>::instance().useRecycleBin = toTrash;
+        folder.add("x.png=3");
+        RunSettings settings;
+        settings.format = "jpeg";
+        settings.nameTemplate = "{Filename}";
+        settings.deleteSource = true;
+        BatchRun run(settings, {folder.path("x.png")});
+        QEventLoop loop;
+        QObject::connect(&run, &BatchRun::ended, &loop, &QEventLoop::quit);
+        run.start();
+        loop.exec();
+        EXPECT_EQ(folder.pictures(), "x.jpg=3");
+        EXPECT_EQ(data.contents().contains("Trash/files/x.png"), toTrash);
+    }
+    MySingleton<GeneralSettings>::instance().useRecycleBin = true;
+    qputenv("XDG_DATA_HOME", dataHome);
+}
+
+// Neither device nor inode tell that the folders "a" and "b" are one.
+TEST(Convert, LosesNothingInAFolderWithTwoRoads)
+{
+    const struct {
+        const char *before, *inputs, *folder;
+        OverwriteMode mode;
+        const char* after;
+    } rows[] = {
+        {"x.png=3 y.png=5", "b/x.png b/y.png", "a", overwriteReplace, "x.png=3 y.png=5"},
+        {"x.png=3 y.png=5", "a/x.png a/y.png", "b", overwriteReplace, "x.png=3 y.png=5"},
+        {"x.png=3 y.png=5", "b/x.png b/y.png", "a", overwriteSkip, "x.png=3 y.png=5"},
+        {"s/x.png=3", "b/s/x.png", "a/s", overwriteReplace, "s/x.png=3"},
+        {"x.png=3 x.jpg=5", "a/x.png b/x.jpg", "", overwriteReplace, "x.jpg=5 x_1.jpg=3"},
+        {"x.png=3 x.jpeg=5 x.jpg=9", "a/x.png b/x.jpeg", "", overwriteReplace, "x.jpg=3 x_1.jpg=5"},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(std::string(row.inputs) + " to " + row.folder);
+        const PictureFolder roads;
+        const PictureFolder folder(roads.path("a"));
+        const SecondRoad second(roads.path("a"), roads.path("b"));
+        if (!second.isThere())
+            GTEST_SKIP() << "nothing can be mounted here";
+        for (const QString& picture : QString(row.before).split(' '))
+            folder.add(picture);
+        ConvertJob job = jobFor(folder);
+        job.inputs.clear();
+        for (const QString& input : QString(row.inputs).split(' '))
+            job.inputs += roads.path(input);
+        job.format = *row.folder ? -1 : job.format;
+        job.folder = *row.folder ? roads.path(row.folder) : QString();
+        job.overwriteMode = row.mode;
+        job.deleteSource = true;
+        run(job, false);
+        EXPECT_EQ(folder.pictures(), row.after);
+    }
+}
+
+// Other users may write to a hot folder.
+TEST(Convert, FollowsNoLinkThatTookTheFoldersPlace)
+{
+    for (const bool isEarly : {true, false}) {
+        for (const char* const target : {"", "/out"}) {
+            SCOPED_TRACE(std::string(isEarly ? "early" : "late") + target);
+            const PictureFolder folder;
+            folder.add("hot/sub/x.png=3");
+            folder.add("private/x.png=3");
+            const QString hot = QFileInfo(folder.path("hot")).canonicalFilePath() + '/';
+            ConvertJob job = jobFor(folder);
+            job.inputs = QStringList(folder.path("hot/sub/x.png"));
+            MyFileAttribute(job.inputs[0]).copyTo(folder.path("private/x.png"), MyFileAttribute::Times);
+            job.hotFolders = {{folder.path("hot/"), hot}};
+            job.folder = *target ? folder.path() + target : QString();
+            job.deleteSource = true;
+            const auto swap = [&] {
+                QFile::rename(folder.path("hot/sub"), folder.path("hot/was"));
+                QFile::link(folder.path("private"), folder.path("hot/sub"));
+            };
+            ConvertThread thread(job);
+            if (isEarly)
+                swap();
+            else
+                QObject::connect(&thread, &ConvertThread::loaded, swap);
+            thread.start();
+            thread.wait();
+            const std::string output = *target && !isEarly ? " out/x.jpg=3" : "";
+            EXPECT_EQ(folder.pictures(), "hot/was/x.png=3" + output + " private/x.png=3");
+        }
+    }
 }
 
 TEST(Convert, SaysOfEachKeptSourceWhatItsOutputLacks)

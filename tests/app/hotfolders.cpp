@@ -11,6 +11,7 @@
 #include "tests/app/support/card.h"
 #include "tests/app/support/files.h"
 #include "tests/app/support/program.h"
+#include "tests/app/support/secondroad.h"
 
 namespace {
 
@@ -185,6 +186,18 @@ TEST_F(Watching, KnowsOutputsInAnySpelling)
     snapshot.scan({FolderNotices::allFolders});
     snapshot.markKnown({card.path() + "/Output.jpg"});
     EXPECT_EQ(snapshot.takeResting().join(' '), card.path() + "/input.jpg");
+}
+
+TEST_F(Watching, KnowsOutputsThatCameByAnotherRoad)
+{
+    const SecondRoad second(path("hot"), path("mount"));
+    if (!second.isThere())
+        GTEST_SKIP() << "nothing can be mounted here";
+    watch({{"hot", false}});
+    write("mount/output.jpg", "picture");
+    awaitPending();
+    m_hot->markKnown({path("mount/output.jpg")});
+    EXPECT_EQ(takeAll(), "");
 }
 
 TEST_F(Watching, AsksAgainForFilesThatWereHeldBack)

@@ -161,14 +161,53 @@ TEST(Iptc, OtherProgramsReadEveryField)
     }
 }
 
-TEST(Iptc, DatesWithSignsBecomeXmpDates)
+TEST(Iptc, DatesAndTimesBecomeXmpDates)
 {
-    for (const char* const date : {"20150122", "2015-01-22", "2015:01:22"}) {
+    const struct {
+        const char *date, *time, *xmp, *timeBack;
+    } cases[] = {{"20150122", "", "2015-01-22", ""},
+                 {"2015-01-22", "late", "2015-01-22", ""},
+                 {"2015:01:22", "153000", "2015-01-22T15:30:00", "153000"},
+                 {"20150122", "15:30:00+01:00", "2015-01-22T15:30:00+01:00", "153000+0100"},
+                 {"20150100", "153000", "2015-01", ""}};
+    for (const auto& row : cases) {
         List list;
         Record record;
-        record.set(55, date);
+        record.set(55, row.date);
+        record.set(60, row.time);
         EXPECT_TRUE(XmpMeta::fromIPTC(list.head, record, true));
-        EXPECT_EQ(XmpMeta(list.head).getTag("photoshop.DateCreated"), "2015-01-22");
+        EXPECT_EQ(XmpMeta(list.head).getTag("photoshop.DateCreated"), row.xmp);
+        EXPECT_TRUE(XmpMeta::toIPTC(list.head, &record, false));
+        EXPECT_EQ(record[60], row.timeBack);
+    }
+}
+
+TEST(Iptc, TextsInAnUnknownCodePageStayBesideNewOnes)
+{
+    const QByteArray russian = "\xcc\xee\xf1\xea\xe2\xe0";
+    const struct {
+        const char *text, *xmp;  // the new one, and what the XMP says of the old one
+        QByteArray old;          // as the file holds it afterwards
+    } cases[] = {
+        {"Ann", "", russian},
+        {"J\u00f6rg", "", QByteArray("\u00cc\u00ee\u00f1\u00ea\u00e2\u00e0")},
+        {"J\u00f6rg", "\u041c\u043e\u0441\u043a\u0432\u0430", "\u041c\u043e\u0441\u043a\u0432\u0430"}};
+    for (const auto& row : cases) {
+        List list(tvkMetaIptc,
+                  photoshop + resource(0x0404, dataset(2, 25, russian) + dataset(2, 120, russian)));
+        Record xmp;
+        xmp.set(120, row.xmp);
+        EXPECT_TRUE(XmpMeta::fromIPTC(list.head, xmp, true));
+        Record record(list.head);
+        record.set(80, row.text);
+        IptcHelper::setValue(record, 25, "new", true);
+        EXPECT_TRUE(IptcHelper::update(&list.head, record, IptcHelper::IptcAndXmp, true));
+        const QByteArray block = list.data(tvkMetaIptc);
+        EXPECT_TRUE(
+            block.contains(dataset(2, 25, row.old) + dataset(2, 25, "new") + dataset(2, 120, row.old)));
+        EXPECT_TRUE(block.contains(dataset(2, 80, row.text)));
+        EXPECT_EQ(XmpMeta(list.head).getTag("dc.creator"), row.text);
+        EXPECT_EQ(XmpMeta(list.head).getTag("dc.description"), row.xmp);
     }
 }
 

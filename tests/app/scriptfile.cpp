@@ -104,11 +104,15 @@ TEST_F(ScriptFile, ReadsWhatOthersWrote)
     for (char name = 'b'; name <= 'z'; ++name)
         entities += "<!ENTITY " + QByteArray(1, name) + " \"" +
                     ('&' + QByteArray(1, name - 1) + ';').repeated(9) + "\">";
+    QByteArray attributes;  // Qt would take minutes for them
+    for (int i = 0; i < 100000; ++i)
+        attributes += " a" + QByteArray::number(i) + "=''";
     const struct {
         QByteArray document;
         const char* expected;
     } cases[] = {
         {"", "no script"},
+        {root + "<A" + attributes + "/></Pexolt_script>", "no script"},
         {"#quandril\nresize( 10 10 )", "no script"},
         {R"(<Pexolt_script version="1.1"><A/></Pexolt_script>)", "no script"},
         {R"(<pexolt_script version="1.0"><A/></pexolt_script>)", "no script"},
@@ -123,7 +127,7 @@ TEST_F(ScriptFile, ReadsWhatOthersWrote)
     };
     for (auto [document, expected] : cases) {
         QBuffer buffer(&document);
-        EXPECT_EQ(shown(loadScript(buffer)), expected) << document.constData();
+        EXPECT_EQ(shown(loadScript(buffer)), expected) << document.left(200).constData();
     }
 }
 

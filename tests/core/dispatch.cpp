@@ -143,6 +143,11 @@ TEST_F(Library, DescribesItsFormats)
     }
 }
 
+TEST(Plugins, AreAllInstalled)
+{
+    EXPECT_EQ(tvkMissingLibraries(), std::vector<std::string>());
+}
+
 // A hostile archive may hold a folder "Plugins" of its own.
 TEST(Plugins, NeverComeFromTheCurrentFolder)
 {

@@ -45,6 +45,22 @@ TEST_F(Editing, MovesBlocksAsJpegtranDoes)
     }
 }
 
+TEST_F(Editing, CropsPreviewsAway)
+{
+    const std::string face = makeJpeg({16, 16, 128, 3, {{0xFE, "face"}}});
+    const std::string packet =
+        xmpName + "<xmp:Thumbnails>/9j/face</xmp:Thumbnails><dc:title>Words</dc:title>";
+    const std::string source =
+        with(section(0xE1, Camera(false, face).block() + face) + section(0xE1, packet), noise(75, 53)) + face;
+    write(source);
+    EXPECT_TRUE(tvkJpegLosslessTransform(path, tvkLosslessTurn180, trim));
+    EXPECT_NE(read().find("face"), std::string::npos);
+    EXPECT_TRUE(tvkJpegLosslessCrop(path, 16, 16, 32, 16, false));
+    EXPECT_EQ(read().find("face"), std::string::npos);
+    EXPECT_NE(read().find("Words"), std::string::npos);
+    EXPECT_EQ(tags("-ISO -ThumbnailLength"), "400\n");
+}
+
 TEST_F(Editing, TurnsWhatIsShown)
 {
     const char* const upright[] = {"",           "-flip horizontal", "-rotate 180", "-flip vertical",

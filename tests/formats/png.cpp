@@ -334,6 +334,12 @@ TEST(Png, BringsLevelsOfAnotherGammaToSrgb)
         {"palette", 8, Palette, {linear, {be32Of("PLTE"), "\12\1\377"}}, Bytes(1, '\0'), {56, 13, 255, 255}},
         {"nearly as usual", 8, Grey, {gamma(45000)}, "\12", {10, 10, 10, 255}},
         {"called sRGB", 8, Grey, {linear, {be32Of("sRGB"), Bytes(1, '\0')}}, "\12", {10, 10, 10, 255}},
+        {"code points of sRGB",
+         8,
+         Rgb,
+         {linear, {be32Of("cICP"), Bytes("\1\15\0\1", 4)}},
+         "\12\12\12",
+         {10, 10, 10, 255}},
         {"transparent", 8, Grey, {gamma(35000), transparency(Bytes("\0\4", 2))}, "\4", {0, 0, 0, 0}},
         {"as dark, but opaque",
          8,
@@ -366,6 +372,10 @@ TEST(Png, MakesAProfileOfPrimariesInNumbers)
     };
     EXPECT_FALSE(tvkHasIccProfile(load(30000, 60000).info.Metadata)) << "sRGB";
     EXPECT_TRUE(tvkHasIccProfile(load(21000, 71000).info.Metadata));
+
+    const Chunk displayP3 = {be32Of("cICP"), Bytes("\14\15\0\1", 4)},
+                pixel = {be32Of("IDAT"), packed(Bytes("\0\1\2\3", 4))};
+    EXPECT_TRUE(tvkHasIccProfile(Loaded(file({header(1, 8, 2), displayP3, pixel, end})).info.Metadata));
 }
 
 TEST(Png, KeepsTransparency)

@@ -144,6 +144,15 @@ const CaseRows rows(
          tvkTypeRgba,
          1,
          1,
+         {{56, 156, 255, 128}},
+         false,
+         tvkPictureHoldsMore},
+        {"psd",
+         "transparent without layers, mixed with white",
+         file({3, 4, 1, 1, raw + bytes({155, 205, 255, 128}), 8, {}, resource(1053, be32(0))}),
+         tvkTypeRgba,
+         1,
+         1,
          {{56, 156, 255, 128}}},
         {"psd",
          "a selection, by its number",
@@ -349,11 +358,52 @@ TEST(Psd, PutsLayersTogetherWhereTheMergedPictureIsMissing)
         // They leave a black page too, without saying that nothing is merged.
         EXPECT_EQ(nothing.run(file({1, 1, 2, 1, raw + bytes({0, 0}), 8, stack})), tvkDeclined);
     }
+    Load really;
+    ASSERT_EQ(really.run(file({1, 1, 2, 1, raw + bytes({0, 0}), 8, layers({paper, burningInk}),
+                               resource(1057, be32(1) + bytes({1}))})),
+              tvkOk);
+    EXPECT_EQ(colourAt(really.picture, 0, 0), black);
     Load fromBlack, deepLayers;
     ASSERT_EQ(fromBlack.run(file({1, 1, 2, 1, raw + bytes({0, 0}), 8, layers({paper, ink})})), tvkOk);
     EXPECT_EQ(colourAt(fromBlack.picture, 0, 0), (Colour{100, 100, 100, 255}));
     const std::string deep = be32(0) + be32(0) + "8BIMLr16" + layers({paper}), black16 = raw + be32(0);
     EXPECT_EQ(deepLayers.run(file({1, 1, 2, 1, black16, 16, deep})), tvkDeclined);
+}
+
+// Everything that is no page of its own, and that people would miss.
+TEST(Psd, FindsWhatLiesBesideThePicture)
+{
+    const auto notes = [](int count) {
+        return be32(0) + be32(0) + "8BIMPatt" + sized("abcd") + "8BIMAnno" + sized(be32(0) + be32(count));
+    };
+    const std::string shown = "norm" + bytes({255, 0, 0, 0});
+    const auto lone = [&](const std::string& properties) {
+        return layers({{0, 0, 0, 0, {}, shown, properties}});
+    };
+    const std::string picture = raw + bytes({1, 2});
+    const uint32_t more = tvkPictureHoldsMore;
+    const struct {
+        const char* what;
+        Document document;
+        uint32_t flags;
+    } table[] = {
+        {"nothing", {1, 1, 2, 1, picture}, 0},
+        {"a selection", {1, 2, 2, 1, picture + bytes({0, 255})}, more},
+        {"a selection of everything", {1, 2, 2, 1, picture + bytes({255, 255})}, 0},
+        {"a spot colour", {3, 5, 2, 1, picture + picture.substr(2) + bytes({1, 2, 1, 2, 0, 255})}, more},
+        {"a curve", {1, 1, 2, 1, picture, 8, lone("8BIMcurv" + sized("data"))}, more},
+        {"the end of a group", {1, 1, 2, 1, picture, 8, lone("8BIMlsct" + sized(be32(3)))}, 0},
+        {"notes", {1, 1, 2, 1, picture, 8, notes(1)}, more},
+        {"no notes", {1, 1, 2, 1, picture, 8, notes(0)}, 0},
+        {"deep layers",
+         {1, 1, 2, 1, raw + bytes({1, 0, 2, 0}), 16, be32(0) + be32(0) + "8BIMLr16" + lone({})},
+         more},
+    };
+    for (const auto& row : table) {
+        Load load;
+        ASSERT_EQ(load.run(file(row.document)), tvkOk) << row.what;
+        EXPECT_EQ(load.facts.PictureFlags, row.flags) << row.what;
+    }
 }
 
 TEST(Psd, FixesAlphaByWhatThePixelsShow)

@@ -82,6 +82,27 @@ TEST(JpegXl, LeavesOutADamagedProfile)
     }
 }
 
+TEST(JpegXl, IsNotReadWithMoreChannelsThanFitIntoMemory)
+{
+    // The header of a picture of 1500 by 1500 pixels with 75 further channels.
+    const std::string file =
+        "\xff\x0a\xda\x2e\x01\x57\x82" + std::string(9, '\xff') + '\x4f' + std::string(64, '\0');
+    EXPECT_EQ(Loaded(MemoryFile(file), "jpegxl").result, tvkNoMemory);
+}
+
+TEST(JpegXl, MendsARenderingIntentInTheWrongByteOrder)
+{
+    std::string profile = linearProfile(), swapped = profile;
+    const size_t intent = 64;
+    profile.replace(intent, 4, bytes({0, 0, 0, 1}));
+    swapped.replace(intent, 4, bytes({1, 0, 0, 0}));
+    Picture picture;
+    paint(&picture, tvkTypeRgb, 9, 4);
+    setBlock(picture, tvkMetaIcc, swapped);
+    const Loaded found(MemoryFile(saved(picture, withQuality(100))), "jpegxl");
+    EXPECT_TRUE(blockOf(found, tvkMetaIcc) == profile);
+}
+
 // libjxl aborts the program at some places when its runner gives up.
 TEST(JpegXl, StopsAtAnyMoment)
 {

@@ -56,6 +56,9 @@ public:
     virtual void updateFileInfo(TVK_FILEINFO&, const ParamList&) const {}
     // The action's options for an exported shell command; quote text and paths with shellWord. Empty if none.
     virtual QByteArray commandLine(const ParamList&) const { return {}; }
+    // False only for those whose results always look as before. After the others no preview of the source may
+    // stay in the metadata.
+    virtual bool changesLook() const { return true; }
 
 private:
     const Category m_category;

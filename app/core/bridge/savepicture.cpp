@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "app/meta/cleanmetadata.h"
 #include "app/meta/codepages.h"
 #include "app/meta/colourspace.h"
 #include "app/meta/describedpicture.h"
@@ -20,6 +21,7 @@
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/core/formattable.h"
 #include "libtvk/core/metadata/extendedxmp.h"
+#include "libtvk/edit/edit.h"
 #include "libtvk/formats/jpeg/memory.h"
 
 namespace {
@@ -36,6 +38,13 @@ public:
     Outgoing& operator=(const Outgoing&) = delete;
 
     TVK_BITMAP& bitmap() { return m_bitmap; }
+
+    void removeComment()
+    {
+        if (m_ownsPixels)
+            tvkMemoryFree(m_bitmap.Comment);
+        m_bitmap.Comment = nullptr;
+    }
 
     // Applies an operation that takes a source and a destination. An empty result changes nothing.
     template <class Operation>
@@ -109,31 +118,35 @@ void rebuildThumbnail(TVK_BITMAP& bitmap, const QSize& box)
     tvkFree(&small);
 }
 
-// Both the EXIF block and the image resources can hold a thumbnail.
-void removeThumbnails(_tvk_metadatentry* list)
+uint32_t lossOf(Decoding decoding)
 {
-    EXIFRemove(list, ExifPartThumbnail);
-    removeResources(list, {thumbnailResource, oldThumbnailResource});
+    if (decoding == Decoding::Known)
+        return 0;
+    return decoding == Decoding::Likely ? TVK::likelyLetters : TVK::guessedLetters;
 }
 
 // A format takes as XMP what it has no other place for.
-void fitTexts(TVK_BITMAP& bitmap, const TvkSaveParams& params)
+void fitTexts(Outgoing& picture, const TvkSaveParams& params, uint32_t* lost)
 {
-    _tvk_metadatentry*& list = bitmap.Metadata;
+    _tvk_metadatentry*& list = picture.bitmap().Metadata;
     const _tvk_format& format = *tvkFormatAt(params.Format);
     const auto holds = [&](uint32_t part) { return bool(format.Metadata & part); };
     const bool mayHaveXmp = params.mayAddXmp || tvkMetadataGetConst(list, tvkMetaXmp);
     const bool takesXmp = holds(tvkPartXmp) && params.KeepXmp && mayHaveXmp;
     if (holds(tvkPartXmp) && !format.LargestBlock)
         tvkJoinExtendedXmp(&list);
-    if (!holds(tvkPartIptc) && !IPTCExist(list))
+    if (!holds(tvkPartIptc) && !IPTCExist(list) && !hasClippingPath(list))
         tvkRemoveMetadata(&list, tvkMetaIptc);  // the block has only other resources
     if (!holds(tvkPartIptc) && takesXmp && params.KeepIptc)
-        moveIptcToXmp(list);
+        *lost |= lossOf(moveIptcToXmp(list));
     if (!holds(tvkPartTexts))
         moveTextsToXmp(list, takesXmp);
-    if (!holds(tvkPartComment) && takesXmp && bitmap.Comment)
-        copyCommentToXmp(list, fromCodePage(bitmap.Comment, metaOptions.commentCodePage));
+    if (const char* const comment = picture.bitmap().Comment; comment && !holds(tvkPartComment) && takesXmp) {
+        const int page = metaOptions.commentCodePage;
+        *lost |= lossOf(decodingOf({comment}, page));
+        if (copyCommentToXmp(list, fromCodePage(comment, page)))
+            picture.removeComment();
+    }
     if (takesXmp && format.LargestBlock)
         splitXmp(list, format.LargestBlock);
 }
@@ -163,19 +176,21 @@ void setSizeInXmp(_tvk_metadatentry*& list, int width, int height)
         xmp.toData(list);
 }
 
-void fitMetadata(TVK_BITMAP& bitmap, const TvkSaveParams& params, bool hasBecomeSrgb)
+void fitMetadata(Outgoing& picture, const TvkSaveParams& params, bool hasBecomeSrgb, uint32_t* lost)
 {
+    TVK_BITMAP& bitmap = picture.bitmap();
     if (hasBecomeSrgb)
         noteColourSpace(bitmap.Metadata, true);
     EXIFSetImageSize(bitmap.Metadata, bitmap.Width, bitmap.Height);
     setSizeInXmp(bitmap.Metadata, bitmap.Width, bitmap.Height);
     const QSize box = thumbnailSize(bitmap);
     if (!params.isUnchanged || hasBecomeSrgb)
-        removeThumbnails(bitmap.Metadata);
+        cleanMetadata(bitmap.Metadata, tvkRemoveThumbnail);
+    removeClaims(bitmap.Metadata);
     // Some cameras store their serial number in this block. It has no option of its own.
     if (!params.KeepExif)
         tvkRemoveMetadata(&bitmap.Metadata, tvkMetaJpegApp6);
-    fitTexts(bitmap, params);
+    fitTexts(picture, params, lost);
     if (!params.KeepExif || params.Format != tvkFormatGetIndex("jpeg"))
         return;
     if (params.rebuildThumbnail)
@@ -199,7 +214,7 @@ short write(const TVK_BITMAP& bitmap, const TvkSaveParams& params, bool isPage, 
         }))
         return failure;
     const bool hasLostProfile = !tvkHasIccProfile(picture.bitmap().Metadata) && !tvkIsSrgb(&bitmap);
-    fitMetadata(picture.bitmap(), params, hasLostProfile && !params.keepsNumbers);
+    fitMetadata(picture, params, hasLostProfile && !params.keepsNumbers, lost);
     return write(picture);
 }
 

@@ -14,9 +14,13 @@ namespace TVK {
 // Whether the format's writer can store EXIF, IPTC-IIM, XMP or a colour profile.
 bool holdsMetadata(int format, tvkMetadataType type);
 bool holdsProfileOf(int format, const TVK_BITMAP& bitmap);  // false when it has none
+// Further bits beside tvkPart: the captions were recoded, but do not tell their code page.
+enum : uint32_t {
+    likelyLetters = 0x10000,   // they read well
+    guessedLetters = 0x20000,  // some may be wrong
+};
 // Converts the picture to what the format can hold: colours are reduced, and alpha is composited over white.
-// If its profile is not written, it is converted to sRGB. What the output lacks is added to *lost, as tvkPart
-// bits.
+// If its profile is not written, it is converted to sRGB. What the output lacks is added to *lost.
 short save(const QString& path, const TVK_BITMAP& bitmap, const TvkSaveParams& params);
 short save(const QString& path, const TVK_BITMAP& bitmap, int format, const TVKSaveSettings& settings);
 // Leaves the commit to the caller. A failure discards the output.

@@ -1,12 +1,15 @@
 #include "app/core/files/fileidentity.h"
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <QDir>
 #include <QFileInfo>
-#include <cstdlib>
+#include <utility>
 
 #include "app/meta/path.h"
+#include "app/platform/sharedvolume.h"
+#include "libtvk/core/io/files.h"
 
 namespace {
 
@@ -21,23 +24,23 @@ class Probe {
 public:
     // Named as the private folders of outputs, which are removed after a crash.
     explicit Probe(const QString& folder)
-        : m_path(QFile::encodeName(folder + "/.ravinex-XXXXXX")), m_isThere(mkdtemp(m_path.data()))
+        : m_path(tvkMakeNewFolder(QFile::encodeName(folder + "/.ravinex-").toStdString()))
     {
     }
-    ~Probe()
-    {
-        if (m_isThere)
-            rmdir(m_path);
-    }
+    ~Probe() { remove(); }
     Probe(const Probe&) = delete;
     Probe& operator=(const Probe&) = delete;
 
-    bool isThere() const { return m_isThere; }
-    QString name() const { return m_path.mid(m_path.lastIndexOf('/')); }  // begins with "/"
+    bool isThere() const { return !m_path.empty(); }
+    QString name() const  // begins with "/"
+    {
+        return QFile::decodeName(m_path.substr(m_path.rfind('/')).c_str());
+    }
+    // Returns false if somebody else has removed it.
+    bool remove() { return !rmdir(std::exchange(m_path, {}).c_str()); }
 
 private:
-    QByteArray m_path;
-    bool m_isThere;
+    std::string m_path;
 };
 
 // Changes the letters that every system agrees on.
@@ -65,17 +68,37 @@ bool ignoresCase(const QString& folder, const QString& name)
     return !probe.isThere() || exists(folder + inOtherCase(probe.name()));
 }
 
-bool isOneFolder(const QString& a, const QString& b)
+// Whether what is made in one folder is in the other.
+std::optional<bool> showsIn(const QString& folder, const QString& other)
 {
-    for (const auto& [folder, other] : {std::pair(a, b), std::pair(b, a)}) {
-        const Probe probe(folder);
-        if (probe.isThere())
-            return exists(other + probe.name());
-    }
-    return true;
+    Probe probe(folder);
+    if (!probe.isThere())
+        return {};
+    const QString path = other + probe.name();
+    if (exists(path))
+        return true;
+    // Some drivers show new entries minutes later, but none makes or removes one twice.
+    const QByteArray second = QFile::encodeName(path);
+    if (!mkdir(second, S_IRWXU))
+        return rmdir(second) || !probe.remove();
+    return exists(path) ? std::optional(true) : isSharedVolume(other) ? std::nullopt : std::optional(false);
 }
 
 }  // namespace
+
+std::optional<bool> isOneFolder(const QString& a, const QString& b)
+{
+    struct stat first, second;
+    if (!stat(QFile::encodeName(a), &first) && !stat(QFile::encodeName(b), &second) &&
+        first.st_dev == second.st_dev && first.st_ino == second.st_ino)
+        return true;
+    // What is made in a union of folders may be in any of them, but it shows what is in all.
+    const std::optional<bool> there = showsIn(a, b);
+    if (there.value_or(false))
+        return true;
+    const std::optional<bool> back = showsIn(b, a);
+    return back.value_or(false) || !there ? back : there;
+}
 
 QString FileIdentity::of(const QString& path)
 {
@@ -95,7 +118,7 @@ QString FileIdentity::firstSpelling(const QString& canonicalFolder)
 {
     QStringList& spelled = m_spelled[withoutCase(canonicalFolder)];
     for (const QString& other : qAsConst(spelled))
-        if (other == canonicalFolder || isOneFolder(other, canonicalFolder))
+        if (other == canonicalFolder || isOneFolder(other, canonicalFolder).value_or(true))
             return other;
     spelled += canonicalFolder;
     return canonicalFolder;

@@ -6,6 +6,12 @@
 
 #include <QHash>
 #include <QString>
+#include <optional>
+
+// Whether two paths lead to one folder, also through two mounts that have nothing in common: a server opened
+// by its name and by its address, or folders that a driver shows elsewhere. Returns nothing if it cannot be
+// found out. May take a hidden entry in each that is there for a moment.
+std::optional<bool> isOneFolder(const QString& a, const QString& b);
 
 class FileIdentity {
 public:

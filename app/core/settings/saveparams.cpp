@@ -188,7 +188,6 @@ void TVKSaveSettings::setDefaultParams(TvkSaveParams& params, int format, int pi
                                        int sourceQuality) const
 {
     setDefaultParams(static_cast<TVK_SAVE_PARAMS&>(params), format, pixelType, sourceQuality);
-    params.keepDate = keepOriginalDate;
     params.rebuildThumbnail = JPEGRebuildThumb;
 }
 

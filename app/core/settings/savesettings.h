@@ -72,7 +72,6 @@ public:
 struct TvkSaveParams : TVK_SAVE_PARAMS {
     TvkSaveParams();  // the user's options, without a format
 
-    bool keepDate;          // the output takes the source file's times
     bool rebuildThumbnail;  // a JPEG output gets a new EXIF thumbnail
     // The pixels are still those of the source file. If not, its thumbnail is dropped, because it could show
     // what has been cropped or blurred.

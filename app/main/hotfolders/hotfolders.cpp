@@ -81,7 +81,7 @@ QStringList HotFolders::takeNewFiles()
 {
     QStringList files;
     for (const auto& watch : m_watches)
-        files += watch->takeNewFiles();
+        files += watch->takeNewFiles(m_places);
     const auto hasEnded = [](const auto& watch) { return watch->hasEnded(); };
     m_watches.erase(std::remove_if(m_watches.begin(), m_watches.end(), hasEnded), m_watches.end());
     return files;

@@ -26,6 +26,8 @@ public:
     // were removed, were outputs, or are still being compared with outputs (the signal is then emitted
     // again).
     QStringList takeNewFiles();
+    // The watched folders, each with the one that it was when the files taken were found: both end with "/".
+    const QHash<QString, QString>& places() const { return m_places; }
 
     // Keeps the program's own outputs from counting as new, however their paths are spelled.
     void markKnown(const QStringList& outputs);
@@ -41,6 +43,7 @@ private:
 
     const HotFolderWaits m_waits;
     std::vector<std::shared_ptr<HotFolderWatch>> m_watches;  // also retired ones, while they have files
+    QHash<QString, QString> m_places;
     bool m_hasStarted = false;
     int m_lock = -1;  // a file that is locked while this object watches
     QTimer m_nextTry;

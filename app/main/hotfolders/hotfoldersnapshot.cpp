@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 
 #include <QCollator>
+#include <QDateTime>
 #include <QFile>
 #include <QFileInfo>
 #include <QHash>
@@ -139,11 +140,12 @@ void HotFolderSnapshot::scanFolder(const QString& path, Folder& folder, QSet<QSt
     if (!listing)
         return;
     folder.id = idOf(path);
-    if (path == m_top)
+    if (path == m_top) {
         m_isShared = isSharedVolume(path);
-    if (path == m_top && !folder.isListed) {
         const QString canonical = QFileInfo(path).canonicalFilePath();
-        folder.claim = m_claims.claim(canonical) ? canonical : QString();
+        m_place = withSlash(canonical);
+        if (!folder.isListed)
+            folder.claim = m_claims.claim(canonical) ? canonical : QString();
     }
 
     QSet<QString> present;
@@ -294,6 +296,32 @@ void HotFolderSnapshot::lookAtBroken()
     m_broken = std::move(others);
 }
 
+// The watched folder that these outputs are in. Through another mount it has another number, but the same
+// files.
+QString HotFolderSnapshot::findOutputFolder(const QString& folder, const QStringList& names)
+{
+    const FolderId id = idOf(folder + '.');
+    const auto isWatched = [](const Folder& entry) {
+        return !entry.claim.isEmpty() && entry.id != FolderId();
+    };
+    for (const auto& [path, entry] : m_folders)
+        if (isWatched(entry) && entry.id == id)
+            return path;
+    const auto looksOf = [](const QString& file) {
+        const QFileInfo facts(file);
+        return std::pair(facts.exists() ? facts.size() : -1, facts.lastModified().toSecsSinceEpoch());
+    };
+    const auto present = std::find_if(names.begin(), names.end(),
+                                      [&](const QString& name) { return QFileInfo::exists(folder + name); });
+    if (present == names.end())
+        return {};
+    const auto looks = looksOf(folder + *present);
+    for (const auto& [path, entry] : m_folders)
+        if (isWatched(entry) && looksOf(path + *present) == looks && isOneFolder(folder, path).value_or(true))
+            return path;
+    return {};
+}
+
 QSet<QString> HotFolderSnapshot::markKnown(const QStringList& files)
 {
     QHash<QString, QStringList> namesInFolder;
@@ -301,15 +329,9 @@ QSet<QString> HotFolderSnapshot::markKnown(const QStringList& files)
         const QString folder = folderOf(file);
         namesInFolder[folder] += file.mid(folder.size());
     }
-    QHash<FolderId, QString> watched;
-    for (const auto& [path, folder] : m_folders) {
-        if (!folder.claim.isEmpty() && folder.id != FolderId())
-            watched[folder.id] = path;
-    }
-
     QSet<QString> paths;
     for (auto names = namesInFolder.cbegin(); names != namesInFolder.cend(); ++names) {
-        const QString path = watched.value(idOf(names.key() + '.'));
+        const QString path = findOutputFolder(names.key(), *names);
         if (path.isEmpty())
             continue;
         QSet<QString>& known = m_folders[path].known;

@@ -38,6 +38,10 @@ public:
     // Forgets removed files, so that new ones with the same names are noticed. Returns their paths.
     QSet<QString> forget(const QVector<FolderNotices::Entry>& removed);
 
+    QString folder() const { return m_top; }
+    // The same without links, at the last look.
+    QString place() const { return m_place; }
+
     // The hot folder is missing or cannot be watched; no notification will say when that changes.
     bool isUnwatched() const { return !m_folders.at(m_top).watch; }
     // Other computers can change it. No notification tells of that, and what they write shows late.
@@ -83,7 +87,10 @@ private:
     bool isUnfinished(const Seen& arrival) const;
     void dropArrivals(const QSet<QString>& paths);
 
+    QString findOutputFolder(const QString& folder, const QStringList& names);
+
     const QString m_top;  // folder paths end with "/"
+    QString m_place;
     const bool m_isRecursive;
     const QStringList m_extensions;
     FolderNotices& m_notices;

@@ -21,12 +21,13 @@ std::shared_ptr<HotFolderWatch> HotFolderWatch::start(const HotFolder& folder, c
     return watch;
 }
 
-QStringList HotFolderWatch::takeNewFiles()
+QStringList HotFolderWatch::takeNewFiles(QHash<QString, QString>& places)
 {
     const Lock lock(m_mutex);
     m_notices.wake();  // a retired one may be done now
     if (!m_outputs.isEmpty() || m_pendingFiles.isEmpty())
         return {};
+    places[m_folder] = m_place;
     m_takenStamps = std::exchange(m_pendingStamps, {});
     return std::exchange(m_pendingFiles, {});
 }
@@ -86,81 +87,115 @@ void HotFolderWatch::dropPending(const QSet<QString>& paths)
                          m_pendingFiles.end());
 }
 
+// What others have asked for since the last round.
+struct HotFolderWatch::Requests {
+    QList<QStringList> outputs;
+    std::vector<HotFolderSnapshot::Seen> broken;
+    bool isRetired = false;
+};
+
+struct HotFolderWatch::Schedule {
+    const HotFolderWaits waits;
+    QSet<int> changedFolders;
+    QDeadlineTimer nextScan;  // set by the first of several changes
+    QDeadlineTimer nextUnaskedLook;
+};
+
 void HotFolderWatch::run(HotFolderSnapshot& snapshot, HotFolderWaits waits)
 {
-    QSet<int> changedFolders;
-    QDeadlineTimer nextScan(QDeadlineTimer::Forever);  // set by the first of several changes
-    QDeadlineTimer nextUnaskedLook(waits.scan);
-    while (true) {
-        QList<QStringList> outputs;
-        std::vector<HotFolderSnapshot::Seen> broken;
-        bool isRetired;
-        {
-            const Lock lock(m_mutex);
-            if (m_isRetired && m_pendingFiles.isEmpty() && !snapshot.hasArrivals())
-                m_listener = nullptr;
-            if (!m_listener)
-                return;
-            outputs = m_outputs;
-            broken = std::exchange(m_broken, {});
-            isRetired = m_isRetired;
-        }
-        const bool looksUnasked = !isRetired && (snapshot.isUnwatched() || snapshot.isShared());
+    Schedule schedule = {waits, {}, QDeadlineTimer(QDeadlineTimer::Forever), QDeadlineTimer(waits.scan)};
+    while (const std::optional<Requests> requests = takeRequests(snapshot)) {
         const int rest = snapshot.isShared() ? waits.sharedRest : waits.rest;
-
-        // Outputs are handled without delay, but need all notifications first: their run may have made their
-        // folder.
-        QDeadlineTimer deadline = outputs.isEmpty() && broken.empty() ? nextScan : QDeadlineTimer(0);
-        if (looksUnasked || snapshot.awaitsChange())
-            deadline = std::min(deadline, nextUnaskedLook);
-        if (const qint64 wait = snapshot.millisecondsToRest(rest); wait >= 0)
-            deadline = std::min(deadline, QDeadlineTimer(wait));
-        const FolderNotices::Changes notices = m_notices.wait(deadline);
-        if (!isRetired && !notices.folders.isEmpty()) {
-            dropPending(snapshot.forget(notices.removed));
-            if (changedFolders.isEmpty())
-                nextScan.setRemainingTime(waits.scan);
-            changedFolders += notices.folders;
-        }
-        const bool isTimeToLook = nextUnaskedLook.hasExpired();
-        if (isTimeToLook)
-            snapshot.lookAtBroken();
-        if (looksUnasked && (isTimeToLook || !outputs.isEmpty()))
-            changedFolders += FolderNotices::allFolders;
-        if (changedFolders.contains(FolderNotices::allFolders) ||
-            (!changedFolders.isEmpty() && (nextScan.hasExpired() || !outputs.isEmpty()))) {
-            const QSet<int> changed = std::exchange(changedFolders, {});
-            nextScan = QDeadlineTimer(QDeadlineTimer::Forever);
-            if (!isRetired)
-                dropPending(snapshot.scan(changed));
-        }
-        if (isTimeToLook)
-            nextUnaskedLook.setRemainingTime(snapshot.isUnwatched() ? waits.scan : waits.sharedScan);
-        if (!broken.empty())
-            snapshot.awaitChange(broken);
-
-        QStringList files;
-        if (snapshot.millisecondsToRest(rest) == 0)
-            files = snapshot.takeResting(rest);
-        if (!files.isEmpty())
-            addPending(files);
-        for (const QStringList& paths : outputs) {
-            dropPending(snapshot.markKnown(paths));
-            const Lock lock(m_mutex);
-            m_outputs.removeFirst();
-        }
-        if (!outputs.isEmpty() || !files.isEmpty())
-            notify(NewFiles);
+        awaitChanges(snapshot, *requests, rest, schedule);
+        lookAtFolders(snapshot, *requests, schedule);
+        if (!requests->broken.empty())
+            snapshot.awaitChange(requests->broken);
+        handOver(snapshot, requests->outputs, rest);
     }
 }
 
-void HotFolderWatch::addPending(const QStringList& files)
+// Returns nothing when the work is done.
+std::optional<HotFolderWatch::Requests> HotFolderWatch::takeRequests(const HotFolderSnapshot& snapshot)
+{
+    const Lock lock(m_mutex);
+    if (m_isRetired && m_pendingFiles.isEmpty() && !snapshot.hasArrivals())
+        m_listener = nullptr;
+    if (!m_listener)
+        return {};
+    return Requests{m_outputs, std::exchange(m_broken, {}), m_isRetired};
+}
+
+void HotFolderWatch::awaitChanges(HotFolderSnapshot& snapshot, const Requests& requests, int rest,
+                                  Schedule& schedule)
+{
+    // Outputs are handled without delay, but need all notifications first: their run may have made their
+    // folder.
+    const bool isAsked = !requests.outputs.isEmpty() || !requests.broken.empty();
+    QDeadlineTimer deadline = isAsked ? QDeadlineTimer(0) : schedule.nextScan;
+    if (looksUnasked(snapshot, requests) || snapshot.awaitsChange())
+        deadline = std::min(deadline, schedule.nextUnaskedLook);
+    if (const qint64 wait = snapshot.millisecondsToRest(rest); wait >= 0)
+        deadline = std::min(deadline, QDeadlineTimer(wait));
+    const FolderNotices::Changes notices = m_notices.wait(deadline);
+    if (requests.isRetired || notices.folders.isEmpty())
+        return;
+    dropPending(snapshot.forget(notices.removed));
+    if (schedule.changedFolders.isEmpty())
+        schedule.nextScan.setRemainingTime(schedule.waits.scan);
+    schedule.changedFolders += notices.folders;
+}
+
+bool HotFolderWatch::looksUnasked(const HotFolderSnapshot& snapshot, const Requests& requests)
+{
+    return !requests.isRetired && (snapshot.isUnwatched() || snapshot.isShared());
+}
+
+void HotFolderWatch::lookAtFolders(HotFolderSnapshot& snapshot, const Requests& requests, Schedule& schedule)
+{
+    const bool isTimeToLook = schedule.nextUnaskedLook.hasExpired(), hasOutputs = !requests.outputs.isEmpty();
+    if (isTimeToLook)
+        snapshot.lookAtBroken();
+    QSet<int>& changed = schedule.changedFolders;
+    if (looksUnasked(snapshot, requests) && (isTimeToLook || hasOutputs))
+        changed += FolderNotices::allFolders;
+    if (changed.contains(FolderNotices::allFolders) ||
+        (!changed.isEmpty() && (schedule.nextScan.hasExpired() || hasOutputs))) {
+        const QSet<int> folders = std::exchange(changed, {});
+        schedule.nextScan = QDeadlineTimer(QDeadlineTimer::Forever);
+        if (!requests.isRetired)
+            dropPending(snapshot.scan(folders));
+    }
+    if (isTimeToLook)
+        schedule.nextUnaskedLook.setRemainingTime(snapshot.isUnwatched() ? schedule.waits.scan
+                                                                         : schedule.waits.sharedScan);
+}
+
+// Offers the files that have rested, once they were compared with the outputs of runs.
+void HotFolderWatch::handOver(HotFolderSnapshot& snapshot, const QList<QStringList>& outputs, int rest)
+{
+    QStringList files;
+    if (snapshot.millisecondsToRest(rest) == 0)
+        files = snapshot.takeResting(rest);
+    if (!files.isEmpty())
+        addPending(files, snapshot);
+    for (const QStringList& paths : outputs) {
+        dropPending(snapshot.markKnown(paths));
+        const Lock lock(m_mutex);
+        m_outputs.removeFirst();
+    }
+    if (!outputs.isEmpty() || !files.isEmpty())
+        notify(NewFiles);
+}
+
+void HotFolderWatch::addPending(const QStringList& files, const HotFolderSnapshot& snapshot)
 {
     QHash<QString, HotFolderSnapshot::Stamp> stamps;
     for (const QString& file : files)
         stamps[file] = HotFolderSnapshot::stampOf(file).value_or(HotFolderSnapshot::Stamp());
     const Lock lock(m_mutex);
     m_pendingFiles += files;
+    m_folder = snapshot.folder();
+    m_place = snapshot.place();
     for (auto stamp = stamps.cbegin(); stamp != stamps.cend(); ++stamp)
         m_pendingStamps[stamp.key()] = *stamp;
 }

@@ -25,7 +25,7 @@ public:
                                                  HotFolderWaits waits, std::shared_ptr<FolderClaims> claims,
                                                  Listener listener);
 
-    QStringList takeNewFiles();
+    QStringList takeNewFiles(QHash<QString, QString>& places);  // see HotFolders::places
     void markKnown(const QStringList& outputs);
     void awaitChange(const QStringList& files);
 
@@ -34,8 +34,16 @@ public:
     bool hasEnded();
 
 private:
+    struct Requests;
+    struct Schedule;
+
     void run(HotFolderSnapshot& snapshot, HotFolderWaits waits);
-    void addPending(const QStringList& files);
+    std::optional<Requests> takeRequests(const HotFolderSnapshot& snapshot);
+    void awaitChanges(HotFolderSnapshot& snapshot, const Requests& requests, int rest, Schedule& schedule);
+    static bool looksUnasked(const HotFolderSnapshot& snapshot, const Requests& requests);
+    void lookAtFolders(HotFolderSnapshot& snapshot, const Requests& requests, Schedule& schedule);
+    void handOver(HotFolderSnapshot& snapshot, const QList<QStringList>& outputs, int rest);
+    void addPending(const QStringList& files, const HotFolderSnapshot& snapshot);
     void dropPending(const QSet<QString>& paths);
     void notify(News news);
 
@@ -44,6 +52,7 @@ private:
     Listener m_listener;  // null after end()
     bool m_isRetired = false;
     QStringList m_pendingFiles;
+    QString m_folder, m_place;  // the hot folder, as given and without links
     QHash<QString, HotFolderSnapshot::Stamp> m_pendingStamps, m_takenStamps;
     std::vector<HotFolderSnapshot::Seen> m_broken;
     QList<QStringList> m_outputs;  // of each run; pending files are held back until they were compared

@@ -108,6 +108,8 @@ void DlgConvert::onRunBegan(BatchRun* run)
     m_status->showErrors(0);
     m_isTitleFinished = false;
     emit titleChangeRequest("Ravinex");
+    if (!run->isAttended())
+        run->setHotFolders(m_hotFolders->places());
     inputModel()->stopThread(false);
     connect(run, &BatchRun::line, m_status, &StatusForm::log);
     connect(run, &BatchRun::errorsChanged, m_status, &StatusForm::showErrors);

@@ -88,6 +88,21 @@ void setResource(QByteArray* block, int number, const QByteArray& data)
     block->replace(place.start, place.end - place.start, resource);
 }
 
+bool hasClippingPath(const _tvk_metadatentry* list)
+{
+    const int first = 2000, last = 2997;
+    for (; (list = tvkMetadataGetConst(list, tvkMetaIptc)); list = list->Next) {
+        const QByteArray block = QByteArray::fromRawData(reinterpret_cast<char*>(list->Data), list->Size);
+        ResourcePlace place = {header.size(), 0, 0, 0, false};
+        for (; isResourceBlock(block) && measure(block, &place); place.start = place.end) {
+            const int number = qFromBigEndian<quint16>(block.constData() + place.start + 4);
+            if (number >= first && number <= last)
+                return true;
+        }
+    }
+    return false;
+}
+
 bool removeResources(_tvk_metadatentry* list, const std::vector<int>& numbers)
 {
     for (; (list = tvkMetadataGet(&list, tvkMetaIptc, false)); list = list->Next) {

@@ -31,5 +31,6 @@ struct ResourcePlace {
 bool findResource(const QByteArray& block, int number, ResourcePlace* place);
 // Replaces or adds the resource. Empty data removes it.
 void setResource(QByteArray* block, int number, const QByteArray& data);
+bool hasClippingPath(const _tvk_metadatentry* list);
 // Removes the resources from all blocks of a metadata list. Returns false if out of memory.
 bool removeResources(_tvk_metadatentry* list, const std::vector<int>& numbers);

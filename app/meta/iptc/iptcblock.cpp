@@ -2,12 +2,14 @@
 // record number, the dataset number, a length and the value.
 #include <QByteArrayList>
 #include <QCryptographicHash>
+#include <QHash>
 #include <QVector>
 #include <QtEndian>
 
 #include "app/meta/codepages.h"
 #include "app/meta/iptc/imageresources.h"
 #include "app/meta/iptc/iptc.h"
+#include "app/meta/iptc/iptccoding.h"
 #include "app/meta/options.h"
 #include "libtvk/api/result.h"
 
@@ -132,8 +134,12 @@ QByteArrayList valuesOf(const IPTC_DATA& record, int number)
 // Builds the new IPTC data from the old ones and a record.
 class Rewriter {
 public:
-    Rewriter(const Datasets& old, const IPTC_DATA& record)
-        : m_old(old), m_toUtf8(record.Utf8 && !old.utf8), m_fromUtf8(old.utf8 && !record.Utf8)
+    // The coding is that of the old data.
+    Rewriter(const Datasets& old, IptcCoding coding, const IPTC_DATA& record)
+        : m_old(old),
+          m_page(coding.page),
+          m_toUtf8(record.Utf8 && !old.utf8),
+          m_fromUtf8(old.utf8 && !record.Utf8)
     {
         QByteArrayList before[256];
         for (const Dataset& set : old.all)
@@ -145,6 +151,8 @@ public:
                                  ? m_values[number] == before[number]
                                  : m_values[number].join() == before[number].join(';');
         }
+        if (m_toUtf8 && coding.decoding == Decoding::Guessed)
+            keepCoding();
     }
 
     // Returns empty data if only version and character set datasets would remain.
@@ -166,6 +174,24 @@ public:
     }
 
 private:
+    // Texts in an unknown code page stay as they are if the new ones fit beside them.
+    void keepCoding()
+    {
+        QHash<QByteArray, QByteArray> stored;
+        for (const Dataset& set : m_old.all)
+            if (set.isText())
+                stored[recoded(set.text())] = set.text();
+        QByteArrayList values[256];
+        for (int number = 0; number < 256; ++number)
+            for (const QByteArray& value : m_values[number]) {
+                values[number] += stored.value(value, value);
+                if (!m_same[number] && !isAscii(value) && !stored.contains(value))
+                    return;
+            }
+        std::swap(m_values, values);
+        m_toUtf8 = false;
+    }
+
     void take(const Dataset& set)
     {
         if (set.isCharset() && (m_toUtf8 || m_fromUtf8))
@@ -188,7 +214,7 @@ private:
     QByteArray recoded(const QByteArray& text) const
     {
         if (m_toUtf8)
-            return fromCodePage(text, metaOptions.iptcCodePage).toUtf8();
+            return fromCodePage(text, m_page).toUtf8();
         return m_fromUtf8 ? toCodePage(QString::fromUtf8(text), metaOptions.iptcCodePage) : text;
     }
 
@@ -203,7 +229,9 @@ private:
     }
 
     const Datasets& m_old;
-    const bool m_toUtf8, m_fromUtf8;
+    const int m_page;
+    bool m_toUtf8;
+    const bool m_fromUtf8;
     QByteArrayList m_values[256];
     bool m_same[256];
     bool m_done[256] = {};
@@ -273,7 +301,11 @@ short IPTCCreate(_tvk_metadatentry** list, const IPTC_DATA* record)
     ResourcePlace place;
     const _tvk_metadatentry* old = findIptc(*list, &place);
     const Datasets before = split(old ? blockOf(old).mid(place.data, place.size) : QByteArray());
-    const QByteArray after = Rewriter(before, *record).run();
+    IPTC_DATA stored = {};
+    IPTCRead(*list, &stored);
+    const IptcCoding coding = iptcCoding(*list, stored);
+    IPTCFree(&stored);
+    const QByteArray after = Rewriter(before, coding, *record).run();
     if (after == before.data)
         return tvkOk;
     if (!old)

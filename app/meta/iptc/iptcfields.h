@@ -13,6 +13,12 @@ struct IptcField {
     XmpForm form;
 };
 
+// The dataset with the time of day that belongs to a date.
+inline int iptcTimeOf(const IptcField& date)
+{
+    return date.dataset + 5;
+}
+
 const int iptcEditedFields = 28;  // the first entries; the rest have no editor
 
 const std::vector<IptcField>& iptcFields();

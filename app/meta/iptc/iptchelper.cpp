@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "app/meta/codepages.h"
+#include "app/meta/iptc/iptccoding.h"
 #include "app/meta/options.h"
 #include "app/meta/xmp/xmpmeta.h"
 
@@ -63,14 +64,29 @@ void applyChange(IPTC_DATA* target, const IPTC_DATA& before, const IPTC_DATA& af
     IptcHelper::setValues(*target, dataset, values);
 }
 
+// Takes out the texts that the file holds in an unknown code page.
+void removeGuesses(IPTC_DATA* record, const IPTC_DATA& stored)
+{
+    for (int dataset = 0; dataset < 256; ++dataset) {
+        QStringList values = IptcHelper::getValues(*record, dataset);
+        for (const QString& text : IptcHelper::getValues(stored, dataset))
+            if (!isAscii(text.toUtf8()))
+                values.removeAll(text);
+        IptcHelper::setValues(*record, dataset, values);
+    }
+}
+
 }  // namespace
 
 void IptcHelper::get(const _tvk_metadatentry* list, IPTC_DATA* record, int toUtf8)
 {
     IPTCFree(record);
     IPTCRead(list, record);
-    if (toUtf8 == 1)
-        convert(*record, 1);
+    if (toUtf8 != 1)
+        return;
+    const int page = iptcCoding(list, *record).page;
+    eachText(*record, [&](const QByteArray& text) { return fromCodePage(text, page).toUtf8(); });
+    record->Utf8 = true;
 }
 
 void IptcHelper::convert(IPTC_DATA& record, int toUtf8)
@@ -166,20 +182,30 @@ bool IptcHelper::update(_tvk_metadatentry** list, const IPTC_DATA& record, int m
     const bool fromXmp = mode == XmpOnly || mode == XmpAndIptc;
     const bool onlyKeywords = mode == IptcOnly;
 
+    const bool isGuessed = !fromXmp && iptcDecoding(*list) == Decoding::Guessed;
+    IptcRecord known;  // what may go into the other format
+    IPTCCopy(&known, &record);
+    if (isGuessed) {
+        removeGuesses(&known, iptc);
+        removeGuesses(&iptc, iptc);
+    }
+
     IPTC_DATA* const other = fromXmp ? &iptc : &xmp;
     for (int dataset = 0; dataset < 256; ++dataset) {
         if (onlyKeywords && dataset != iptcKeywords)
             continue;
         if (replaceAll)
-            setValues(*other, dataset, getValues(record, dataset));
+            setValues(*other, dataset, getValues(known, dataset));
         else
-            applyChange(other, fromXmp ? xmp : iptc, record, dataset, replaceLists);
+            applyChange(other, fromXmp ? xmp : iptc, known, dataset, replaceLists);
     }
 
     const bool isIptcDone = mode == XmpOnly || !IPTCCreate(list, fromXmp ? &iptc : &record);
     const bool isWritten = (mode != IptcOnly || hasXmp) &&
                            XmpMeta::fromIPTC(*list, fromXmp ? record : xmp, fromXmp ? replaceLists : true);
-    if ((isWritten && (mode == IptcAndXmp || mode == XmpAndIptc)) || !tvkMetadataGetConst(*list, tvkMetaXmp))
+    const bool isInStep =
+        (isWritten && (mode == IptcAndXmp || mode == XmpAndIptc)) || !tvkMetadataGetConst(*list, tvkMetaXmp);
+    if (isInStep && !isGuessed)
         IPTCMarkSynchronized(*list);
     IPTCFree(&iptc);
     IPTCFree(&xmp);

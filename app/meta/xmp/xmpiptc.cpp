@@ -15,7 +15,30 @@ QString iptcDate(const QString& xmpDate)
     return digits.isEmpty() ? digits : digits.leftJustified(8, '0');
 }
 
-QString xmpDate(QString iptcDate)
+// The same for the time: XMP has "T10:00+01:00" behind the date, IPTC "100000+0100".
+QString iptcTime(const QString& xmpDate)
+{
+    static const QRegularExpression time(
+        R"(T(\d\d):(\d\d)(?::(\d\d))?(?:\.\d+)?(?:([+-]\d\d):(\d\d))?(Z?)$)");
+    const QRegularExpressionMatch found = time.match(xmpDate);
+    if (!found.hasMatch())
+        return {};
+    return found.captured(1) + found.captured(2) + found.captured(3).leftJustified(2, '0') +
+           (found.captured(6).isEmpty() ? found.captured(4) + found.captured(5) : QString("+0000"));
+}
+
+QString xmpTime(const QString& iptcTime)
+{
+    static const QRegularExpression time(R"(^(\d\d):?(\d\d):?(\d\d)(?:([+-]\d\d):?(\d\d))?$)");
+    const QRegularExpressionMatch found = time.match(iptcTime);
+    if (!found.hasMatch())
+        return {};
+    const QString zone =
+        found.captured(4).isEmpty() ? QString() : found.captured(4) + ':' + found.captured(5);
+    return 'T' + found.captured(1) + ':' + found.captured(2) + ':' + found.captured(3) + zone;
+}
+
+QString xmpDate(QString iptcDate, const QString& iptcTime)
 {
     iptcDate.remove(QRegularExpression("[-:./]"));  // some programs write them
     QString date = iptcDate.left(4);
@@ -24,7 +47,8 @@ QString xmpDate(QString iptcDate)
             break;
         date += '-' + part;
     }
-    return date;
+    const int wholeDate = 10;
+    return date.size() == wholeDate ? date + xmpTime(iptcTime) : date;
 }
 
 // What a dataset holds, as values of its XMP property.
@@ -34,7 +58,7 @@ QStringList xmpValues(const IPTC_DATA& record, const IptcField& field)
     if (values.isEmpty() || IPTCGetList(&record, field.dataset))
         return values;
     if (field.form == XmpForm::Date)
-        return {xmpDate(values.first())};
+        return {xmpDate(values.first(), IptcHelper::getValue(record, iptcTimeOf(field)))};
     const bool isList = field.form == XmpForm::Ordered || field.form == XmpForm::Unordered;
     return isList ? values.first().split(';') : values;
 }
@@ -72,8 +96,10 @@ bool XmpMeta::toIPTC(const _tvk_metadatentry* list, IPTC_DATA* record, bool keep
         if (!field.property)
             continue;
         QStringList values = xmp.values(field.property);
-        if (field.form == XmpForm::Date && !values.isEmpty())
+        if (field.form == XmpForm::Date && !values.isEmpty()) {
+            IptcHelper::setValues(*record, iptcTimeOf(field), {iptcTime(values.first())});
             values = QStringList(iptcDate(values.first()));
+        }
         if (!values.isEmpty())
             IptcHelper::setValues(*record, field.dataset, values);
     }

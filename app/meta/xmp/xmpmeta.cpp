@@ -75,6 +75,7 @@ bool XmpMeta::initStatic()
         {"http://ns.pexolt.com/qndrl/1.0/", "qndrl"},
         {"http://cipa.jp/exif/1.0/", "exifEX"},
         {"http://ns.adobe.com/lightroom/1.0/", "lr"},
+        {"http://www.metadataworkinggroup.com/schemas/regions/", "mwg-rs"},
         {"http://ns.microsoft.com/photo/1.0", "MicrosoftPhoto"},
         {"http://ns.microsoft.com/photo/1.0/", "MicrosoftPhoto2"},  // some programs write it so
         {"http://ns.microsoft.com/photo/1.2/", "MP"},
@@ -209,15 +210,24 @@ void XmpMeta::setTag(const std::string& path, const char* value)
 
 QStringList XmpMeta::getTagsList() const
 {
-    QStringList texts;
+    QStringList values;
+    for (const XmpText& text : texts())
+        values += text.value;
+    return values;
+}
+
+std::vector<XmpText> XmpMeta::texts() const
+{
+    std::vector<XmpText> texts;
     if (!m_packet)
         return texts;
     const XmpIteratorPtr iterator = xmp_iterator_new(
         m_packet, nullptr, nullptr, XmpIterOptions(XMP_ITER_JUSTLEAFNODES | XMP_ITER_OMITQUALIFIERS));
-    ToolkitText text;
-    while (iterator && xmp_iterator_next(iterator, nullptr, nullptr, text, nullptr))
+    ToolkitText path, text;
+    while (iterator && xmp_iterator_next(iterator, nullptr, path, text, nullptr))
         if (text.size())
-            texts.append(QString::fromUtf8(text.get()));
+            texts.push_back({QString::fromUtf8(path.get()).section('/', -1).section('[', 0, 0),
+                             QString::fromUtf8(text.get())});
     if (iterator)
         xmp_iterator_free(iterator);
     return texts;

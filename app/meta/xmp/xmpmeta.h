@@ -18,6 +18,11 @@ struct XmpProperty {
     bool operator==(const XmpProperty& other) const { return schema == other.schema && name == other.name; }
 };
 
+struct XmpText {
+    QString name;  // of the property or field that it belongs to, with its prefix
+    QString value;
+};
+
 class XmpMeta {
 public:
     // Call once each, before and after all threads that use XMP.
@@ -43,6 +48,7 @@ public:
     std::string getTag(const std::string& path) const;
     void setTag(const std::string& path, const char* value);
     QStringList getTagsList() const;  // all texts
+    std::vector<XmpText> texts() const;
     std::vector<XmpProperty> properties() const;
     void remove(const XmpProperty& property);
     // Removes the properties and struct fields whose "prefix:name" matches. Returns false if none matched.

@@ -1,75 +1,23 @@
 #include "app/meta/xmp/xmppacket.h"
 
+#include "app/meta/xmlextent.h"
+
 namespace {
 
 const int deepestElement = 100;
-const int mostNames = 20000;  // list items do not count
+const int mostNames = 20000;
 const int mostNamespaces = 1000;
 
 const QByteArray guardStart = "<rdf:li xml:lang=\"x-guard\"";
-
-class Scanner {
-public:
-    explicit Scanner(const QByteArray& packet) : m_packet(packet) {}
-
-    bool run()
-    {
-        while ((m_at = m_packet.indexOf('<', m_at)) >= 0) {
-            if (isAt("<!--"))
-                skip("-->");
-            else if (isAt("<![CDATA["))
-                skip("]]>");
-            else if (isAt("<?"))
-                skip("?>");
-            else if (isAt("</"))
-                --m_depth, ++m_at;
-            else
-                element();
-            if (m_depth > deepestElement || m_names > mostNames || m_namespaces > mostNamespaces)
-                return false;
-        }
-        return true;
-    }
-
-private:
-    bool isAt(const char* text) const { return !qstrncmp(m_packet.constData() + m_at, text, qstrlen(text)); }
-
-    void skip(const char* end)
-    {
-        const int found = m_packet.indexOf(end, m_at + 2);
-        m_at = found < 0 ? m_packet.size() : found;
-    }
-
-    // Scans to the closing ">", skipping any inside attribute values.
-    void element()
-    {
-        m_names += !isAt("<rdf:li");
-        char quote = 0;
-        for (++m_at; m_at < m_packet.size() && (quote || m_packet[m_at] != '>'); ++m_at) {
-            const char c = m_packet[m_at];
-            if (quote) {
-                quote = c == quote ? 0 : quote;
-            } else if (c == '"' || c == '\'') {
-                quote = c;
-                ++m_names;
-            } else if (c == 'x') {
-                m_namespaces += isAt("xmlns");
-            }
-        }
-        m_depth += m_packet[m_at - 1] != '/';
-    }
-
-    const QByteArray& m_packet;
-    int m_at = 0;
-    int m_depth = 0, m_names = 0, m_namespaces = 0;
-};
 
 }  // namespace
 
 bool isPacketFitForToolkit(const QByteArray& packet)
 {
     // A zero byte means an encoding other than UTF-8, which the scanner cannot check.
-    return !packet.contains('\0') && Scanner(packet).run();
+    const XmlExtent extent = extentOfXml(packet);
+    return !packet.contains('\0') && extent.depth <= deepestElement && extent.names <= mostNames &&
+           extent.namespaces <= mostNamespaces;
 }
 
 bool addOuterElement(QByteArray* packet)

@@ -138,9 +138,10 @@ bool setAccount(CurlSession& session, const SmtpSettings& account)
     session.set(CURLOPT_PROXY, proxy.constData());
     session.set(CURLOPT_HTTPPROXYTUNNEL, 1L);
     if (!account.proxyUser.isEmpty()) {
-        // libcurl percent-decodes these two options.
-        session.set(CURLOPT_PROXYUSERNAME, QUrl::toPercentEncoding(account.proxyUser).constData());
-        session.set(CURLOPT_PROXYPASSWORD, QUrl::toPercentEncoding(account.proxyPassword).constData());
+        // Every version of libcurl percent-decodes this option, but not those for one of the two.
+        const QByteArray login =
+            QUrl::toPercentEncoding(account.proxyUser) + ':' + QUrl::toPercentEncoding(account.proxyPassword);
+        session.set(CURLOPT_PROXYUSERPWD, login.constData());
     }
     return !url.isEmpty() && !proxy.isEmpty();
 }

@@ -6,6 +6,7 @@
 #include <QXmlStreamWriter>
 
 #include "app/core/settings/settingshelper.h"
+#include "app/meta/xmlextent.h"
 #include "app/output/credentials/password.h"
 #include "app/output/trace.h"
 
@@ -132,6 +133,9 @@ bool Picasa::readReply(Command command, const QByteArray& body)
 {
     if (command == SignIn)
         return readToken(body);
+    const int deepestElement = 100;  // QDomDocument calls itself for each level
+    if (body.contains('\0') || extentOfXml(body).depth > deepestElement)
+        return false;
     QDomDocument document;
     const QDomElement root = document.setContent(body, true) ? document.documentElement() : QDomElement();
     if (root.localName() != (command == AlbumList ? "feed" : "entry"))

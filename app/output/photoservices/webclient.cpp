@@ -8,6 +8,7 @@
 namespace {
 
 const int stallMilliseconds = 120000;
+const qint64 largestReply = 16 << 20;
 
 }  // namespace
 
@@ -47,6 +48,10 @@ QByteArray WebClient::contentType(const QString& fileName, QIODevice* content)
 // finish because the client is being destroyed.
 void WebClient::whenFinished(QNetworkReply* reply, const std::function<void(const Body&)>& handle)
 {
+    connect(reply, &QNetworkReply::readyRead, reply, [reply] {
+        if (reply->bytesAvailable() > largestReply)
+            reply->abort();
+    });
     const auto finish = [reply, handle] {
         const int status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
         const bool isSuccess = reply->error() == QNetworkReply::NoError && status / 100 == 2;

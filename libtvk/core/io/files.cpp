@@ -1,11 +1,14 @@
 // Temporary names.
+#include "libtvk/core/io/files.h"
+
+#include <sys/stat.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdlib>
 #include <mutex>
-#include <string>
+#include <random>
 
-#include "libtvk/core/io/files.h"
 #include "libtvk/core/io/stream.h"
 
 namespace {
@@ -17,11 +20,28 @@ unsigned lastNumber = 0;
 std::string makeFolder()
 {
     const char* const base = getenv("TMPDIR");
-    std::string name = std::string(base && *base ? base : "/tmp") + "/ravinex-XXXXXX";
-    return mkdtemp(&name[0]) ? name : std::string();
+    return tvkMakeNewFolder(std::string(base && *base ? base : "/tmp") + "/ravinex-");
 }
 
 }  // namespace
+
+std::string tvkMakeNewFolder(const std::string& start)
+{
+    const int mostNames = 10, length = 8;
+    const char letters[] = "abcdefghijklmnopqrstuvwxyz0123456789";
+    std::random_device random;
+    std::uniform_int_distribution<size_t> letter(0, sizeof letters - 2);
+    for (int i = 0; i < mostNames; ++i) {
+        std::string path = start;
+        for (int j = 0; j < length; ++j)
+            path += letters[letter(random)];
+        if (!mkdir(path.c_str(), S_IRWXU))
+            return path;
+        if (errno != EEXIST)
+            break;
+    }
+    return {};
+}
 
 void tvkGetTemporaryFilenameA(char* name, int size)
 {

@@ -11,7 +11,6 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
-#include <cstdlib>
 #include <cstring>
 #include <filesystem>
 #include <mutex>
@@ -20,6 +19,7 @@
 
 #include "libtvk/api/result.h"
 #include "libtvk/core/asciitext.h"
+#include "libtvk/core/io/files.h"
 
 namespace {
 
@@ -96,8 +96,12 @@ short moveToFreeName(const char* from, const char* to)
             close(reserved);
             if (!rename(from, to))
                 return tvkOk;
+            const bool neverReplaces = errno == EEXIST;  // this driver needs no reserved names
             unlink(to);
-            return tvkCannotCreate;
+            if (!neverReplaces)
+                return tvkCannotCreate;
+            if (!rename(from, to))
+                return tvkOk;
         }
     }
     return errno == EEXIST ? outputExists : short(tvkCannotCreate);
@@ -209,11 +213,10 @@ bool SafeFile::makeFolder(const std::string& besideFile)
 {
     const fs::path parent = fs::path(besideFile).parent_path();
     removeAbandoned(parent);
-    std::string name = parent / (std::string(folderPrefix) + "XXXXXX");
-    if (!mkdtemp(&name[0]))
+    m_folder = tvkMakeNewFolder(parent / folderPrefix);
+    if (m_folder.empty())
         return false;
-    m_folder = name;
-    m_lock = open(name.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    m_lock = open(m_folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     flock(m_lock, LOCK_EX | LOCK_NB);
     return true;
 }

@@ -44,15 +44,20 @@ std::string findFolder()
     return access(beside.c_str(), X_OK) && !access(installed.c_str(), X_OK) ? installed : beside;
 }
 
-// The names of the libraries on Debian.
+// CMakeLists.txt defines their names on this system.
 const struct {
     const char *name, *systemName;
 } systemLibraries[] = {
-    {"openjp2", "libopenjp2.so.7"},    {"libwebp", "libwebp.so.7"},
-    {"libwebpmux", "libwebpmux.so.3"}, {"libwebpdemux", "libwebpdemux.so.2"},
-    {"charls", "libcharls.so.2"},      {"IlmImf", "libOpenEXR-3_1.so.30"},
-    {"heif", "libheif.so.1"},          {"avif", "libavif.so.15"},
-    {"jxl", "libjxl.so.0.7"},          {"sqlite3", "libsqlite3.so.0"},
+    {"openjp2", openjp2_name},
+    {"libwebp", webp_name},
+    {"libwebpmux", webpmux_name},
+    {"libwebpdemux", webpdemux_name},
+    {"charls", charls_name},
+    {"IlmImf", OpenEXR_name},
+    {"heif", heif_name},
+    {"avif", avif_name},
+    {"jxl", jxl_name},
+    {"sqlite3", sqlite3_name},
 };
 
 const char* systemNameOf(const char* name)
@@ -130,4 +135,13 @@ int tvkHasPlugin(const char* name)
     if (library)
         dlclose(library);
     return library != nullptr;
+}
+
+std::vector<std::string> tvkMissingLibraries()
+{
+    std::vector<std::string> missing;
+    for (const auto& known : systemLibraries)
+        if (!tvkHasPlugin(known.name))
+            missing.push_back(known.systemName);
+    return missing;
 }

@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <poll.h>
+#include <sched.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -17,6 +18,7 @@
 #include <utility>
 
 #include "libtvk/core/process/confinement.h"
+#include "libtvk/core/process/systemcalls.h"
 
 namespace {
 
@@ -102,8 +104,9 @@ bool handOverFiles(const Launch& launch)
     return true;
 }
 
-[[noreturn]] void becomeProgram(const Launch& launch)
+int becomeProgram(void* data)
 {
+    const Launch& launch = *static_cast<const Launch*>(data);
     const ProcessRequest& request = launch.request;
     setpgid(0, 0);
     prctl(PR_SET_PDEATHSIG, SIGKILL);
@@ -111,18 +114,26 @@ bool handOverFiles(const Launch& launch)
         (request.folder.empty() || !chdir(request.folder.c_str()))) {
         restrain(request);
         sigprocmask(SIG_SETMASK, &launch.signals, nullptr);
-        execve(request.path.c_str(), launch.arguments, launch.environment);
+        if (tvkRefuseSystemCalls())
+            execve(request.path.c_str(), launch.arguments, launch.environment);
     }
     _exit(notStarted);
 }
 
 // posix_spawn can neither confine nor limit a program, and fork is slow while large pictures are in memory.
-[[gnu::noinline]] pid_t start(const Launch& launch)
+// Where the system permits it, the program is the first process of a namespace: when it ends, for whatever
+// reason, the kernel ends all that it has started. Otherwise its group is all that can be ended.
+pid_t start(Launch launch)
 {
-    const pid_t number = vfork();
-    if (number == 0)
-        becomeProgram(launch);
-    return number;
+    const int likeVfork = CLONE_VM | CLONE_VFORK | SIGCHLD, apart = CLONE_NEWPID | CLONE_NEWIPC;
+    std::vector<char> stack(64 << 10);
+    for (const int namespaces : {apart, apart | CLONE_NEWUSER, 0}) {
+        const pid_t number =
+            clone(becomeProgram, stack.data() + stack.size(), likeVfork | namespaces, &launch);
+        if (number > 0)
+            return number;
+    }
+    return 0;
 }
 
 }  // namespace
@@ -143,7 +154,7 @@ Process::Process(const ProcessRequest& request)
     pthread_sigmask(SIG_SETMASK, &all, &launch.signals);
     const pid_t number = start(launch);
     pthread_sigmask(SIG_SETMASK, &launch.signals, nullptr);
-    if (number <= 0)
+    if (number == 0)
         return;
     m_number = number;
     m_watch = int(syscall(SYS_pidfd_open, number, 0));

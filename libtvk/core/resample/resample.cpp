@@ -8,6 +8,7 @@
 #include "libtvk/api/geometry.h"
 #include "libtvk/api/pixeltype.h"
 #include "libtvk/core/bitmap/memory.h"
+#include "libtvk/core/bitmap/opaque.h"
 #include "libtvk/core/bitmap/pixelsize.h"
 #include "libtvk/core/threads.h"
 
@@ -24,27 +25,10 @@ bool isNearest(short filter)
     return filter != tvkFilterAverage && (filter < tvkFilterHermite || filter > tvkFilterLanczos2);
 }
 
-bool isOpaque(const TVK_BITMAP& bitmap)
-{
-    const uint32_t alpha = bitmap.Type & (tvkTypeRgba | tvkTypeBgra) ? 0xFF000000 : 0xFF;
-    for (int y = 0; y < bitmap.Height; ++y) {
-        const uint8_t* const row = tvkRow(&bitmap, y);
-        uint32_t all = alpha;
-        for (int x = 0; x < bitmap.Width; ++x) {
-            uint32_t pixel;
-            memcpy(&pixel, row + 4 * ptrdiff_t(x), sizeof pixel);
-            all &= pixel;
-        }
-        if (all != alpha)
-            return false;
-    }
-    return true;
-}
-
 bool fitsBytes(const TVK_BITMAP& from, int width, int height)
 {
     return from.BitsPerComponent <= 8 && from.Width / width < mostFixedReduction &&
-           from.Height / height < mostFixedReduction && (!(from.Type & tvkAlphaTypes) || isOpaque(from));
+           from.Height / height < mostFixedReduction && (!(from.Type & tvkAlphaTypes) || tvkIsOpaque(from));
 }
 
 // Nearest-neighbour sampling.

@@ -58,14 +58,6 @@ const char* formatName(const ByteReader& head)
     return memcmp(head.data() + 8, "avi", 3) ? "HEIF" : "AVIF";
 }
 
-bool isSequence(const ByteReader& head)
-{
-    for (const char* const brand : {"avis", "msf1", "hevc", "hevx"})
-        if (!memcmp(head.data() + 8, brand, 4))
-            return true;
-    return false;
-}
-
 Context createContext(const HeifFunctions& heif)
 {
     Context context(heif.heif_context_alloc(), heif.heif_context_free);
@@ -260,8 +252,6 @@ short LoadHeifWithLib(const HeifFunctions& heif, Source* source, const char* nam
     _ld_info info;
     describe(heif, handle.get(), name, &info);
     context->PictureFlags |= tvkPictureOrientationDone;
-    if (heif.heif_context_get_number_of_top_level_images(file.get()) > 1)
-        context->PictureFlags |= tvkPictureHoldsMore;  // only the primary one is read
     if (isFiner(heif, handle.get()))
         context->PictureFlags |= tvkPictureFiner;
     if (wantsThumbnail(context->Params) && replaceByThumbnail(heif, context->Params, &handle, &info))
@@ -289,8 +279,6 @@ short LoadHeif(_tvk_iostream_* stream, _ld_fileio* context)
     const HeifFunctions* const heif = heifLibrary.get();
     if (!heif)
         return tvkNotRecognised;
-    if (isSequence(head))
-        context->PictureFlags |= tvkPictureHoldsMore;  // only its still cover picture is read
     rewind(stream->File);
     Source source = {stream->File, stream->Size};
     const short result = LoadHeifWithLib(*heif, &source, formatName(head), context);
@@ -300,6 +288,7 @@ short LoadHeif(_tvk_iostream_* stream, _ld_fileio* context)
 extern const FormatRows heifFormats = {
     formatRow("heic", "HEIF", extensions)
         .reads(LoadHeif)
+        .looksBeside(heifBeside)
         .writes(SaveHeif, HeifGetFormat)
         .holds(tvkPartExif | tvkPartXmp | tvkPartIcc, HoldsAlpha)
         .onlyIf(InitHeif)

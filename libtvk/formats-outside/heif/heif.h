@@ -16,7 +16,6 @@ struct HeifFunctions : RuntimeFunctions {
     TVK_FUNCTION(heif_context_set_max_decoding_threads)
     TVK_FUNCTION(heif_context_read_from_reader)
     TVK_FUNCTION(heif_context_get_primary_image_handle)
-    TVK_FUNCTION(heif_context_get_number_of_top_level_images)
     TVK_FUNCTION(heif_image_handle_get_width)
     TVK_FUNCTION(heif_image_handle_get_height)
     TVK_FUNCTION(heif_image_handle_get_luma_bits_per_pixel)
@@ -65,5 +64,7 @@ inline bool failed(const heif_error& error)
 }
 
 short LoadHeif(_tvk_iostream_* stream, _ld_fileio* context);
+// For AVIF files too.
+uint32_t heifBeside(FileBytes& file);
 short SaveHeif(const char* path, _sv_fileio* context);
 void HeifGetFormat(_tvk_savetype* types);

@@ -3,6 +3,7 @@
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/core/metadata/containerblocks.h"
 #include "libtvk/formats-outside/heif/heif.h"
+#include "libtvk/formats-outside/shared/room.h"
 
 namespace {
 
@@ -152,6 +153,9 @@ short SaveHeifWithLib(_tvk_iostream_* stream, _sv_fileio* source)
     const Image image = createImage(*heif, *source);
     if (!encoder || !image)
         return tvkNotRecognised;
+    const int64_t bytesPerPixel = 40;  // that the encoder takes at most
+    if (!tvkHasRoomFor(bytesPerPixel * source->Width * source->Height))
+        return tvkNoMemory;
     if (const short stop = fillImage(*heif, source, image))
         return stop;
     if (const short result = encode(*heif, *source, context, encoder, image))

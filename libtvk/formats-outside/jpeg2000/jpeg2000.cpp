@@ -1,8 +1,12 @@
 #include "libtvk/formats-outside/jpeg2000/jpeg2000.h"
 
 #include <algorithm>
+#include <cmath>
+#include <optional>
 
 #include "libtvk/core/bitmap/memory.h"
+#include "libtvk/core/colour/codepoints.h"
+#include "libtvk/core/colour/iccdata.h"
 #include "libtvk/core/metadata/containerblocks.h"
 #include "libtvk/core/threads.h"
 
@@ -92,6 +96,29 @@ void addMetadata(_tvk_iostream_* stream, _ld_fileio* context)
         }
         return true;
     });
+}
+
+// The number by which a JP2 file names its colour space; 0 if it does not. OpenJPEG tells only some of them.
+int colourSpaceOf(_tvk_iostream_* stream)
+{
+    int space = 0;
+    eachBox(stream, [&](uint32_t type, int64_t position, int64_t size) {
+        if (type != be32Of("jp2h") || fseeko(stream->File, position, SEEK_SET))
+            return true;
+        ByteReader header(stream, size_t(std::clamp<int64_t>(size, 0, tvkMaxMetadataSize)));
+        while (!header.cut() && space == 0) {
+            const uint32_t boxSize = header.be32(), boxType = header.be32();
+            ByteReader box(header.data(), std::min<size_t>(header.left(), boxSize - std::min(boxSize, 8u)));
+            const int byNumber = 1;
+            if (boxType == be32Of("colr") && box.u8() == byNumber)
+                space = int(box.at(3).be32());
+            header.skip(box.size());
+            if (boxSize < 8)
+                break;
+        }
+        return false;
+    });
+    return space;
 }
 
 // OpenJPEG allocates every component of every tile before their number can be queried, so check it here.
@@ -199,8 +226,21 @@ bool sameSize(const opj_image_comp_t& a, const opj_image_comp_t& b)
 bool isYcc(const opj_image_t& image)
 {
     return image.numcomps >= 3 &&
-           (image.color_space == OPJ_CLRSPC_SYCC || image.comps[1].dx > image.comps[0].dx ||
-            image.comps[1].dy > image.comps[0].dy);
+           (image.color_space == OPJ_CLRSPC_SYCC || image.color_space == OPJ_CLRSPC_EYCC ||
+            image.comps[1].dx > image.comps[0].dx || image.comps[1].dy > image.comps[0].dy);
+}
+
+// OpenJPEG puts the ranges of CIE L*a*b* in the place of a profile, without a size.
+bool isLab(const opj_image_t& image)
+{
+    return image.numcomps >= 3 && image.icc_profile_buf && image.icc_profile_len == 0;
+}
+
+bool isCmyk(const opj_image_t& image)
+{
+    const std::string_view profile(reinterpret_cast<const char*>(image.icc_profile_buf),
+                                   image.icc_profile_len);
+    return image.color_space == OPJ_CLRSPC_CMYK || iccModelOf(profile) == IccModel::Cmyk;
 }
 
 bool isGreyWithAlpha(const opj_image_t& image)
@@ -272,6 +312,42 @@ void takeYcc(const opj_image_comp_t* parts, int y, unsigned char* row, int chann
     }
 }
 
+// As bytes for L from 0 to 100, and for a and b from -128 to 127.
+class LabReader {
+public:
+    explicit LabReader(const opj_image_t& image) : m_parts(image.comps)
+    {
+        const uint32_t ownRanges = 0;
+        OPJ_UINT32 given[9];  // the colour space, whether the ranges are the usual ones, then range and
+                              // offset of each
+        memcpy(given, image.icc_profile_buf, sizeof given);
+        const auto stepsOf = [&](int c) { return double((int64_t(1) << m_parts[c].prec) - 1); };
+        const double ranges[] = {100, 170, 200}, offsets[] = {0, 0.5, 0.375};  // in parts of all steps
+        for (int c = 0; c < 3; ++c) {
+            const bool isOwn = given[1] == ownRanges;
+            const double range = isOwn ? given[2 + 2 * c] : ranges[c];
+            const double offset = isOwn ? given[3 + 2 * c] : offsets[c] * (stepsOf(c) + 1);
+            m_scales[c] = range / stepsOf(c);
+            m_starts[c] = -offset * m_scales[c];
+        }
+    }
+
+    void take(int y, unsigned char* row, int channels) const
+    {
+        for (OPJ_UINT32 x = 0; x < m_parts[0].w; ++x, row += channels)
+            for (int c = 0; c < 3; ++c) {
+                const int64_t sample =
+                    int64_t(m_parts[c].data[size_t(y) * m_parts[c].w + x]) + offsetOf(m_parts[c]);
+                const double value = m_starts[c] + double(sample) * m_scales[c];
+                row[c] = toByte(std::lround(c == 0 ? value * 2.55 : value + 128));
+            }
+    }
+
+private:
+    const opj_image_comp_t* const m_parts;
+    double m_scales[3], m_starts[3];
+};
+
 short deliver(const Decoded& decoded, _ld_fileio* context)
 {
     const opj_image_t& image = *decoded.image;
@@ -290,7 +366,9 @@ short deliver(const Decoded& decoded, _ld_fileio* context)
     info.Width = int(std::min<OPJ_UINT32>(parts[0].w, INT32_MAX));
     info.Height = int(std::min<OPJ_UINT32>(parts[0].h, INT32_MAX));
     info.BitsPerPlane = int16_t(8 * channels);
-    info.Flags = channels == 4 && image.color_space == OPJ_CLRSPC_CMYK ? uint32_t(FlagCmyk) : 0;
+    info.Flags = channels == 4 && isCmyk(image) ? uint32_t(FlagCmyk)
+                 : isLab(image)                 ? uint32_t(FlagLabPhotoshop)
+                                                : 0;
     info.FileWidth = decoded.width;
     info.FileHeight = decoded.height;
     info.FileBitsPerPlane = int(parts[0].prec);
@@ -300,11 +378,14 @@ short deliver(const Decoded& decoded, _ld_fileio* context)
     if (const short stop = InitializeReadBlock(context, &info))
         return stop;
 
-    const int planes = isYcc(image) ? 3 : 0;
+    const std::optional<LabReader> lab = isLab(image) ? std::optional<LabReader>(image) : std::nullopt;
+    const int planes = lab || isYcc(image) ? 3 : 0;
     const bool repeatsGrey = isGreyWithAlpha(image);
     short stop = tvkOk;
     for (int y = 0; !stop && y < info.Height; ++y) {
-        if (planes)
+        if (lab)
+            lab->take(y, info.Buffer, channels);
+        else if (planes)
             takeYcc(parts, y, info.Buffer, channels);
         for (int c = planes; c < channels; ++c)
             takeChannel(parts[repeatsGrey ? c / 3 : c], y, info.Buffer + c, channels);
@@ -312,6 +393,25 @@ short deliver(const Decoded& decoded, _ld_fileio* context)
     }
     ExitReadBlock(context, 0, 0, nullptr);
     return stop;
+}
+
+// Colour spaces that OpenJPEG doesn't know are refused, unless it is clear what to make of them.
+short resolveColourSpace(_tvk_iostream_* stream, opj_image_t* image, _ld_fileio* context)
+{
+    enum Number { None = 0, YccOfJpeg = 3, Srgb = 16, Romm = 21 };
+    if (image->numcomps < 3 || image->color_space > OPJ_CLRSPC_UNSPECIFIED || image->icc_profile_buf)
+        return tvkOk;
+    const int space = colourSpaceOf(stream);
+    if (space == YccOfJpeg) {
+        image->color_space = OPJ_CLRSPC_SYCC;
+    } else if (space == Romm) {
+        const std::string profile =
+            profileOfChromaticities({0.3457, 0.3585, 0.7347, 0.2653, 0.1596, 0.8404, 0.0366, 0.0001}, 1.8);
+        AddMetadata(context, tvkMetaIcc, profile.data(), int(profile.size()));
+    } else if (space != None && space != Srgb) {
+        return tvkDecline(context, "JPEG-2000 : Unknown colour space !");
+    }
+    return tvkOk;
 }
 
 int InitJp2k()
@@ -344,14 +444,18 @@ short LoadJp2k(_tvk_iostream_* stream, _ld_fileio* context)
         context->Started = true;  // the header was valid, so do not try other readers
     if (decoded.result)
         return decoded.result;
-    if (kind == OPJ_CODEC_JP2)
+    if (kind == OPJ_CODEC_JP2) {
+        if (const short stop = resolveColourSpace(stream, decoded.image.get(), context))
+            return stop;
         addMetadata(stream, context);
+    }
     return deliver(decoded, context);
 }
 
 extern const FormatRows jp2kFormats = {
     formatRow("jp2", "JPEG-2000 Format", "jp2,j2k,jpc,jpx,jpf,jpt,j2c")
         .reads(LoadJp2k)
+        .looksBeside(jp2kBeside)
         .writes(SaveJp2k, Jp2kGetFormat)
         .holds(0, HoldsAlpha)
         .byContent()

@@ -42,5 +42,7 @@ RuntimeOwned<opj_stream_t> jp2kOpen(const Jp2kFunctions& library, _tvk_iostream_
 // The picture must start at the first byte of the stream and extend to its end.
 short LoadJp2k(_tvk_iostream_* stream, _ld_fileio* context);
 
+uint32_t jp2kBeside(FileBytes& file);
+
 short SaveJp2k(const char* path, _sv_fileio* context);
 void Jp2kGetFormat(_tvk_savetype* types);

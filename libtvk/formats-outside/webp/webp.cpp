@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "libtvk/api/library.h"
+#include "libtvk/core/beside/beside.h"
 #include "libtvk/core/metadata/containerblocks.h"
 #include "libtvk/core/rows/wholepicture.h"
 
@@ -210,6 +211,26 @@ short load(_tvk_iostream_* stream, _ld_fileio* context, bool withAnimations)
                                                     : loadStill(*webp, data, context);
 }
 
+uint32_t webPBeside(FileBytes& file)
+{
+    const int64_t longestNote = 256, headSize = 12;
+    file.useLittleEndian();
+    const int64_t end = file.u32(4) + int64_t(8);
+    int64_t at = headSize, foreign = 0;
+    while (at < file.size()) {
+        file.useLittleEndian(false);
+        const uint32_t name = file.u32(at);
+        file.useLittleEndian();
+        const int64_t size = file.u32(at + 4);
+        const bool isKnown = tvkIsListed(name, "VP8  VP8L VP8X ALPH ANIM ANMF ICCP EXIF XMP ");
+        if (!isKnown && at >= end)  // some programs state a wrong size of the whole
+            break;
+        foreign += isKnown ? 0 : size;
+        at += size + (size & 1) + 8;
+    }
+    return foreign > longestNote ? besideMore : tvkBehindPicture(file, at);
+}
+
 int InitWebP()
 {
     return tvkHasPlugin("libwebp");
@@ -252,6 +273,7 @@ short WebPDecompressData(const void* data, size_t length, unsigned char* destina
 extern const FormatRows webpFormats = {
     formatRow("webp", "WebP", "webp,wep")
         .reads(LoadWebP)
+        .looksBeside(webPBeside)
         .writes(SaveWebP, WebPGetFormat)
         .holds(tvkPartExif | tvkPartXmp | tvkPartIcc, HoldsAlpha)
         .byContent()

@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "libtvk/core/asciitext.h"
+#include "libtvk/core/beside/beside.h"
 #include "libtvk/core/rows/bombs.h"
 #include "libtvk/formats/gif/lzw.h"
 
@@ -45,6 +46,7 @@ struct Contents {
     std::vector<Page> pages;
     std::vector<int64_t> texts;    // offsets of the extensions that may hold a comment or XMP
     short end = tvkNotRecognised;  // the result for a page number beyond the last
+    int64_t size = 0;              // up to here reaches the file, as far as it was walked through
 };
 
 struct GifImage {
@@ -182,6 +184,7 @@ Contents walk(GifFile* gif, size_t mostPages)
             skipBlocks(gif->stream);
         }
     }
+    contents.size = ftello(file);
     return contents;
 }
 
@@ -321,7 +324,9 @@ short LoadGifData(_tvk_iostream_* stream, _ld_fileio* context, const char* descr
     if (context->Params.Flags & (tvkLoadComments | tvkLoadMetadata))
         for (const int64_t place : contents.texts)
             readText(&gif, place);
-    return readImage(&gif, contents.pages[wanted], description, origin);
+    const short result = readImage(&gif, contents.pages[wanted], description, origin);
+    fseeko(stream->File, contents.size, SEEK_SET);
+    return result;
 }
 
 short LoadGif(_tvk_iostream_* stream, _ld_fileio* context)
@@ -346,6 +351,7 @@ void GifGetFormat(_tvk_savetype* types)
 extern const FormatRows gifFormats = {
     formatRow("gif", "CompuServe GIF", "gif,giff")
         .reads(refusingBombs(LoadGif))
+        .looksBeside(tvkBehindReader)
         .writes(SaveGif, GifGetFormat)
         .holds(tvkPartComment, HoldsIndex)
         .byContent(),

@@ -35,6 +35,18 @@ void readHeader(ByteReader& in, Picture* picture)
     picture->compression = in.u8();
 }
 
+// Colours as four inks, for printing.
+void readInks(ByteReader& in, size_t size, Picture* picture)
+{
+    picture->colours = int(std::min<size_t>(size / 4, 256));
+    for (int i = 0; i < picture->colours; ++i) {
+        unsigned char inks[4];
+        in.copy(inks, sizeof inks);
+        for (int c = 0; c < 3; ++c)
+            picture->palette[3 * i + c] = (unsigned char)((255 - inks[c]) * (255 - inks[3]) / 255);
+    }
+}
+
 void addHalfBrightColours(Picture* picture)
 {
     unsigned char* const palette = picture->palette;
@@ -248,6 +260,8 @@ short LoadIff(_tvk_iostream_* stream, _ld_fileio* context)
             if (size / 3 > 256)
                 return tvkNotRecognised;
             in.copy(picture.palette, size_t(picture.colours) * 3);
+        } else if (name == be32Of("CMYK") && picture.colours == 0) {
+            readInks(in, size, &picture);
         } else if (name == be32Of("CAMG")) {
             picture.viewMode = in.be32();
         } else if (IffLineColours::isIn(name)) {

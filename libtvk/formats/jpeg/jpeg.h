@@ -32,6 +32,8 @@ void tvkSetJpegSpeed(jpeg_decompress_struct* jpeg, const TVK_LOAD_PARAMS& params
 int JpegEstimateQuality(const jpeg_decompress_struct& jpeg);
 
 short LoadJpeg(_tvk_iostream_* stream, _ld_fileio* context);
+// For what LoadJpeg has read.
+uint32_t jpegBeside(FileBytes& file);
 
 // Loading row by row: LoadJpegRead decodes the next row, which the caller passes to ReadBlock in Info.Buffer.
 struct JpegLoad {

@@ -1,6 +1,7 @@
 // Multi-Picture Format: JPEG files one after another. The first one holds an index of them all.
 #include <algorithm>
 
+#include "libtvk/core/beside/beside.h"
 #include "libtvk/formats/jpeg/data.h"
 #include "libtvk/formats/jpeg/jpeg.h"
 
@@ -115,5 +116,5 @@ short LoadMpo(_tvk_iostream_* stream, _ld_fileio* context)
 }  // namespace
 
 extern const FormatRows mpoFormats = {
-    formatRow("mpo", "Multiple Picture", "mpo").reads(LoadMpo).byContent(),
+    formatRow("mpo", "Multiple Picture", "mpo").reads(LoadMpo).looksBeside(tvkArchiveBeside).byContent(),
 };

@@ -179,45 +179,6 @@ short finish(JpegLoad* load)
     return decoder.jpeg.output_scanline == decoder.jpeg.output_height ? tvkOk : tvkCorrupt;
 }
 
-// Whether `picture` is the next frame of a video, judged by its size. A gain map or the other half of a
-// stereo pair may have the same size too, but identifies itself with a metadata segment.
-bool isNextFrame(const jpeg_decompress_struct& jpeg, std::string_view picture)
-{
-    const int firstFrameMarker = 0xFFC0, lastFrameMarker = 0xFFC2;
-    ByteReader in(picture.data(), picture.size());
-    in.skip(2);
-    while (!in.cut()) {
-        const int marker = in.be16();
-        const size_t start = in.position(), length = in.be16();
-        if (marker >= firstFrameMarker && marker <= lastFrameMarker) {
-            in.skip(1);  // bits per sample
-            return in.be16() == jpeg.image_height && in.be16() == jpeg.image_width;
-        }
-        if (length < 2 || in.accept("MPF\0") || in.accept("http:") || in.accept("urn:"))
-            return false;
-        in.at(start + length);
-    }
-    return false;
-}
-
-// The picture flags for data after the picture. Phones append a video, a gain map or further pictures; a
-// Motion-JPEG stream continues with its next frame. Padding and short notes are ignored.
-uint32_t flagsForAppendedMedia(const jpeg_decompress_struct& jpeg, _tvk_iostream_* stream)
-{
-    const size_t markerSize = 2, longestNote = 4096, searched = 1 << 18;
-    // The decoder has read one marker past the picture, which may be the next picture's first.
-    if (tvkStreamSeekFromCurrent(stream, -int64_t(jpeg.src->bytes_in_buffer + markerSize)))
-        return 0;
-    const ByteReader in(stream, searched);
-    const std::string_view rest(reinterpret_cast<const char*>(in.data()), in.left());
-    const size_t picture = rest.find("\xFF\xD8\xFF");
-    if (picture != rest.npos)
-        return isNextFrame(jpeg, rest.substr(picture)) ? tvkPictureHoldsMore : tvkPictureFiner;
-    const auto isContent = [](char byte) { return byte != '\0' && byte != '\xFF'; };
-    const bool isLong = size_t(std::count_if(rest.begin(), rest.end(), isContent)) > longestNote;
-    return isLong || rest.find("ftyp") != rest.npos ? uint32_t(tvkPictureFiner) : 0;
-}
-
 int channelsOf(const jpeg_decompress_struct& jpeg)
 {
     switch (jpeg.out_color_space) {
@@ -351,8 +312,9 @@ short LoadJpeg(_tvk_iostream_* stream, _ld_fileio* context)
     if (const short stop = startRows(&load, stream->Size))
         return stop;
     result = tvkReadJpegRows(&load);
-    if (result == tvkOk && !(context->Params.Flags & tvkLoadReduced))
-        context->PictureFlags |= flagsForAppendedMedia(load.Decoder.jpeg, stream);
+    // The decoder has read one marker past the picture, which may be the next picture's first.
+    const int64_t markerSize = 2;
+    tvkStreamSeekFromCurrent(stream, -int64_t(load.Decoder.jpeg.src->bytes_in_buffer) - markerSize);
     return result;
 }
 
@@ -385,16 +347,17 @@ short LoadJpegEnd(JpegLoad* handle)
 extern const FormatRows jpegFormats = {
     formatRow("jpeg", "JPEG / JFIF", "jpg,jpeg,jif,jfif,J,jpe")
         .reads(LoadJpeg)
+        .looksBeside(jpegBeside)
         .writes(SaveJpeg, JpegGetFormat)
         .holds(tvkPartsMetadata)
         .holdsBlocksUpTo(jpegLargestMarker)
         .byContent(),
-    formatRow("insp", "Insta 360", "insp").reads(LoadJpeg),
-    formatRow("pqd", "Pexolt Frame", "pqd").reads(LoadJpeg).byContent(),
-    formatRow("fsy", "PhotoFantasy Image", "fsy").reads(LoadJpeg),
-    formatRow("jps", "Stereo Image", "jps").reads(LoadJpeg),
-    formatRow("frm", "PhotoFrame", "frm").reads(LoadJpeg),
-    formatRow("ncy", "FlashCam Frame", "ncy").reads(LoadJpeg),
-    formatRow("ncy", "FlashCam frame", "ncy").reads(LoadJpeg),
-    formatRow("mph", "MonkeyPhoto", "mph").reads(LoadJpeg),
+    formatRow("insp", "Insta 360", "insp").reads(LoadJpeg).looksBeside(jpegBeside),
+    formatRow("pqd", "Pexolt Frame", "pqd").reads(LoadJpeg).looksBeside(jpegBeside).byContent(),
+    formatRow("fsy", "PhotoFantasy Image", "fsy").reads(LoadJpeg).looksBeside(jpegBeside),
+    formatRow("jps", "Stereo Image", "jps").reads(LoadJpeg).looksBeside(jpegBeside),
+    formatRow("frm", "PhotoFrame", "frm").reads(LoadJpeg).looksBeside(jpegBeside),
+    formatRow("ncy", "FlashCam Frame", "ncy").reads(LoadJpeg).looksBeside(jpegBeside),
+    formatRow("ncy", "FlashCam frame", "ncy").reads(LoadJpeg).looksBeside(jpegBeside),
+    formatRow("mph", "MonkeyPhoto", "mph").reads(LoadJpeg).looksBeside(jpegBeside),
 };

@@ -70,6 +70,7 @@ PngDecoder::PngDecoder(_tvk_iostream_* stream)
         return;
     png_set_read_fn(png, stream, readBytes);
     png_set_chunk_malloc_max(png, tvkMaxMetadataSize);
+    png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_ALWAYS, pngCodePoints, 1);
     // A small buffer, because the last, partly filled one of a truncated file is lost.
     png_set_compression_buffer_size(png, 1024);
 }

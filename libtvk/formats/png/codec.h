@@ -27,6 +27,9 @@ private:
     int64_t m_allocated = 0;
 };
 
+// The chunk with the colour space as code points, which not every version of libpng knows.
+const png_byte pngCodePoints[] = "cICP";
+
 // Reads from the stream's position on.
 class PngDecoder : public PngCodec {
 public:

@@ -121,11 +121,11 @@ void addProfile(const PngDecoder& decoder, _ld_fileio* context)
     int method;
     png_bytep profile;
     png_uint_32 size;
-    if (png_get_iCCP(decoder.png, decoder.info, &name, &method, &profile, &size))
-        return AddMetadata(context, tvkMetaIcc, profile, int(size));
     const std::string made = pngProfileOfNumbers(decoder);
     if (!made.empty())
         AddMetadata(context, tvkMetaIcc, made.data(), int(made.size()));
+    else if (png_get_iCCP(decoder.png, decoder.info, &name, &method, &profile, &size))
+        AddMetadata(context, tvkMetaIcc, profile, int(size));
 }
 
 }  // namespace

@@ -31,5 +31,7 @@ PixelBlock pngComposeFrame(_tvk_iostream_* stream, int64_t start, int width, int
 // Reads the non-standard "CgBI" variant found in phone apps.
 short pngLoadPhoneVariant(_tvk_iostream_* stream, int64_t start, _ld_fileio* context, const char* formatName);
 
+uint32_t pngBeside(FileBytes& file);
+
 short SavePng(const char* path, _sv_fileio* context);
 void PngGetFormat(_tvk_savetype* types);

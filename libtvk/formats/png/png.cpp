@@ -313,6 +313,7 @@ short LoadPngData(_tvk_iostream_* stream, _ld_fileio* context, const char* forma
 extern const FormatRows pngFormats = {
     formatRow("png", "Portable Network Graphics", "png,apng")
         .reads(LoadPng)
+        .looksBeside(pngBeside)
         .writes(SavePng, PngGetFormat)
         .holds((tvkPartsMetadata & ~tvkPartIptc) | tvkPartTexts, HoldsIndex | HoldsPaletteAlpha | HoldsAlpha)
         .holdsProfilesIf(pngTakesProfile)

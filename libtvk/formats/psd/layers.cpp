@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "libtvk/formats/psd/blending.h"
+#include "libtvk/formats/psd/blocks.h"
 
 namespace {
 
@@ -56,34 +57,10 @@ bool readLayer(_tvk_iostream_* stream, bool large, PsdLayer* layer)
     return found && tvkStreamSeekFromCurrent(stream, layer->propertiesSize) == 0 && !in.cut();
 }
 
-// Photoshop stores 16-bit layers in a later "Lr16" block, in a coding that is not read here. The sign of
-// their count still tells whether the merged picture is transparent.
-int countDeepLayers(_tvk_iostream_* stream, bool large, int64_t end)
+bool readLayers(_tvk_iostream_* stream, bool large, PsdLayers* layers)
 {
-    const int mostBlocks = 8;                   // "Lr16" is the first or the second
-    int64_t skipped = readSize(stream, false);  // the global layer mask
-    for (int i = 0; i < mostBlocks && !tvkStreamSeekFromCurrent(stream, skipped); ++i) {
-        ByteReader head(stream, 8);
-        if (head.be32() != be32Of("8BIM") || ftello(stream->File) >= end)
-            break;
-        const uint32_t key = head.be32();
-        const bool isLayers = key == be32Of("Lr16");
-        const int64_t size = readSize(stream, large && (isLayers || key == be32Of("Mt16")));
-        if (isLayers)
-            return size >= 2 ? int16_t(ByteReader(stream, 2).be16()) : 0;
-        skipped = (size + 3) / 4 * 4;
-    }
-    return 0;
-}
-
-bool readLayers(_tvk_iostream_* stream, bool large, int64_t end, PsdLayers* layers)
-{
-    if (readSize(stream, large) == 0) {
-        const int count = countDeepLayers(stream, large, end);
-        layers->onWhite = count < 0;
-        layers->hasDeep = count != 0;
+    if (readSize(stream, large) == 0)
         return true;
-    }
     ByteReader head(stream, 2);
     const int count = int16_t(head.be16());
     layers->onWhite = count < 0;
@@ -104,6 +81,22 @@ bool readLayers(_tvk_iostream_* stream, bool large, int64_t end, PsdLayers* laye
     std::copy_if(all.begin(), all.end(), std::back_inserter(layers->shown),
                  [](const PsdLayer& layer) { return !layer.isEmpty(); });
     return true;
+}
+
+// Photoshop stores 16-bit layers in a later block, in a coding that is not read here. The sign of their count
+// still tells whether the merged picture is transparent.
+void readBlocks(_tvk_iostream_* stream, bool large, int64_t start, int64_t end, PsdLayers* layers)
+{
+    FileBytes file(stream);
+    const int64_t size = int64_t(large ? file.u64(start) : file.u32(start));
+    const int64_t mask = start + (large ? 8 : 4) + std::clamp<int64_t>(size, 0, file.size());
+    PsdBlocks blocks(file, mask + 4 + file.u32(mask), end, large);
+    for (PsdBlock block; blocks.next(&block);) {
+        const int count = block.layers(file);
+        layers->onWhite |= count < 0;
+        layers->hasDeep |= count != 0;
+        layers->hasOthers |= block.holdsOthers(file);
+    }
 }
 
 enum Section { NoSection, OpenGroup, ClosedGroup, GroupEnd };  // a group's end lies below its layers
@@ -297,6 +290,16 @@ private:
 
 }  // namespace
 
+bool tvkHasPsdAdjustments(_tvk_iostream_* stream, const std::vector<PsdLayer>& all)
+{
+    return std::any_of(all.begin(), all.end(), [&](const PsdLayer& layer) {
+        if (!layer.isEmpty())
+            return false;
+        const Properties properties = readProperties(stream, layer);
+        return properties.section == NoSection && !properties.isPlain;
+    });
+}
+
 std::vector<PsdStep> tvkPlanPsdLayers(_tvk_iostream_* stream, const std::vector<PsdLayer>& all)
 {
     std::vector<PsdStep> steps;
@@ -311,10 +314,12 @@ std::vector<PsdStep> tvkPlanPsdLayers(_tvk_iostream_* stream, const std::vector<
 PsdLayers tvkReadPsdLayers(_tvk_iostream_* stream, bool large)
 {
     const int64_t size = readSize(stream, large);
-    const int64_t end = ftello(stream->File) + size;
+    const int64_t start = ftello(stream->File), end = start + size;
     PsdLayers layers;
-    if (size > 0 && !readLayers(stream, large, end, &layers))
+    if (size > 0 && !readLayers(stream, large, &layers))
         layers = {};
+    if (size > 0)
+        readBlocks(stream, large, start, end, &layers);
     fseeko(stream->File, end, SEEK_SET);
     return layers;
 }

@@ -25,12 +25,16 @@ struct PsdLayers {
     std::vector<PsdLayer> shown;  // without the empty ones
     size_t firstChannels = 0;     // channel count of the first layer, even if empty; 0 without layers
     bool hasDeep = false;         // some of 16 bits, which are not among these
+    bool hasOthers = false;       // notes, or placed files
     bool onWhite = false;         // the merged picture has alpha; its colours should be mixed with white
 };
 
 // Reads the layer section at the stream's position and seeks past it. If the layers cannot be parsed, none
 // are returned: the merged picture after them may still be good.
 PsdLayers tvkReadPsdLayers(_tvk_iostream_* stream, bool large);
+
+// Whether a layer without pixels changes what lies below it, or fills it: a curve, a gradient, a shape.
+bool tvkHasPsdAdjustments(_tvk_iostream_* stream, const std::vector<PsdLayer>& all);
 
 // Where a layer or group shows. Outside the mask's rectangle one level holds.
 struct PsdMask {

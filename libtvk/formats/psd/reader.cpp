@@ -4,6 +4,8 @@
 #include <numeric>
 
 #include "libtvk/api/pixeltype.h"
+#include "libtvk/core/beside/beside.h"
+#include "libtvk/core/bitmap/opaque.h"
 #include "libtvk/core/metadata/containerblocks.h"
 #include "libtvk/core/rows/bombs.h"
 #include "libtvk/core/rows/innerload.h"
@@ -23,8 +25,8 @@ struct Document {
     int xDpi, yDpi;
     int64_t thumbnail;  // file offset of its JPEG data, 0 when there is none
     int thumbnailWidth, thumbnailHeight;
-    bool saysNotMerged;
-    int transparentIndex;  // -1 for none
+    enum { Unsaid, Merged, NotMerged } merged;  // whether it says that it has a merged picture
+    int transparentIndex;                       // -1 for none
     enum { Unknown, Transparency, Selection } firstAlpha;
     bool hasFourthInk;  // of a multichannel document
     PsdLayers layers;
@@ -116,7 +118,8 @@ void takeResource(const PsdResource& resource, int64_t place, _ld_fileio* contex
             return;
         case PsdVersion:
             in.skip(4);
-            document->saysNotMerged = resource.size > 4 && in.u8() == 0;
+            if (resource.size > 4)
+                document->merged = in.u8() ? Document::Merged : Document::NotMerged;
             return;
         case PsdTransparentIndex:
             document->transparentIndex = in.be16();
@@ -332,7 +335,8 @@ short openMerged(_tvk_iostream_* stream, _ld_fileio* context, const Document& do
 {
     const int shown = shownChannels(document, context->Params), withAlpha = coloursOf(document) + 1;
     const bool mayBeMixed = isRgbOrGrey(document) && document.depth >= 8 && document.channels >= withAlpha;
-    const bool isMarked = document.layers.onWhite && shown == withAlpha;
+    const bool isMarked =
+        (document.layers.onWhite || document.firstAlpha == Document::Transparency) && shown == withAlpha;
     if (!context->Bitmap || !mayBeMixed || !(isMarked || context->Params.PsdFixAlpha))
         return openMergedChannels(stream, context, document, shown, rowBytes, page);
     if (const short failure = openMergedChannels(stream, context, document, withAlpha, rowBytes, page))
@@ -341,6 +345,29 @@ short openMerged(_tvk_iostream_* stream, _ld_fileio* context, const Document& do
     if (!page->onWhite && shown < withAlpha)
         page->channels.pop_back();
     return tvkOk;
+}
+
+// Whether the merged picture has selections or spot colours behind the channels that are shown. One without
+// any difference says nothing.
+bool holdsOtherChannels(_tvk_iostream_* stream, _ld_fileio* context, const Document& document, int rowBytes,
+                        size_t shown)
+{
+    Page all;
+    if (shown >= size_t(document.channels) ||
+        openMergedChannels(stream, context, document, document.channels, rowBytes, &all))
+        return false;
+    PageRows rows(document, all, rowBytes);
+    const size_t rowSize = size_t(document.depth == 16 ? all.width : rowBytes);
+    std::vector<unsigned char> levels;  // of the first pixel
+    for (int y = 0; y < all.height && rows.read(); ++y)
+        for (size_t c = shown; c < all.channels.size(); ++c) {
+            const unsigned char* const row = rows.channel(c);
+            if (y == 0)
+                levels.push_back(*row);
+            if (size_t(std::count(row, row + rowSize, levels[c - shown])) < rowSize)
+                return true;
+        }
+    return false;
 }
 
 short openChannel(_tvk_iostream_* stream, _ld_fileio* context, const Document& document, int64_t place,
@@ -551,15 +578,6 @@ short readStep(_tvk_iostream_* stream, const Document& document, const PsdStep& 
     return result ? result : tvkConvert(&load.picture, picture, tvkToRgba, tvkDitherNone);
 }
 
-bool isOpaque(const TVK_BITMAP& rgba)
-{
-    for (int y = 0; y < rgba.Height; ++y)
-        for (int x = 0; x < rgba.Width; ++x)
-            if (tvkRow(&rgba, y)[4 * x + 3] < 255)
-                return false;
-    return true;
-}
-
 // tvkDeclined: the layers need more than to be laid over each other, or can't be read.
 short mergeLayers(_tvk_iostream_* stream, _ld_fileio* context, const Document& document, _ld_info* info)
 {
@@ -605,17 +623,15 @@ short mergeLayers(_tvk_iostream_* stream, _ld_fileio* context, const Document& d
             return result == tvkNoMemory ? result : short(tvkDeclined);
     }
     OwnedBitmap& merged = pictures.front();
-    if (isOpaque(merged))
+    if (tvkIsOpaque(merged))
         if (const short failure = tvkConvert(&merged, nullptr, tvkToRgb, tvkDitherNone))
             return failure;
     return tvkDeliverBitmap(context, info, merged);
 }
 
-short loadWithoutMerged(_tvk_iostream_* stream, _ld_fileio* context, const Document& document, _ld_info* info)
+short loadWithoutMerged(_tvk_iostream_* stream, _ld_fileio* context, const Document& document)
 {
-    short result = mergeLayers(stream, context, document, info);
-    if (result != tvkDeclined)
-        return result;
+    short result;
     if (document.thumbnail && loadThumbnail(stream, context, document, &result))
         return result;
     return tvkDecline(context, "PSD: Saved without a merged picture !");
@@ -647,6 +663,9 @@ short LoadPsd(_tvk_iostream_* stream, _ld_fileio* context)
 
     if (!layers.empty())
         context->PictureFlags |= tvkPictureFiner;  // masks, text and blending are not loaded
+    if (context->Bitmap && (document.layers.hasDeep || document.layers.hasOthers ||
+                            tvkHasPsdAdjustments(stream, document.layers.all)))
+        context->PictureFlags |= tvkPictureHoldsMore;
     if (layer) {
         context->X = layer->left;
         context->Y = layer->top;
@@ -657,14 +676,21 @@ short LoadPsd(_tvk_iostream_* stream, _ld_fileio* context)
     const int rowBytes = tvkPaddedBytes(document.width, document.depth, 1);
     if (const short failure = openMerged(stream, context, document, rowBytes, &page))
         return failure;
+    fseeko(stream->File, merged, SEEK_SET);
+    if (context->Bitmap && holdsOtherChannels(stream, context, document, rowBytes, page.channels.size()))
+        context->PictureFlags |= tvkPictureHoldsMore;
     // Photoshop leaves a white page and says so, others a black one without a word.
     const bool hasLayers = !document.layers.all.empty() || document.layers.hasDeep;
     if (context->Bitmap && hasLayers &&
-        ((document.saysNotMerged && isBlank(document, page, rowBytes, 255)) ||
+        ((document.merged == Document::NotMerged && isBlank(document, page, rowBytes, 255)) ||
          (isRgbOrGrey(document) && isBlank(document, page, rowBytes, 0)))) {
         _ld_info info;
         describe(document, page, rowBytes, &info);
-        return loadWithoutMerged(stream, context, document, &info);
+        const short result = mergeLayers(stream, context, document, &info);
+        if (result != tvkDeclined)
+            return result;
+        if (document.merged != Document::Merged)
+            return loadWithoutMerged(stream, context, document);
     }
     return readPage(context, document, page, rowBytes);
 }
@@ -674,10 +700,14 @@ short LoadPsd(_tvk_iostream_* stream, _ld_fileio* context)
 extern const FormatRows psdFormats = {
     formatRow("psd", "Adobe Photoshop", "psd")
         .reads(refusingBombs(LoadPsd))
+        .looksBeside(tvkArchiveBeside)
         .writes(SavePsd, PsdGetFormat)
         .holds(tvkPartsMetadata & ~tvkPartComment, HoldsAlpha)
         .writesPages(&psdPages)
         .byContent(),
-    formatRow("psb", "Adobe Photoshop (large)", "psb").reads(refusingBombs(LoadPsd)).byContent(),
-    formatRow("pdd", "Photo Deluxe", "pdd,pdb").reads(refusingBombs(LoadPsd)),
+    formatRow("psb", "Adobe Photoshop (large)", "psb")
+        .reads(refusingBombs(LoadPsd))
+        .looksBeside(tvkArchiveBeside)
+        .byContent(),
+    formatRow("pdd", "Photo Deluxe", "pdd,pdb").reads(refusingBombs(LoadPsd)).looksBeside(tvkArchiveBeside),
 };

@@ -59,22 +59,28 @@ bool canReadBits(const _tiff_state& tiff)
         case TiffSgiLog24:
             return true;
     }
+    const bool isFloat = tiff.SampleFormat == TiffFloatSamples;
+    if (tiff.Photometric == TiffYCbCr)
+        return !isFloat && (bits == 8 || bits == 16);
     if (samples > 1 && bits < 8)
-        return samples == 4 && bits == 4 && tiff.Photometric != TiffPalette;
-    if (tiff.SampleFormat == TiffFloatSamples)
-        return bits == 32;
+        return tvkIsOneOf(bits, {1, 2, 4, 6}) &&
+               tvkIsOneOf(tiff.Photometric, {TiffWhiteIsZero, TiffBlackIsZero, TiffRgb, TiffCmyk});
+    if (isFloat)
+        return tvkIsOneOf(bits, {16, 32, 64});
     if (tiff.Photometric == TiffPalette)
         return tvkIsOneOf(bits, {1, 2, 4, 6, 8});
-    if (tiff.Photometric == TiffYCbCr)
-        return bits == 8 || bits == 16;
-    return tvkIsOneOf(bits, {1, 2, 4, 6, 8, 12, 16, 32});
+    if (samples == 1 && (bits == 10 || bits == 14))  // a sensor's data
+        return false;
+    return tvkIsOneOf(bits, {1, 2, 4, 6, 8, 10, 12, 14, 16, 32});
 }
 
 bool canReadPredictor(const _tiff_state& tiff)
 {
     if (tiff.Predictor == TiffPredictFloats)
         return tiff.SampleFormat == TiffFloatSamples;
-    return tiff.Predictor <= TiffPredictDifferences && (tiff.Predictor <= 1 || tiff.BitsPerSample != 12);
+    const bool isPacked = tiff.BitsPerSample < 16 && tiff.BitsPerSample != 8 &&
+                          (tiff.SamplesPerPixel > 1 || tiff.BitsPerSample > 8);
+    return tiff.Predictor <= TiffPredictDifferences && (tiff.Predictor <= 1 || !isPacked);
 }
 
 bool hasItsSamples(const _tiff_state& tiff)

@@ -52,8 +52,8 @@ TiffSamples describeSamples(const _tiff_state& tiff, _ld_info* info)
         const int alpha = alphaSample(tiff);
         const bool found = alpha < tiff.SamplesPerPixel;
         // Many programs don't say what the fourth sample is, and some leave it empty.
-        const bool likely =
-            !found && colours == 3 && tiff.SamplesPerPixel == 4 && tiff.ExtraSamples.size() < 2;
+        const bool likely = !found && colours == 3 && tiff.SamplesPerPixel == 4 &&
+                            tiff.ExtraSamples.size() < 2 && !tiff.HasSelections;
         if (found || likely) {
             samples.channels = 4;
             samples.places[3] = found ? alpha : 3;
@@ -148,18 +148,11 @@ void describeRows(const _tiff_state& tiff, const TiffSamples& samples, _ld_info*
     info->FileBytesPerPlane = int(int64_t(tiff.Width) * info->FileNumberOfPlanes * samples.bits / 8);
 }
 
-// Whether it says where on Earth its pixels lie.
-bool isMap(const TiffDirectory& directory)
-{
-    static const int mapTags[] = {33550, 33920, 33922, 34264, 34735, 34736, 34737};
-    return std::any_of(std::begin(mapTags), std::end(mapTags), [&](int tag) { return directory.find(tag); });
-}
-
 void describeFormat(const TiffDirectory& directory, const _tiff_state& tiff, const char* formatName,
                     _ld_info* info)
 {
-    snprintf(info->Description, sizeof info->Description, "%s%s", isMap(directory) ? "GeoTIFF" : "TIFF",
-             tiff.TileWidth ? " (Tiled)" : "");
+    snprintf(info->Description, sizeof info->Description, "%s%s",
+             tvkIsTiffMap(directory) ? "GeoTIFF" : "TIFF", tiff.TileWidth ? " (Tiled)" : "");
     if (formatName)
         tvkSetText(info->Description, formatName);
 }
@@ -218,12 +211,8 @@ TiffSamples tvkDescribeTiff(const TiffDirectory& directory, const _tiff_state& t
     describeColours(tiff, info);
     describeFormat(directory, tiff, formatName, info);
     addFacts(directory, tiff, context);
-    const int shown = tiff.colours() + (samples.channels > tiff.colours());
-    if (tiff.SamplesPerPixel > shown || directory.find(TiffPhotoshopLayers))
-        context->PictureFlags |= tvkPictureFiner;
-    // No output can hold a map's place.
-    if (isMap(directory) || (shown == tiff.colours() && alphaSample(tiff) < tiff.SamplesPerPixel))
-        context->PictureFlags |= tvkPictureHoldsMore;
+    if (tiff.SamplesPerPixel > std::max(samples.channels, tiff.colours()))
+        context->PictureFlags |= tvkPictureHoldsMore;  // selections, or the bands of a satellite
     if (info->Origin)
         context->PictureFlags |= tvkPictureOrientationDone;
     return samples;

@@ -1,5 +1,6 @@
 // A TIFF file is a chain of directories, one per page. In files of LSM microscopes, the previews in the chain
-// are skipped, and each channel of a picture counts as a page.
+// are skipped, and each channel of a picture counts as a page. Elsewhere, thumbnails and masks that follow
+// their picture are no pages.
 #include <algorithm>
 #include <set>
 
@@ -31,6 +32,13 @@ public:
         return read(int64_t(m_place) + 2 + 12 * int64_t(m_fields), 4, &place) ? place : 0;
     }
     uint32_t place() const { return m_place; }
+    // Whether the directory says what kind of picture it is. The fields are sorted.
+    bool namesKind()
+    {
+        const int oldSubfileType = 255;
+        uint32_t tag = 0;
+        return m_fields > 0 && read(int64_t(m_place) + 2, 2, &tag) && tag <= oldSubfileType;
+    }
 
 private:
     bool read(int64_t place, int size, uint32_t* value)
@@ -58,6 +66,14 @@ int countChannels(const TiffDirectory& directory)
     return facts.size() < 24 ? 0 : int(std::min(ExifOrder{directory.bigEndian()}.get(&facts[20], 4), most));
 }
 
+// Some programs call every page a copy.
+bool isCopyOf(_tvk_iostream_* stream, const TiffDirectory& directory, uint32_t otherPage)
+{
+    TiffDirectory other(stream, directory.bigEndian());
+    return !other.read(otherPage) && tvkIsTiffCopy(directory, other) && !tvkIsTiffCopy(other, other) &&
+           directory.number(TiffImageWidth, 0) <= other.number(TiffImageWidth, 0);
+}
+
 }  // namespace
 
 short tvkFindTiffPage(_tvk_iostream_* stream, _ld_fileio* context, bool bigEndian, uint32_t firstDirectory,
@@ -71,10 +87,13 @@ short tvkFindTiffPage(_tvk_iostream_* stream, _ld_fileio* context, bool bigEndia
     const int channels = countChannels(directory);
     const int wanted = context->Params.ImageWanted;
     int pages = 0;
+    uint32_t lastPage = 0;
     do {
-        const bool preview =
-            channels && !directory.read(chain.place()) && directory.number(TiffNewSubfileType, 0);
+        const bool preview = chain.namesKind() && !directory.read(chain.place()) &&
+                             (channels ? directory.number(TiffNewSubfileType, 0) != 0
+                                       : lastPage && isCopyOf(stream, directory, lastPage));
         const int added = preview ? 0 : channels ? channels : 1;
+        lastPage = preview ? lastPage : chain.place();
         if (wanted >= pages && wanted < pages + added)
             *page = {chain.place(), channels ? wanted - pages : -1};
         pages += added;

@@ -29,10 +29,17 @@ public:
             return failure;
         if (!makeRoom())
             return tvkNoMemory;
-        if (showsAllContrast())
+        if (showsAllContrast()) {
             eachPiece(&PageReader::findLevels);
-        if (!m_tiff.StackFlag && isPhotograph(m_levels))
-            m_levels = {};
+            if (!m_tiff.StackFlag && isPhotograph(m_levels))
+                m_levels = {};
+        } else if (mayBeMeasured()) {
+            eachPiece(&PageReader::findLevels);
+            if (m_levels.outside <= m_levels.inside)
+                m_levels = {};
+            else if (m_samples.channels > 1)
+                m_levels.low = std::min(m_levels.low, 0.0);
+        }
         // What was measured can't be told from the stretched levels.
         if (m_levels.low < m_levels.high)
             m_context->PictureFlags |= tvkPictureHoldsMore;
@@ -48,12 +55,15 @@ private:
     // Whether to stretch the levels to the full range: instruments often use only a small part of it.
     bool showsAllContrast() const
     {
-        const bool fine = m_samples.bits == 16 || (m_samples.bits == 32 && m_samples.isFloat);
+        const bool fine = m_samples.bits == 16 || m_samples.isFloat;
         if (!fine || m_tiff.Compression != TiffUncompressed || m_tiff.SamplesPerPixel > 1)
             return false;
         return m_tiff.StackFlag || (m_tiff.Photometric == TiffBlackIsZero && !m_tiff.TileWidth &&
                                     !m_tiff.MaxSampleValue && !m_tiff.HasProfile);
     }
+
+    // Floating-point pictures range from 0 to 1, but for a few highlights. Measurements may have any unit.
+    bool mayBeMeasured() const { return m_samples.isFloat && m_tiff.Photometric <= TiffRgb; }
 
     // A scan or photograph uses much of the range, and keeps its tones.
     bool isPhotograph(const TiffLevels& levels) const
@@ -177,8 +187,10 @@ private:
     short findLevels(const Piece& piece)
     {
         const int rows = decode(piece, m_rows.get());
-        for (int y = 0; y < rows; ++y)
-            tvkFindTiffLevels(&m_rows[size_t(y * m_rowBytes)], piece.pixels, m_samples, &m_levels);
+        for (int plane = 0; plane < m_planes; ++plane)
+            for (int y = 0; y < rows; ++y)
+                tvkFindTiffLevels(&m_rows[size_t(plane * m_planeBytes + y * m_rowBytes)],
+                                  piece.pixels * m_samples.step, m_samples, m_tiff.NoData, &m_levels);
         return tvkOk;
     }
 

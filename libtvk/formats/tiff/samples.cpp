@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <limits>
 #include <vector>
 
 #include "libtvk/formats/tiff/tags.h"
@@ -30,9 +31,12 @@ void swapBytes(unsigned char* row, size_t rowBytes, int bits)
     if (bits == 16)
         for (size_t i = 0; i < rowBytes / 2; ++i)
             setNumber(row, i, __builtin_bswap16(numberAt<uint16_t>(row, i)));
-    else
+    else if (bits == 32)
         for (size_t i = 0; i < rowBytes / 4; ++i)
             setNumber(row, i, __builtin_bswap32(numberAt<uint32_t>(row, i)));
+    else if (bits == 64)
+        for (size_t i = 0; i < rowBytes / 8; ++i)
+            setNumber(row, i, __builtin_bswap64(numberAt<uint64_t>(row, i)));
 }
 
 // With a constant step, the previous pixel stays in registers.
@@ -62,14 +66,14 @@ void addDifferences(unsigned char* row, size_t rowBytes, int step)
 }
 
 // Floating-point predictor: differenced byte planes, the most significant one first.
-void joinFloats(unsigned char* row, size_t rowBytes, int step)
+void joinFloats(unsigned char* row, size_t rowBytes, const TiffSamples& samples)
 {
-    addDifferences<unsigned char>(row, rowBytes, step);
+    addDifferences<unsigned char>(row, rowBytes, samples.step);
     const std::vector<unsigned char> bytes(row, row + rowBytes);
-    const size_t count = rowBytes / 4;
+    const size_t size = size_t(samples.bits) / 8, count = rowBytes / size;
     for (size_t i = 0; i < count; ++i)
-        for (size_t byte = 0; byte < 4; ++byte)
-            row[4 * i + byte] = bytes[(3 - byte) * count + i];
+        for (size_t byte = 0; byte < size; ++byte)
+            row[size * i + byte] = bytes[(size - 1 - byte) * count + i];
 }
 
 // ---- Channels ----
@@ -107,9 +111,32 @@ void divideByAlpha(unsigned char* pixel, int pixels)
     }
 }
 
+double halfFloat(uint16_t bits)
+{
+    const int exponent = bits >> 10 & 31, fraction = bits & 1023;
+    const double value = exponent == 31  ? (fraction ? NAN : INFINITY)
+                         : exponent == 0 ? std::ldexp(fraction, -24)
+                                         : std::ldexp(fraction + 1024, exponent - 25);
+    return bits & 0x8000 ? -value : value;
+}
+
 double valueOf(const unsigned char* row, int index, const TiffSamples& samples)
 {
-    return samples.bits == 16 ? numberAt<uint16_t>(row, size_t(index)) : numberAt<float>(row, size_t(index));
+    const size_t i = size_t(index);
+    if (samples.bits == 16)
+        return samples.isFloat ? halfFloat(numberAt<uint16_t>(row, i)) : numberAt<uint16_t>(row, i);
+    return samples.bits == 64 ? numberAt<double>(row, i) : numberAt<float>(row, i);
+}
+
+// For samples that are no whole bytes.
+unsigned char levelOfBits(const unsigned char* row, int index, int bits)
+{
+    const int64_t start = int64_t(index) * bits;
+    const int shift = int(start % 8), used = std::min(bits, 8), highest = (1 << used) - 1;
+    int pair = row[start / 8] << 8;
+    if (shift + used > 8)
+        pair |= row[start / 8 + 1];
+    return (unsigned char)((pair >> (16 - shift - used) & highest) * 255 / highest);
 }
 
 }  // namespace
@@ -123,8 +150,8 @@ bool TiffSamples::isWhole() const
 void TiffApplyPredictor(unsigned char* row, size_t rowBytes, const TiffSamples& samples)
 {
     if (samples.predictor == TiffPredictFloats)
-        return joinFloats(row, rowBytes, samples.step);
-    if (samples.bigEndian && (samples.bits == 16 || samples.bits == 32))
+        return joinFloats(row, rowBytes, samples);
+    if (samples.bigEndian)
         swapBytes(row, rowBytes, samples.bits);
     if (samples.predictor != TiffPredictDifferences)
         return;
@@ -132,16 +159,21 @@ void TiffApplyPredictor(unsigned char* row, size_t rowBytes, const TiffSamples& 
         addDifferences<uint16_t>(row, rowBytes, samples.step);
     else if (samples.bits == 32)
         addDifferences<uint32_t>(row, rowBytes, samples.step);
+    else if (samples.bits == 64)
+        addDifferences<uint64_t>(row, rowBytes, samples.step);
     else
         addDifferences<unsigned char>(row, rowBytes, samples.step);
 }
 
-void tvkFindTiffLevels(const unsigned char* row, int count, const TiffSamples& samples, TiffLevels* levels)
+void tvkFindTiffLevels(const unsigned char* row, int count, const TiffSamples& samples, double noData,
+                       TiffLevels* levels)
 {
+    const double largest = std::numeric_limits<float>::max();  // stands for nothing, too
     for (int i = 0; i < count; ++i) {
         const double value = valueOf(row, i, samples);
-        if (!std::isfinite(value))
+        if (!(std::abs(value) < largest) || value == noData || value == double(float(noData)))
             continue;
+        ++(value >= 0 && value <= 1 ? levels->inside : levels->outside);
         levels->low = levels->known ? std::min(levels->low, value) : value;
         levels->high = levels->known ? std::max(levels->high, value) : value;
         levels->known = true;
@@ -161,26 +193,17 @@ void tvkConvertTiffRow(const unsigned char* stored, size_t planeBytes, unsigned 
         fillWith([&](const unsigned char* from, int i) {
             return levelOf((valueOf(from, i, samples) - levels.low) * 255 / range);
         });
-    else if (samples.bits == 4)
-        fillWith([](const unsigned char* from, int i) {
-            return (unsigned char)((i & 1 ? from[i / 2] & 15 : from[i / 2] >> 4) * 17);
-        });
+    else if (samples.isFloat)
+        fillWith([&](const unsigned char* from, int i) { return levelOf(255 * valueOf(from, i, samples)); });
     else if (samples.bits == 8)
         fillWith([](const unsigned char* from, int i) { return from[i]; });
-    else if (samples.bits == 12)
-        fillWith([](const unsigned char* from, int i) {
-            const unsigned char* const pair = from + i / 2 * 3;
-            return (unsigned char)(i & 1 ? pair[1] << 4 | pair[2] >> 4 : pair[0]);
-        });
+    else if (samples.bits < 16)
+        fillWith([&](const unsigned char* from, int i) { return levelOfBits(from, i, samples.bits); });
     else if (samples.bits == 16 && samples.shift == 8)
         fillWith([](const unsigned char* from, int i) { return from[2 * i + 1]; });
     else if (samples.bits == 16)
         fillWith([&](const unsigned char* from, int i) {
             return (unsigned char)std::min(numberAt<uint16_t>(from, size_t(i)) >> samples.shift, 255);
-        });
-    else if (samples.isFloat)
-        fillWith([](const unsigned char* from, int i) {
-            return levelOf(255 * double(numberAt<float>(from, size_t(i))));
         });
     else
         fillWith([](const unsigned char* from, int i) { return from[4 * i + 3]; });

@@ -25,9 +25,12 @@ void TiffApplyPredictor(unsigned char* row, size_t rowBytes, const TiffSamples& 
 // The darkest and the brightest sample of a picture whose levels are stretched to the full range.
 struct TiffLevels {
     bool known;
-    double low, high;  // nothing is stretched when they are the same
+    double low, high;         // nothing is stretched when they are the same
+    int64_t inside, outside;  // how many samples lie between 0 and 1, and how many don't
 };
-void tvkFindTiffLevels(const unsigned char* row, int count, const TiffSamples& samples, TiffLevels* levels);
+// Samples that equal noData are no measurements.
+void tvkFindTiffLevels(const unsigned char* row, int count, const TiffSamples& samples, double noData,
+                       TiffLevels* levels);
 
 // Converts the output of TiffApplyPredictor to 8-bit channels. `stored` is one row, or one row of each plane,
 // planeBytes apart.

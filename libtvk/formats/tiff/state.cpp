@@ -1,6 +1,11 @@
 #include "libtvk/formats/tiff/state.h"
 
 #include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <string>
+
+#include "libtvk/formats/psd/psd.h"
 
 namespace {
 
@@ -61,6 +66,23 @@ void readBits(const TiffDirectory& directory, _tiff_state* tiff)
     tiff->MaxSampleValue = directory.number(TiffMaxSampleValue, 0);
     tiff->HasProfile = directory.find(TiffIccProfile);
     tiff->ExtraSamples = directory.numbers(TiffExtraSamples, size_t(tiff->SamplesPerPixel));
+}
+
+std::string textOf(const TiffDirectory& directory, int tag)
+{
+    const std::vector<unsigned char> text = directory.data(tag);
+    return std::string(text.begin(), std::find(text.begin(), text.end(), 0));
+}
+
+// Photoshop always says so when a sample is transparency, and lists the selections that are none.
+bool hasSelections(const TiffDirectory& directory)
+{
+    const std::vector<unsigned char> resources = directory.data(TiffPhotoshop);
+    ByteReader in(resources.data(), resources.size());
+    for (PsdResource resource; tvkReadResource(in, &resource);)
+        if (resource.id == PsdAlphaIds && ByteReader(resource.data, resource.size).be32() != 0)
+            return true;
+    return textOf(directory, TiffSoftware).rfind("Adobe Photoshop", 0) == 0;
 }
 
 void readYCbCr(const TiffDirectory& directory, TiffColourBlocks* coding)
@@ -124,6 +146,15 @@ _tiff_state tvkReadTiffState(const TiffDirectory& directory, const TiffPage& pag
         tiff.Compression == TiffLzw || tiff.Compression == TiffDeflate || tiff.Compression == TiffOldDeflate;
     tiff.Predictor = mayPredict ? int(directory.number(TiffPredictor, 1)) : 1;
     tiff.T4Options = int(directory.number(TiffT4Options, 0));
+    if (tiff.SamplesPerPixel > tiff.colours()) {
+        tiff.HasSelections = hasSelections(directory);
+        // This program doesn't say that its last sample is transparency.
+        if (tiff.ExtraSamples.size() == 1 && textOf(directory, TiffSoftware).rfind("GraphicsMagick", 0) == 0)
+            tiff.ExtraSamples = {TiffPlainAlpha};
+    }
+    const std::string noData = textOf(directory, TiffNoData);
+    tiff.NoData = NAN;
+    std::from_chars(noData.data(), noData.data() + noData.size(), tiff.NoData);
     readBlocks(directory, page, &tiff);
     readYCbCr(directory, &tiff.YCbCr);
     const std::vector<uint32_t> colours = directory.numbers(TiffColorMap, 3 << 8);

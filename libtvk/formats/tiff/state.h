@@ -13,6 +13,8 @@ struct _tiff_state {
     uint32_t MaxSampleValue;  // 0 when absent
     bool HasProfile;          // which says what the tones are
     std::vector<uint32_t> ExtraSamples;
+    bool HasSelections;  // unspecified extra samples are known to be no alpha
+    double NoData;       // stands for places where nothing was measured; NaN when absent
     int PlanarConfiguration, FillOrder, Predictor, T4Options;
     uint32_t Compression, Photometric;
     int TileWidth, RowsPerStrip;  // TileWidth is 0 in files with strips
@@ -60,6 +62,15 @@ int tvkTiffDotsPerInch(const TiffDirectory& directory, int tag);
 // Fills in `info`, and returns the layout of the decoded samples.
 TiffSamples tvkDescribeTiff(const TiffDirectory& directory, const _tiff_state& tiff, const char* formatName,
                             _ld_fileio* context, _ld_info* info);
+
+// ---- beside.cpp ----
+
+// Whether it says where on Earth its pixels lie.
+bool tvkIsTiffMap(const TiffDirectory& directory);
+// Whether it is a thumbnail or a mask of the other picture.
+bool tvkIsTiffCopy(const TiffDirectory& directory, const TiffDirectory& other);
+// tvkPictureHoldsMore, tvkPictureFiner or 0 for everything in the page's directory that is not its picture.
+uint32_t tvkBesideTiffPage(_tvk_iostream_* stream, const TiffDirectory& directory, int pages);
 
 // ---- metadata.cpp ----
 

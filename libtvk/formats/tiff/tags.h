@@ -63,6 +63,7 @@ enum TiffTag {
     TiffWindowsAuthor,
     TiffWindowsKeywords,
     TiffWindowsSubject,
+    TiffNoData = 42113,
     TiffPrintMatching = 50341,
     TiffDngVersion = 50706,
     TiffBlackLevelPattern = 50713,
@@ -107,6 +108,7 @@ enum TiffPhotometric {
 
 enum TiffOtherValues {
     TiffReducedPicture = 1,      // NewSubfileType, a flag
+    TiffMask = 4,                // NewSubfileType, a flag
     TiffSeparatePlanes = 2,      // PlanarConfiguration
     TiffLowBitsFirst = 2,        // FillOrder
     TiffPredictDifferences = 2,  // Predictor

@@ -2,6 +2,8 @@
 // read; the others are declined with a message.
 #include <algorithm>
 
+#include "libtvk/core/beside/beside.h"
+#include "libtvk/core/bitmap/opaque.h"
 #include "libtvk/core/rows/bombs.h"
 #include "libtvk/formats/tiff/data.h"
 #include "libtvk/formats/tiff/state.h"
@@ -123,6 +125,8 @@ short load(_tvk_iostream_* stream, _ld_fileio* context, const char* formatName, 
     if (refusal)
         return refusal;
     tvkAddTiffMetadata(stream, directory, context);
+    if (context->Bitmap)
+        context->PictureFlags |= tvkBesideTiffPage(stream, directory, context->NumberOfImages);
     if (isPreview(stream, directory, context->NumberOfImages))
         context->PictureFlags |= tvkPicturePreview;
     if (tiff.Compression == TiffOldJpeg)
@@ -138,6 +142,10 @@ short load(_tvk_iostream_* stream, _ld_fileio* context, const char* formatName, 
         return stop;
     const short result = tvkReadTiffRows(stream, tiff, samples, context, info);
     closeRows(tiff, context);
+    // That the fourth sample is transparency was only a guess.
+    if (info.Flags & FlagAlphaIfUsed && context->Bitmap && context->Bitmap->Type == tvkTypeRgba &&
+        !tvkIsOpaque(*context->Bitmap))
+        context->PictureFlags |= tvkPictureHoldsMore;
     if (result != tvkDeclined)
         return result;
     return context->RowsDelivered ? short(tvkReadError) : tvkDecline(context, "TIFF : Bad LZW codes !");
@@ -169,6 +177,7 @@ short LoadTiffData(_tvk_iostream_* stream, _ld_fileio* context, const char* form
 extern const FormatRows tiffFormats = {
     formatRow("tiff", "Tagged Image File Format", "tif,tiff")
         .reads(LoadTiff)
+        .looksBeside(tvkArchiveBeside)
         .writes(SaveTiff, TiffGetFormat)
         .holds(tvkPartsMetadata, HoldsAlpha)
         .writesPages(&tiffPages)

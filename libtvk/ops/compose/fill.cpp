@@ -19,6 +19,22 @@ void toInks(const unsigned char colour[4], unsigned char inks[4])
         inks[i] = (unsigned char)(brightest ? (brightest - colour[i]) * 255 / brightest : 0);
 }
 
+unsigned char nearestLevel(int luminance, int levels)
+{
+    return (unsigned char)((luminance * (std::clamp(levels, 2, 256) - 1) + 127) / 255);
+}
+
+// A palette may have the same colour twice, once opaque and once transparent.
+int entryOf(const TVK_BITMAP& picture, const unsigned char colour[4])
+{
+    Colour colours[256];
+    tvkGetColours(picture, colours);
+    for (int i = 0; i < std::min<int>(picture.ColorUsed, 256); ++i)
+        if (!memcmp(&colours[i], colour, sizeof *colours))
+            return i;
+    return tvkNearestEntry(picture, colour[0], colour[1], colour[2]);
+}
+
 }  // namespace
 
 int tvkNearestEntry(const TVK_BITMAP& palettePicture, int red, int green, int blue, int leftOut)
@@ -42,10 +58,9 @@ void tvkColorToPixel(const TVK_BITMAP* bitmap, const unsigned char colour[4], un
     if (bitmap->Type == tvkTypeBit)
         pixel[0] = colour[0] ? 255 : 0;
     else if (bitmap->Type == tvkTypePalette)
-        pixel[0] = (unsigned char)tvkNearestEntry(*bitmap, colour[0], colour[1], colour[2]);
+        pixel[0] = (unsigned char)entryOf(*bitmap, colour);
     else if (bitmap->Type == tvkTypeGrey)
-        pixel[0] = (unsigned char)(tvkLuminance({colour[0], colour[1], colour[2], 0}) *
-                                   (std::clamp<int>(bitmap->ColorUsed, 2, 256) - 1) / 255);
+        pixel[0] = nearestLevel(tvkLuminance({colour[0], colour[1], colour[2], 0}), bitmap->ColorUsed);
     else if (bitmap->Type == tvkTypeCmyk)
         toInks(colour, pixel);
     else

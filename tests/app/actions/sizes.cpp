@@ -156,6 +156,30 @@ TEST(Backgrounds, CanBeTransparentAroundAnOpaquePicture)
     }
 }
 
+TEST(Backgrounds, AreTheCornersPixelInPicturesOfEveryType)
+{
+    const Numbers colours = {{9, 9, 9}, {0, 0, 255}, {9, 9, 9}};
+    const Picture pictures[] = {
+        Picture(tvkTypeBit, {{0, 1}}),
+        Picture(tvkTypeGrey, {{9, 200}}),
+        Picture(tvkTypeGrey, {{0, 1}}).used(8),
+        Picture(tvkTypeGrey, {{0, 1}}).transparent(1),
+        Picture(tvkTypePalette, {{0, 1}}).colours(colours),
+        Picture(tvkTypePalette, {{0, 2}}).colours(colours).transparent(0),
+        Picture(tvkTypePalette, {{0, 2}}).colours(colours).transparent(2),
+        Picture(tvkTypeBgr, {{1, 2, 3, 4, 5, 6}}),
+        Picture(tvkTypeRgba, {{1, 2, 3, 4, 5, 6, 7, 8}}),
+    };
+    for (const Picture& source : pictures) {
+        Picture picture = source;
+        ASSERT_TRUE(
+            runAction("Canvas resize", "width=4 height=2 position=0 colorFlag=true colorAt=1", &picture));
+        EXPECT_EQ(picture.Type, source.Type);
+        EXPECT_EQ(colourAt(picture, 3, 1), colourAt(source, 1, 0)) << source.Type;
+        EXPECT_EQ(colourAt(picture, 0, 0), colourAt(source, 0, 0)) << source.Type;
+    }
+}
+
 TEST(Rotate, TurnsByPartsOfADegree)
 {
     Picture picture(tvkTypeGrey, Numbers(40, std::vector<int>(400, 255)));

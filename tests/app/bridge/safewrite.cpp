@@ -1,6 +1,7 @@
 // No output ever harms what was there before.
 #include "app/core/files/safewrite.h"
 
+#include <dlfcn.h>
 #include <fcntl.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -18,7 +19,33 @@
 
 namespace {
 
+int refusedFolders;
+
+}  // namespace
+
+// A folder of this name stands for a full disk of a server, whose driver says of every failure that the name
+// is taken.
+extern "C" int mkdir(const char* path, mode_t mode)
+{
+    if (strstr(path, "/full/")) {
+        ++refusedFolders;
+        errno = EEXIST;
+        return -1;
+    }
+    static const auto system = reinterpret_cast<int (*)(const char*, mode_t)>(dlsym(RTLD_NEXT, "mkdir"));
+    return system(path, mode);
+}
+
+namespace {
+
 class SafeWriting : public Files {};
+
+TEST_F(SafeWriting, GivesUpSoonOnAFullServer)
+{
+    QDir(path("")).mkdir("full");
+    EXPECT_FALSE(SafeWrite().begin(path("full/a")));
+    EXPECT_LE(refusedFolders, 10);
+}
 
 TEST_F(SafeWriting, PutsOnlyCompleteOutputsIntoPlace)
 {

@@ -10,6 +10,7 @@
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/formats/jpeg/memory.h"
 #include "tests/app/support/files.h"
+#include "tests/support/exifcamera.h"
 #include "tests/support/jpegfile.h"
 #include "tests/support/picture.h"
 
@@ -226,6 +227,40 @@ TEST_F(Saving, KeepsNoThumbnailOfWhatTheChangedPictureWas)
         EXPECT_NE(read("a.jpg").find(std::string(size_t(example.textLength), 'x')), std::string::npos);
         EXPECT_NE(read("a.jpg").find("text"), std::string::npos);
         EXPECT_EQ(read("a.jpg").find("face") == std::string::npos, !example.isUnchanged);
+    }
+}
+
+TEST_F(Saving, KeepsNoPreviewOfWhatTheChangedPictureWas)
+{
+    const std::string face = makeJpeg({16, 16, 128, 3, {{0xFE, "face"}}});
+    const std::string exif = Camera(false, face).block() + face;  // the second one is for the maker note
+    const std::string xmp =
+        "<rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description rdf:about='' "
+        "xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmlns:GImage='http://ns.google.com/photos/1.0/image/' "
+        "xmlns:GCamera='http://ns.google.com/photos/1.0/camera/' xmp:Nickname='Words' "
+        "GCamera:MotionPhoto='1' "
+        "GImage:Data='/9j/face'><xmp:Thumbnails><rdf:Alt><rdf:li>/9j/face</rdf:li></rdf:Alt>"
+        "</xmp:Thumbnails></rdf:Description></rdf:RDF>";
+    const std::string resources = std::string("Photoshop 3.0\08BIM\4\14\0\0\0\0\0\4face", 30);
+    Picture picture;
+    paint(&picture, tvkTypeRgb, 64, 32);
+    for (const auto& [type, data] :
+         {std::pair(tvkMetaExif, exif), {tvkMetaXmp, xmp}, {tvkMetaIptc, resources}})
+        tvkMetadataSet(tvkMetadataGet(&picture.Metadata, type, true), data.data(), int(data.size()));
+    for (const char* const format : {"jpeg", "png", "tiff", "psd", "webp", "heic", "avif", "jpegxl"}) {
+        for (const bool isUnchanged : {true, false}) {
+            SCOPED_TRACE(testing::Message() << format << isUnchanged);
+            TvkSaveParams params;
+            params.Format = int16_t(tvkFormatGetIndex(format));
+            params.isUnchanged = isUnchanged;
+            params.rebuildThumbnail = false;
+            ASSERT_EQ(TVK::save(path("a"), picture, params), tvkOk);
+            const std::string file = read("a");
+            EXPECT_EQ(file.find("face") == std::string::npos, !isUnchanged);
+            EXPECT_NE(file.find("Words"), std::string::npos);
+            EXPECT_NE(file.find("Firmware 1.00"), std::string::npos);
+            EXPECT_EQ(file.find("MotionPhoto"), std::string::npos);
+        }
     }
 }
 

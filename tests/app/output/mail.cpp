@@ -4,6 +4,7 @@
 #include <QTcpServer>
 #include <QTcpSocket>
 
+#include "app/output/handover.h"
 #include "app/output/mail/clientmail.h"
 #include "app/output/mail/email.h"
 #include "app/output/transfer/curlsession.h"
@@ -219,6 +220,21 @@ TEST_F(Mail, ReducesConvertsAndPacksWhatTheOptionsAskFor)
         QFile::remove(server.folder.path("mail.txt"));
         EXPECT_EQ(server.folder.pictures(), c.attachments);
     }
+}
+
+// Nobody knows whether the user sends it.
+TEST_F(Mail, KeepsTheOriginalsOfWhatTheClientGets)
+{
+    class Client : public OutputTarget {
+        Delivery deliver(const Outputs& outputs, QWidget*) override
+        {
+            return Delivery::passedOn(outputs.folder);
+        }
+        void abort() override {}
+    };
+    const QStringList originals = add({"x.png=3"});
+    HandOver(std::make_unique<Client>()).run({}, {SourceFile(originals[0])}, nullptr);
+    EXPECT_EQ(folder.pictures(), "x.png=3");
 }
 
 TEST_F(Mail, GoesToTheClientAsCopiesThatLastAWeek)

@@ -69,13 +69,16 @@ TEST_F(PhotoServices, OnlyTheExpectedReplyOfTheAlbumServiceIsASuccess)
         {1, PhotoServer::reply("<html/>")},
         {1, PhotoServer::reply("<feed><entry><title>Rome</title><link href='" + elsewhere +
                                "'/></entry></feed>")},
+        {1, PhotoServer::reply("<feed>" + QByteArray("<a>").repeated(300000) +
+                               QByteArray("</a>").repeated(300000) + "</feed>")},
+        {1, PhotoServer::reply("<feed>" + QByteArray(17 << 20, ' ') + "</feed>")},
         {2, PhotoServer::reply("<entry/>", "307 Moved\r\nLocation: " + elsewhere)},
         {3, PhotoServer::reply("Please sign in")},
     };
     for (const auto& c : cases) {
         PhotoServer failing;
         failing.otherReplies[c.request] = c.reply;
-        EXPECT_EQ(uploadToAlbum("Rome").state, Delivery::Failed) << c.reply.constData();
+        EXPECT_EQ(uploadToAlbum("Rome").state, Delivery::Failed) << c.reply.left(200).constData();
         EXPECT_EQ(failing.requests.size(), c.request + 1);
     }
     EXPECT_EQ(messages.size(), int(std::size(cases)));

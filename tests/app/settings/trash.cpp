@@ -55,6 +55,21 @@ TEST_F(Trash, RemembersWhereEachFileWas)
     EXPECT_TRUE(restorable(path("data/Trash")) == files);
 }
 
+// Whoever may write to a folder could lead there to files that are not theirs.
+TEST_F(Trash, TakesNothingThroughALinkThatCameLater)
+{
+    write("pictures/a", "picture");
+    QFile::link(path("pictures"), path("link"));
+    const QString folder = QFileInfo(path("pictures")).canonicalFilePath();
+    for (const bool toTrash : {true, false}) {
+        EXPECT_FALSE(removeUnlinked(path("link/a"), toTrash));
+        EXPECT_EQ(read("pictures/a"), "picture");
+        EXPECT_TRUE(removeUnlinked(folder + "/a", toTrash));
+        EXPECT_EQ(read("pictures/a"), "(no file)");
+        write("pictures/a", "picture");
+    }
+}
+
 TEST_F(Trash, KeepsFilesOfTheSameName)
 {
     QDir().mkpath(path("data/Trash/files"));

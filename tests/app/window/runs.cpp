@@ -268,6 +268,21 @@ TEST_F(Window, AHotFolderConvertsWithCompleteSettings)
     EXPECT_TRUE(QFile::exists(folder.path("more/a.bmp")));
 }
 
+TEST_F(Window, BatchesOfAHotFolderLeaveTheirOutputsAlone)
+{
+    const PictureFolder hot;
+    HotFolderSettings{{{hot.path(), false}}, {}}.save();
+    ui->cbFilename->setTemplate("{Filename}_");
+    restart();
+    QSignalSpy watching(window->findChild<HotFolders*>(), &HotFolders::watching);
+    ASSERT_TRUE(watching.wait(60000));
+    hot.add("a.png=3");
+    ASSERT_TRUE(comesTrue([this] { return logs("saved") && !window->isRunning(); }));
+    hot.add("b.png=5");
+    ASSERT_TRUE(comesTrue([&] { return QFile::exists(hot.path("b_.png")) && !window->isRunning(); }));
+    EXPECT_EQ(hot.pictures(), "a.png=3 a_.png=3 b.png=5 b_.png=5");
+}
+
 TEST_F(Window, TheListShowsWhatTheRunHasChanged)
 {
     drop("a.png=3");

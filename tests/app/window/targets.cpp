@@ -426,4 +426,19 @@ TEST_F(Targets, TheContextMenuEntryLeavesFoldersToTheFileManager)
     qputenv("XDG_DATA_DIRS", usualFolders);
 }
 
+// Without knowing the file manager, the entry could make the program the opener of all folders.
+TEST_F(Targets, TheContextMenuStaysAsItIsWhileTheFileManagerIsNotKnown)
+{
+    const QByteArray usualPath = qgetenv("PATH");
+    writeFile(folder.path("xdg-mime"), "#!/bin/sh\nexit 1\n");
+    QFile::setPermissions(folder.path("xdg-mime"), QFile::ReadOwner | QFile::ExeOwner);
+    qputenv("PATH", QFile::encodeName(folder.path()) + ':' + usualPath);
+    open(DlgConvert::SettingsPage);
+    answerWith("OK");
+    click(ui->cbConvert);
+    EXPECT_TRUE(comesTrue([this] { return ui->cbConvert->isEnabled(); }));
+    EXPECT_FALSE(ui->cbConvert->isChecked());
+    qputenv("PATH", usualPath);
+}
+
 }  // namespace

@@ -238,7 +238,7 @@ TEST(Jpeg, AnswersForBadFiles)
         {"a gain map of its own size behind it",
          good + makeJpeg({64, 64, 128, 1, {{MarkerExif, "http://ns.adobe.com/xap/1.0/"}}}), tvkOk,
          tvkPictureFiner},
-        {"a film behind it", good + std::string("\0\0\0\30ftypmp42", 12), tvkOk, tvkPictureFiner},
+        {"a film behind it", good + std::string("\0\0\0\30ftypmp42", 12), tvkOk, tvkPictureHoldsMore},
         {"unknown data behind it", good + std::string(5000, 'x'), tvkOk, tvkPictureFiner},
         {"a note and padding behind it", good + "Image_UTC_Data" + std::string(9000, '\0'), tvkOk, 0},
         {"cut in the picture", good.substr(0, good.size() - 20), tvkOk, tvkPictureIncomplete},

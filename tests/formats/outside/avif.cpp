@@ -1,3 +1,9 @@
+#include <dirent.h>
+
+#include <atomic>
+#include <thread>
+
+#include "libtvk/api/library.h"
 #include "tests/formats/cases.h"
 
 namespace {
@@ -21,5 +27,35 @@ const CaseRows rows(
         {"avif", tvkTypeRgb, 47, 33, 80, lossy},
     },
     {});
+
+int threadCount()
+{
+    int count = -2;  // "." and ".."
+    DIR* const threads = opendir("/proc/self/task");
+    while (readdir(threads))
+        ++count;
+    closedir(threads);
+    return count;
+}
+
+TEST(Avif, IsWrittenOnAsManyProcessorsAsAllowed)
+{
+    const int usual = tvkGetOmpMaxThread();
+    for (const int allowed : {1, 3}) {
+        tvkSetOmpMaxThread(allowed);
+        std::atomic<bool> isDone(false);
+        int most = 0;
+        std::thread watch([&] {
+            while (!isDone)
+                most = std::max(most, threadCount());
+        });
+        const int before = threadCount();
+        saved({"avif", tvkTypeRgb, 700, 700, 0, lossless});
+        isDone = true;
+        watch.join();
+        EXPECT_EQ(most - before, allowed - 1);
+    }
+    tvkSetOmpMaxThread(usual);
+}
 
 }  // namespace

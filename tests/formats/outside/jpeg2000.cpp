@@ -60,6 +60,40 @@ TEST(Jpeg2000, BoxesHoldMetadata)
     EXPECT_EQ(blockOf(tvkMetaXmp), xmp);
 }
 
+TEST(Jpeg2000, ConvertsOtherColourSpaces)
+{
+    const struct {
+        uint32_t space;
+        std::vector<int> stored;
+        Colour shown;  // nothing for those that are refused
+    } rows[] = {
+        {14, {255, 128, 96}, {255, 255, 255, 255}},  // CIE L*a*b*
+        {14, {138, 249, 185}, {255, 0, 0, 255}},
+        {18, {76, 85, 255}, {255, 0, 0, 255}},  // YCbCr by its usual number, and by two others
+        {24, {76, 85, 255}, {255, 0, 0, 255}},
+        {3, {76, 85, 255}, {255, 0, 0, 255}},
+        {13, {1, 2, 3}, {}},
+    };
+    TVK_SAVE_PARAMS saving;
+    tvkDefaultSaveParams(&saving);
+    saving.Format = int16_t(tvkFormatGetIndex("jp2"));
+    saving.Quality = 100;
+    for (const auto& row : rows) {
+        const Picture stored(tvkTypeRgb, {row.stored});
+        const MemoryFile sRgb;
+        ASSERT_EQ(tvkSave(sRgb.path().c_str(), &stored, &saving), tvkOk);
+        std::string content = sRgb.read();
+        content.replace(content.find("colr") + 7, 4, be32(row.space));
+        TVK_LOAD_PARAMS params;
+        tvkDefaultLoadParams(&params);
+        Picture found;
+        const short result = tvkLoad(MemoryFile(content).path().c_str(), &found, &params, nullptr);
+        ASSERT_EQ(result == tvkOk, row.shown != Colour{}) << row.space;
+        for (size_t c = 0; c < 4 && result == tvkOk; ++c)
+            EXPECT_NEAR(colourAt(found, 0, 0)[c], row.shown[c], 3) << row.space;
+    }
+}
+
 TEST(Jpeg2000, AFileOfOneResolutionIsNotReduced)
 {
     std::string content = saved({"jp2", tvkTypeGrey});

@@ -28,27 +28,40 @@ enum Half {
     noNumber = 0x7E00
 };
 
+typedef std::vector<std::string> Names;
+
 // A picture of 4 x 3 pixels. Only columns -1 to 2 of the second row are stored.
-std::string file(const std::string& moreAttributes = {})
+std::string headerOf(const Names& names, const std::string& moreAttributes)
 {
-    std::string channels, colours;
-    for (const char* const name : {"A", "B", "G", "R"})
-        channels += name + std::string(1, '\0') + le32(1) + le32(0) + le32(1) + le32(1);
+    std::string channels;
+    for (const std::string& name : names)
+        channels += name + '\0' + le32(1) + le32(0) + le32(1) + le32(1);
+    return attribute("channels", "chlist", channels + '\0') +
+           attribute("compression", "compression", bytes({0})) +
+           attribute("dataWindow", "box2i", window(-1, 1, 2, 1)) +
+           attribute("displayWindow", "box2i", window(0, 0, 3, 2)) +
+           attribute("lineOrder", "lineOrder", bytes({0})) +
+           attribute("pixelAspectRatio", "float", le32(0x3F800000)) +
+           attribute("screenWindowCenter", "v2f", le32(0) + le32(0)) +
+           attribute("screenWindowWidth", "float", le32(0x3F800000)) + moreAttributes + '\0';
+}
+
+std::string rowOf(size_t channels)
+{
+    std::string colours;
     for (const int value : {one, one, half, one,                 // alpha
                             one, zero, zero, noNumber,           // blue
-                            one, zero, one, half,                // green
+                            one, zero, half, half,               // green
                             one, manyThousand, zero, minusOne})  // red
         colours += le16(value);
-    std::string text = le32(20000630) + le32(2) + attribute("channels", "chlist", channels + '\0') +
-                       attribute("compression", "compression", bytes({0})) +
-                       attribute("dataWindow", "box2i", window(-1, 1, 2, 1)) +
-                       attribute("displayWindow", "box2i", window(0, 0, 3, 2)) +
-                       attribute("lineOrder", "lineOrder", bytes({0})) +
-                       attribute("pixelAspectRatio", "float", le32(0x3F800000)) +
-                       attribute("screenWindowCenter", "v2f", le32(0) + le32(0)) +
-                       attribute("screenWindowWidth", "float", le32(0x3F800000)) + moreAttributes + '\0';
-    text += le32(uint32_t(text.size()) + 8) + le32(0);
-    return text + le32(1) + le32(uint32_t(colours.size())) + colours;
+    colours.resize(channels * 4 * 2);
+    return le32(1) + le32(uint32_t(colours.size())) + colours;
+}
+
+std::string file(const std::string& moreAttributes = {}, const Names& names = {"A", "B", "G", "R"})
+{
+    const std::string text = le32(20000630) + le32(2) + headerOf(names, moreAttributes);
+    return text + le32(uint32_t(text.size()) + 8) + le32(0) + rowOf(names.size());
 }
 
 const Colour none = {0, 0, 0, 0};
@@ -115,8 +128,62 @@ TEST(OpenExr, TakesUnusedAlphaForOpaque)
         content.replace(content.find(alpha), alpha.size(), value + value + value + value);
         Picture found;
         load(MemoryFile(content).path(), "exr", &found);
-        EXPECT_EQ(colourAt(found, 1, 1), (Colour{0, 255, 0, 255})) << unused;
+        EXPECT_EQ(colourAt(found, 1, 1), (Colour{0, 128, 0, 255})) << unused;
     }
+}
+
+// Renderers and editors name the channels after a layer, and put others beside them.
+TEST(OpenExr, FindsThePictureAmongTheChannels)
+{
+    const Colour red = {255, 0, 0, 255}, blue = {0, 0, 255, 255}, black = {0, 0, 0, 255};
+    const uint32_t finer = tvkPictureFiner, more = finer | tvkPictureHoldsMore;
+    const struct {
+        Names names;
+        Colour first;  // of the stored pixels
+        uint32_t flags;
+    } rows[] = {
+        {{"Layer 1.A", "Layer 1.B", "Layer 1.G", "Layer 1.R"}, red, finer},
+        {{"main.alpha", "main.blue", "main.green", "main.red"}, red, finer},
+        {{"B", "G", "R", "a"}, blue, finer},
+        {{"B", "G", "R", "Z"}, blue, finer},
+        {{"B", "G", "R", "depth.Z"}, blue, more},
+        {{"Light.Y", "View.Combined.Y", "View.Depth.Z"}, black, more},
+        {{"Normal.X", "Normal.Y", "Normal.Z", "Z"}, none, 0},
+        {{"Crypto00.a", "Crypto00.b", "Crypto00.g", "Crypto00.r"}, none, 0},
+    };
+    TVK_LOAD_PARAMS params;
+    tvkDefaultLoadParams(&params);
+    params.Format = int16_t(tvkFormatGetIndex("exr"));
+    for (const auto& row : rows) {
+        Picture found;
+        TVK_FILEINFO info = {};
+        const short result = tvkLoad(MemoryFile(file({}, row.names)).path().c_str(), &found, &params, &info);
+        EXPECT_EQ(result == tvkOk, row.flags != 0) << row.names[0];
+        if (result == tvkOk) {
+            EXPECT_EQ(colourAt(found, 0, 1), row.first) << row.names[0];
+            EXPECT_EQ(info.PictureFlags, row.flags) << row.names[0];
+        }
+        tvkFileInformationFree(&info);
+    }
+}
+
+TEST(OpenExr, FindsThePictureAmongTheParts)
+{
+    const auto partOf = [](const Names& names, const std::string& name) {
+        return headerOf(names, attribute("chunkCount", "int", le32(1)) + attribute("name", "string", name) +
+                                   attribute("type", "string", "scanlineimage"));
+    };
+    const Names depth = {"Z"}, colours = {"A", "B", "G", "R"};
+    std::string content =
+        le32(20000630) + le32(0x1002) + partOf(depth, "depth") + partOf(colours, "beauty") + '\0';
+    const std::string blocks[] = {le32(0) + rowOf(1), le32(1) + rowOf(4)};
+    const uint32_t start = uint32_t(content.size()) + 16;
+    content +=
+        le32(start) + le32(0) + le32(start + uint32_t(blocks[0].size())) + le32(0) + blocks[0] + blocks[1];
+    Picture found;
+    load(MemoryFile(content).path(), "exr", &found);
+    EXPECT_EQ(colourAt(found, 0, 1), (Colour{255, 0, 0, 255}));
+    EXPECT_EQ(colourAt(found, 1, 1), (Colour{0, 255, 0, 128}));
 }
 
 TEST(OpenExr, RefusesWhatTheLibraryWouldTakeUnchecked)

@@ -1,7 +1,10 @@
 #include <dirent.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <chrono>
+#include <csignal>
 #include <cstdlib>
 #include <fstream>
 #include <thread>
@@ -128,22 +131,56 @@ TEST_F(Programs, FailWithoutTraces)
 
 TEST_F(Programs, EndWithAllThatTheyHaveStarted)
 {
-    install("slow", "sleep 60 & echo $! > child; sleep 60");
+    install("slow", "echo $$ > number; (while sleep 0.1; do echo >> alive; done) & sleep 60");
+    const auto writes = [this] {  // within half a second
+        const auto size = [this] { return std::ifstream(folder.file("alive"), std::ios::ate).tellg(); };
+        const auto before = size();
+        std::this_thread::sleep_for(std::chrono::milliseconds(500));
+        return size() != before;
+    };
     const auto begin = std::chrono::steady_clock::now();
     EXPECT_EQ(Program("slow").run({}, folder, [] { return true; }), tvkStopped);
     EXPECT_EQ(Program("slow").run({}, folder, never, 1), tvkCodecFailed);
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(20));
-    std::string child;
-    std::ifstream(folder.file("child")) >> child;
-    ASSERT_FALSE(child.empty());
-    const auto isRunning = [&child] {
-        std::string state;
-        std::ifstream("/proc/" + child + "/stat") >> state >> state >> state;
-        return !state.empty() && state != "Z";
-    };
-    while (isRunning() && std::chrono::steady_clock::now() - begin < std::chrono::seconds(20))
-        std::this_thread::yield();
-    EXPECT_FALSE(isRunning());
+    EXPECT_FALSE(writes());
+
+    std::string number;
+    std::ifstream(folder.file("number")) >> number;
+    if (number != "1")
+        GTEST_SKIP() << "no namespaces for processes";
+    const pid_t host = fork();
+    if (host == 0) {
+        Program("slow").run({}, folder, never);
+        _exit(0);
+    }
+    while (!writes()) {
+    }
+    kill(host, SIGKILL);
+    waitpid(host, nullptr, 0);
+    EXPECT_FALSE(writes());
+}
+
+TEST_F(Programs, ReachNoOtherProcessAndChangeNoFileFromOutside)
+{
+    const std::string other = create("other", "private");
+    struct stat before, after;
+    ASSERT_EQ(stat(other.c_str(), &before), 0);
+    const pid_t neighbour = fork();
+    while (neighbour == 0)
+        pause();
+    install("curious",
+            "chmod 777 \"$1\"; touch -d 2001-01-01 \"$1\"; kill -9 $2; setsid true && exit 1\n"
+            "perl -MFcntl -e 'truncate($ARGV[0], 0); sysopen(F, $ARGV[0], O_TRUNC | 3)' \"$1\"\n"
+            "perl -MSocket -e 'exit !!socket(S, AF_UNIX, SOCK_STREAM, 0)'");
+    const ExchangeFolder place;
+    EXPECT_EQ(Program("curious").run({other, std::to_string(neighbour)}, place, never), tvkOk);
+    ASSERT_EQ(stat(other.c_str(), &after), 0);
+    EXPECT_EQ(before.st_mode, after.st_mode);
+    EXPECT_EQ(before.st_mtime, after.st_mtime);
+    EXPECT_EQ(before.st_size, after.st_size);
+    EXPECT_EQ(waitpid(neighbour, nullptr, WNOHANG), 0);
+    kill(neighbour, SIGKILL);
+    waitpid(neighbour, nullptr, 0);
 }
 
 TEST_F(Programs, CannotFillTheDisk)

@@ -39,6 +39,11 @@ Bytes changes(bool isCoded, int size, const Bytes& data)
                              be16(1) + be32(1) + data);
 }
 
+Bytes withInks(Bytes whole, const Bytes& inks)
+{
+    return whole.insert(whole.find("BODY"), chunk("CMYK", inks));
+}
+
 const Bytes secondLine = bytes({0x40, 0, 0, 0});
 const Bytes codes = bytes({1, 0x10, 0, 0xF0, 0, 1, 0, 0x40, 0, 0, 0x79, 0x80, 0x80, 0});
 
@@ -77,6 +82,13 @@ const CaseRows rows(
          2,
          1,
          {black, white}},
+        {"iff",
+         "colours as inks",
+         withInks(file("ILBM", 2, 1, 0, {}, 0, bytes({0x40, 0})), bytes({9, 9, 9, 255, 0, 255, 255, 0})),
+         tvkTypePalette,
+         2,
+         1,
+         {black, red}},
         {"iff",
          "bytes, odd width",
          file("PBM ", 3, 8, 0, redAndWhite, 0, bytes({1, 0, 77, 0})),

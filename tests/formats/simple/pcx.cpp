@@ -19,6 +19,11 @@ std::string file(int version, int width, int height, int bits, int planes, int r
            std::string(53, '\0') + bytes({planes, rowBytes, 0}) + std::string(60, '\0') + rest;
 }
 
+std::string withPalette(std::string whole, const std::string& start)
+{
+    return whole.replace(16, start.size(), start);
+}
+
 const Colour black = {0, 0, 0, 255}, blue = {0, 0, 170, 255};
 const std::string colours = bytes({12, 0, 0, 0, 0, 0, 170}) + std::string(3 * 254, '\0');
 
@@ -62,6 +67,20 @@ const CaseRows rows(
          2,
          1,
          {black, blue}},
+        {"pcx",
+         "planes whose colours are left-over memory",
+         withPalette(file(4, 2, 1, 1, 3, 2, bytes({0x40, 0, 0xC4, 0})), bytes({60, 26, 2, 2, 0, 0})),
+         tvkTypePalette,
+         2,
+         1,
+         {black, blue}},
+        {"pcx",
+         "white by its number on the oldest screens",
+         withPalette(file(5, 2, 1, 1, 1, 2, bytes({0x40, 0})), bytes({255})),
+         tvkTypeBit,
+         2,
+         1,
+         {black, {255, 255, 255, 255}}},
     });
 
 TEST(Pcx, AdmitsThatColoursAreMissing)

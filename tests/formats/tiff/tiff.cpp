@@ -146,6 +146,20 @@ const CaseRows rows(
                     deflated(Bytes("\x3F\0\xC1\x80\x80\0\0\0", 8)),
                     {floats, {TiffPredictor, Short, {TiffPredictFloats}}}),
                tvkTypeGrey, 2, greys({127, 255})),
+        reader("floats of 64 bits",
+               file({2, 1, 64}, Bytes("\0\0\0\0\0\0\xE0\x3F\0\0\0\0\0\0\xC0\x3F", 16), {floats}), tvkTypeGrey,
+               2, greys({127, 31})),
+        reader("floats of 16 bits", file({2, 1, 16}, Bytes("\0\x38\0\x30", 4), {floats}), tvkTypeGrey, 2,
+               greys({127, 31})),
+        reader("elevations, with a place that has none",
+               file({4, 1, 32, 1, TiffBlackIsZero, TiffPackBits},
+                    packedBits(Bytes("\0\0\0\xC0\0\0\xC8\x42\0\0\x44\x43\0\x3C\x1C\xC6", 16), 16),
+                    {floats, {TiffNoData, "-9999"}}),
+               tvkTypeGrey, 4, greys({0, 131, 255, 0}), tvkPictureHoldsMore),
+        reader("a bright picture of floats",
+               file({4, 1, 32, 1, TiffBlackIsZero, TiffPackBits},
+                    packedBits(Bytes("\0\0\0\x3F\0\0\0\x3F\0\0\0\0\0\0\xC8\x42", 16), 16), {floats}),
+               tvkTypeGrey, 4, greys({127, 127, 0, 255})),
         reader("LZW with predictor",
                file({2, 1, 8, 3, TiffRgb, TiffLzw}, lzw("\1\2\3\1\1\376"), {differences}), tvkTypeRgb, 2,
                {{1, 2, 3, 255}, {2, 3, 1, 255}}),
@@ -153,6 +167,8 @@ const CaseRows rows(
                tvkTypeGrey, 4, greys({7, 7, 7, 7})),
         reader("four samples of 4 bits", file({1, 1, 4, 4, TiffRgb}, "\x12\x3F"), tvkTypeRgba, 1,
                {{17, 34, 51, 255}}),
+        reader("colours of 10 bits", file({1, 1, 10, 3, TiffRgb}, "\x40\x20\x0F\xFC"), tvkTypeRgb, 1,
+               {{64, 128, 255, 255}}),
         reader("colours multiplied by alpha",
                file({3, 1, 8, 4, TiffRgb}, Bytes("\62\0\144\144\1\2\3\0\1\2\3\377", 12),
                     {{TiffExtraSamples, Short, {TiffMultipliedAlpha}}}),
@@ -380,6 +396,34 @@ TEST(Tiff, CountsPages)
     }
 }
 
+// Some programs call every page a thumbnail.
+TEST(Tiff, CountsNoThumbnailsOfPages)
+{
+    const struct {
+        std::vector<std::pair<uint32_t, uint32_t>> kinds;  // and widths
+        int pages;
+    } table[] = {
+        {{{0, 4}, {TiffReducedPicture, 2}, {TiffMask, 4}}, 1},
+        {{{0, 4}, {TiffReducedPicture, 2}, {0, 4}, {TiffReducedPicture, 2}}, 2},
+        {{{TiffReducedPicture, 2}, {0, 4}}, 2},
+        {{{TiffReducedPicture, 4}, {TiffReducedPicture, 4}}, 2},
+        {{{0, 2}, {TiffReducedPicture, 4}}, 2},
+        {{{0, 20}, {TiffReducedPicture, 2}}, 1},
+        {{{0, 2}, {TiffReducedPicture, 2}, {TiffReducedPicture, 1}}, 1},
+    };
+    for (const auto& row : table) {
+        TiffFile tiff;
+        const Field strip = {TiffStripOffsets, Long, {tiff.add("abcd")}};
+        uint32_t next = 0;
+        for (auto page = row.kinds.rbegin(); page != row.kinds.rend(); ++page)
+            next = tiff.addDirectory(
+                fieldsOf({page->second, 1}, {strip, {TiffNewSubfileType, Long, {page->first}}}), next);
+        const Loaded loaded(tiff.startingAt(next));
+        ASSERT_EQ(loaded.result, tvkOk);
+        EXPECT_EQ(loaded.info.NumberOfImages, row.pages) << &row - table;
+    }
+}
+
 // A file of a microscope: two channels, and a preview that is no page.
 TEST(Tiff, TakesChannelsForPages)
 {
@@ -417,9 +461,8 @@ TEST(Tiff, SaysWhyItDeclines)
         {{1, 1, 8, 1, TiffBlackIsZero, 9}, {make}, ""},
         {{1, 1, 8, 1, 4}, {}, "TIFF : Bad photometric interpretation !"},
         {{1, 1, 10}, {}, "TIFF : Bad bits per sample!"},
-        {{1, 1, 4, 3, TiffRgb}, {}, "TIFF : Bad bits per sample!"},
         {{1, 1, 4, 4, TiffPalette}, {{TiffColorMap, Short, {1, 2, 3}}}, "TIFF : Bad bits per sample!"},
-        {{1, 1, 16}, {floats}, "TIFF : Bad bits per sample!"},
+        {{1, 1, 24}, {floats}, "TIFF : Bad bits per sample!"},
         {{1, 1, 8, 1, TiffBlackIsZero, TiffGroup4}, {}, "TIFF : Bad bits per sample!"},
         {{1, 1, 8, 1, TiffBlackIsZero, TiffLzw}, {}, "TIFF : Bad LZW codes !"},
     };
@@ -481,8 +524,8 @@ TEST(Tiff, TellsWhenThePictureIsNotAllOfTheFile)
     const Field reduced = {TiffNewSubfileType, Long, {1}}, below = {TiffSubDirectories, Long, {8}};
     const auto withWiderBelow = [](uint32_t kind) {
         TiffFile tiff;
-        const uint32_t wider =
-            tiff.addDirectory({{TiffNewSubfileType, Long, {kind}}, {TiffImageWidth, Long, {9}}});
+        const uint32_t wider = tiff.addDirectory(
+            {{TiffNewSubfileType, Long, {kind}}, {TiffImageWidth, Long, {9}}, {TiffImageLength, Long, {9}}});
         return tiff.with(fieldsOf(
             {1, 1}, {{TiffStripOffsets, Long, {tiff.add("x")}}, {TiffSubDirectories, Long, {wider}}}));
     };
@@ -499,14 +542,13 @@ TEST(Tiff, TellsWhenThePictureIsNotAllOfTheFile)
         {"a camera's preview", file({1, 1}, "x", {reduced, below}), tvkPicturePreview},
         {"a camera's JPEG preview", jpegFile(true, {reduced, below}), tvkPicturePreview},
         {"a preview and nothing else", file({1, 1}, "x", {reduced}), tvkPicturePreview},
-        {"layers", file({1, 1}, "x", {{TiffPhotoshopLayers, "layers", Undefined}}), tvkPictureFiner},
         {"a map", file({1, 1}, "x", {{34264, "sixteen numbers", Undefined}}), tvkPictureHoldsMore},
-        {"more bands than are shown", file({1, 1, 8, 5}, "abcde"), tvkPictureFiner},
+        {"more bands than are shown", file({1, 1, 8, 5}, "abcde"), tvkPictureHoldsMore},
         {"alpha beside CMYK",
          file({1, 1, 8, 5, TiffCmyk}, "abcde", {{TiffExtraSamples, Short, {TiffPlainAlpha}}}),
-         tvkPictureFiner | tvkPictureHoldsMore},
+         tvkPictureHoldsMore},
         {"smaller pictures below the real one", file({1, 1}, "x", {below}), 0},
-        {"a larger picture below", withWiderBelow(0), tvkPicturePreview},
+        {"a larger picture below", withWiderBelow(0), tvkPicturePreview | tvkPictureHoldsMore},
         {"a larger thumbnail below", withWiderBelow(1), 0},
     };
     for (const auto& row : table) {
@@ -514,6 +556,106 @@ TEST(Tiff, TellsWhenThePictureIsNotAllOfTheFile)
         ASSERT_EQ(loaded.result, tvkOk) << row.what;
         EXPECT_EQ(loaded.info.PictureFlags, row.flags) << row.what;
     }
+}
+
+// A source may be deleted after the conversion, so everything that people would miss must be found.
+TEST(Tiff, FindsWhatLiesBesideThePicture)
+{
+    const Bytes text(100, 'x');
+    const auto layers = [](const Bytes& blocks) {
+        return Field{TiffPhotoshopLayers, Bytes("Adobe Photoshop Document Data Block", 36) + blocks,
+                     Undefined};
+    };
+    const auto block = [](const char* key, const Bytes& content) {
+        return Bytes("MIB8") + key + le32(uint32_t(content.size())) + content;
+    };
+    const auto areas = [](const char* key) {
+        const Bytes head = Bytes("JIJI") + key + le32(1);
+        return std::vector<Field>{{50838, Long, {uint32_t(head.size()), 100}},
+                                  {50839, head + Bytes(100, 'x'), Byte}};
+    };
+    const auto withBelow = [](std::vector<Field> fields) {
+        TiffFile tiff;
+        const Field strip = {TiffStripOffsets, Long, {tiff.add("x")}};
+        fields.push_back(strip);
+        const uint32_t below = tiff.addDirectory(fieldsOf({1, 1}, fields));
+        return tiff.with(fieldsOf({1, 1}, {strip, {TiffSubDirectories, Long, {below}}}));
+    };
+    const Field make = {TiffMake, "Camera"};
+    const uint32_t more = tvkPictureHoldsMore;
+    const struct {
+        const char* what;
+        Bytes file;
+        uint32_t flags;
+    } table[] = {
+        {"layers",
+         file({1, 1}, "x", {layers(block("ttaP", "abcde") + Bytes(3, '\0') + block("ryaL", le16(2)))}), more},
+        {"deep layers that make a transparent picture", file({1, 1}, "x", {layers(block("61rL", le16(-1)))}),
+         more},
+        {"a paint program's notes", file({1, 1}, "x", {layers(block("onnA", le32(0) + le32(1)))}), more},
+        {"what remains of layers", file({1, 1}, "x", {layers(block("ryaL", le16(0)) + block("ttaP", text))}),
+         0},
+        {"an office program's notes", file({1, 1}, "x", {{TiffPrivateAnnotations, text, Undefined}}), more},
+        {"text found by a scanner", file({1, 1}, "x", {make, {37679, text, Undefined}}), more},
+        {"something unknown", file({1, 1}, "x", {{65001, text, Undefined}}), more},
+        {"something small", file({1, 1}, "x", {{65001, "abc", Undefined}}), 0},
+        {"a camera's own notes", file({1, 1}, "x", {make, {65001, text, Undefined}}), tvkPictureFiner},
+        {"measured areas", file({1, 1}, "x", areas(" ior")), more},
+        {"a window's colours", file({1, 1}, "x", areas("stul")), 0},
+        {"long things in a camera's picture",
+         file({1, 1}, "x", {make, {65001, Bytes(1 << 18, 'x'), Undefined}}), more},
+        {"slices with one directory", file({1, 1}, "x", {{TiffImageDescription, "ImageJ=1.5\nimages=2\n"}}),
+         more},
+        {"a volume", file({1, 1}, "x", {{32997, Long, {2}}}), more},
+        {"one slice", file({1, 1}, "x", {{TiffImageDescription, "ImageJ=1.5\nimages=1\n"}}), 0},
+        {"another picture below", withBelow({}), more},
+        {"a thumbnail below", withBelow({{TiffNewSubfileType, Long, {TiffReducedPicture}}}), 0},
+        {"a mask below", withBelow({{TiffNewSubfileType, Long, {TiffMask}}}), 0},
+    };
+    for (const auto& row : table) {
+        const Loaded loaded(row.file);
+        ASSERT_EQ(loaded.result, tvkOk) << row.what;
+        EXPECT_EQ(loaded.info.PictureFlags, row.flags) << row.what;
+    }
+}
+
+// Many programs don't say what a fourth sample is.
+TEST(Tiff, TakesNoSelectionForTransparency)
+{
+    const Field unspecified = {TiffExtraSamples, Short, {TiffNoAlpha}};
+    const Field photoshop = {TiffSoftware, "Adobe Photoshop Elements 2.0"};
+    const auto channelNumber = [](int number) {
+        return Field{TiffPhotoshop, "8BIM" + be16(1053) + be16(0) + be32(4) + be32(uint32_t(number)),
+                     Undefined};
+    };
+    const Colour opaque = {1, 2, 3, 255}, clear = {1, 2, 3, 4};
+    const struct {
+        const char* what;
+        std::vector<Field> fields;
+        Colour colour;
+        bool isKept;  // the source
+    } table[] = {
+        {"a guess", {unspecified}, clear, true},
+        {"a guess without any word", {}, clear, true},
+        {"a selection", {unspecified, photoshop}, opaque, true},
+        {"a selection, by its number", {unspecified, channelNumber(5)}, opaque, true},
+        {"transparency", {{TiffExtraSamples, Short, {TiffPlainAlpha}}, photoshop}, clear, false},
+        {"a program that never says it", {unspecified, {TiffSoftware, "GraphicsMagick 1.3"}}, clear, false},
+    };
+    for (const auto& row : table)
+        for (const uint32_t planes : {1, 2}) {
+            std::vector<Field> fields = row.fields;
+            fields.push_back({TiffPlanarConfiguration, Short, {planes}});
+            TiffFile tiff;
+            const uint32_t strip = tiff.add("\1\2\3\4");
+            fields.push_back({TiffStripOffsets, Long,
+                              planes == 1 ? std::vector<uint32_t>{strip}
+                                          : std::vector<uint32_t>{strip, strip + 1, strip + 2, strip + 3}});
+            const Loaded loaded(tiff.with(fieldsOf({1, 1, 8, 4, TiffRgb}, fields)));
+            ASSERT_EQ(loaded.result, tvkOk) << row.what;
+            EXPECT_EQ(colourAt(loaded.picture, 0, 0), row.colour) << row.what << planes;
+            EXPECT_EQ(loaded.info.PictureFlags, row.isKept ? uint32_t(tvkPictureHoldsMore) : 0) << row.what;
+        }
 }
 
 TEST(Tiff, PassesOverValuesThatAreCutOff)

@@ -8,5 +8,6 @@
 
 enum Corner { cornerTopLeft, cornerTopRight, cornerBottomLeft, cornerBottomRight };
 
-// Red, green, blue and alpha, 0 without one. Corners are those of the picture as it is shown.
+// Red, green, blue and alpha; a picture without transparency is opaque. Corners are those of the picture as
+// it is shown.
 std::array<uint8_t, 4> cornerColour(const TVK_BITMAP& bitmap, int corner);

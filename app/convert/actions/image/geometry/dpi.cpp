@@ -35,6 +35,8 @@ public:
         return true;
     }
 
+    bool changesLook() const override { return false; }
+
     QByteArray commandLine(const ParamList& params) const override
     {
         return "-dpi " + QByteArray::number(params["x"].toInt());

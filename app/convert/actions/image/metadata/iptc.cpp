@@ -4,6 +4,7 @@
 
 #include "app/convert/actions/processbase.h"
 #include "app/core/bridge/savepicture.h"
+#include "app/meta/iptc/iptccoding.h"
 #include "app/meta/iptc/iptchelper.h"
 #include "app/meta/template/template.h"
 #include "app/meta/xmp/xmpmeta.h"
@@ -61,6 +62,8 @@ public:
 
     QWidget* createPanel() const override { return createIptcPanel(); }
 
+    bool changesLook() const override { return false; }
+
     bool process(const QString& source, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext& context) const override
     {
@@ -77,6 +80,7 @@ public:
                 mode = IptcHelper::XmpAndIptc;
         }
 
+        const bool isGuessed = iptcDecoding(bitmap->Metadata) == Decoding::Guessed && !replacesAll;
         IptcRecord old, record;
         if (mode == IptcHelper::XmpOnly || mode == IptcHelper::XmpAndIptc)
             XmpMeta::toIPTC(bitmap->Metadata, &old, false);
@@ -98,6 +102,8 @@ public:
         }
         if (!IptcHelper::update(&bitmap->Metadata, record, mode, true, replacesAll))
             return context.fail(QCoreApplication::translate("Convert", "The XMP data could not be read"));
+        if (isGuessed && iptcDecoding(bitmap->Metadata) == Decoding::Known)
+            return context.fail(guessedLettersText());
         if (const QString loss = lossInSave(context.output, mode, templates.keys()); !loss.isEmpty())
             context.outcome.notices += loss;
         return true;

@@ -1,0 +1,119 @@
+#include "app/meta/iptc/iptccoding.h"
+
+#include <QCoreApplication>
+#include <QTextCodec>
+#include <algorithm>
+
+#include "app/meta/codepages.h"
+#include "app/meta/iptc/iptcfields.h"
+#include "app/meta/iptc/iptchelper.h"
+#include "app/meta/options.h"
+#include "app/meta/xmp/xmpmeta.h"
+
+namespace {
+
+bool isValid(const QByteArray& text, int page)
+{
+    QTextCodec::ConverterState state;
+    codecForPage(page)->toUnicode(text.constData(), text.size(), &state);
+    return !state.invalidChars && !state.remainingChars;
+}
+
+// Polish and Czech texts show letters of several languages, Russian ones nothing else, and those of old
+// Macintosh computers signs inside words.
+bool readsWestern(const QByteArray& text)
+{
+    const QString languages[] = {"äöüßé",  "àâçèéêëîïôùûü", "áéíñóúü",   "àáâãçéêíóôõú",
+                                 "àéèìòù", "äåéöæø",        "àçéèíïòóúü"};
+    const QString decoded = fromCodePage(text, windows1252CodePage).toLower();
+    QString accented;
+    for (int i = 0; i < decoded.size(); ++i) {
+        const QChar c = decoded[i];
+        const bool isInWord =
+            (i > 0 && decoded[i - 1].isLetter()) || (i + 1 < decoded.size() && decoded[i + 1].isLetter());
+        if (c.unicode() < 0x80)
+            continue;
+        if (c.isLetter())
+            accented += c;
+        else if (isInWord && !c.isPunct())
+            return false;
+    }
+    const int letters =
+        int(std::count_if(decoded.begin(), decoded.end(), [](QChar c) { return c.isLetter(); }));
+    return accented.size() * 2 <= letters &&
+           std::any_of(std::begin(languages), std::end(languages), [&](const QString& language) {
+               return std::all_of(accented.begin(), accented.end(),
+                                  [&](QChar c) { return language.contains(c); });
+           });
+}
+
+QByteArrayList textsOf(const IPTC_DATA& record, int dataset)
+{
+    QByteArrayList texts;
+    if (const IPTC_LIST* const list = IPTCGetList(&record, dataset))
+        for (int i = 0; i < list->Count; ++i)
+            texts += list->Texts[i];
+    else if (record.Texts[dataset])
+        texts += record.Texts[dataset];
+    return texts;
+}
+
+// 0 if no code page makes any text the same as in the XMP.
+int pageLikeXmp(const _tvk_metadatentry* list, const IPTC_DATA& record)
+{
+    IptcRecord xmp;
+    if (!XmpMeta::toIPTC(list, &xmp, false))
+        return 0;
+    int best = 0, most = 0;
+    // The common ones first: many have some letters in the same places.
+    for (const int page : {19, 17, 18, 27, 20, 21, 22, 23, 24, 25, 1, 2, 3, 4, 5, 7, 9, 13, 15}) {
+        int same = 0;
+        for (const IptcField& field : iptcFields())
+            for (const QByteArray& text : textsOf(record, field.dataset))
+                same += !isAscii(text) &&
+                        IptcHelper::getValue(xmp, field.dataset).contains(fromCodePage(text, page).trimmed());
+        if (same > most) {
+            most = same;
+            best = page;
+        }
+    }
+    return best;
+}
+
+}  // namespace
+
+Decoding decodingOf(const QByteArrayList& texts, int page)
+{
+    const bool isChosen = page > 0;
+    if (std::all_of(texts.begin(), texts.end(), [&](const QByteArray& text) {
+            return isAscii(text) || isValid(text, isChosen ? page : utf8CodePage);
+        }))
+        return Decoding::Known;
+    return std::all_of(texts.begin(), texts.end(), readsWestern) ? Decoding::Likely : Decoding::Guessed;
+}
+
+IptcCoding iptcCoding(const _tvk_metadatentry* list, const IPTC_DATA& record)
+{
+    if (record.Utf8)
+        return {utf8CodePage, Decoding::Known};
+    QByteArrayList texts;
+    for (int dataset = 0; dataset < 256; ++dataset)
+        texts += textsOf(record, dataset);
+    const int page = metaOptions.iptcCodePage;
+    const Decoding decoding = decodingOf(texts, page);
+    const int found = decoding == Decoding::Known ? 0 : pageLikeXmp(list, record);
+    return found ? IptcCoding{found, Decoding::Known} : IptcCoding{page, decoding};
+}
+
+Decoding iptcDecoding(const _tvk_metadatentry* list)
+{
+    IptcRecord stored;
+    IPTCRead(list, &stored);
+    return iptcCoding(list, stored).decoding;
+}
+
+QString guessedLettersText()
+{
+    return QCoreApplication::translate(
+        "Convert", "The texts do not tell their code page, and letters may be wrong in the output");
+}

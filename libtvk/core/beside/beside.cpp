@@ -1,0 +1,146 @@
+#include "libtvk/core/beside/beside.h"
+
+#include <algorithm>
+
+using namespace std::string_view_literals;
+
+namespace {
+
+struct Signature {
+    tvkForeign kind;
+    std::string_view bytes;
+    std::string_view subtype = {};  // 8 bytes behind the others' start
+};
+
+// None of them comes about by chance in a few hundred kilobytes of coded data.
+const Signature signatures[] = {
+    {tvkForeignDocument, "PK\3\4"sv},
+    {tvkForeignDocument, "Rar!\x1A\7"sv},
+    {tvkForeignDocument, "7z\xBC\xAF\x27\x1C"sv},
+    {tvkForeignDocument, "%PDF-"sv},
+    {tvkForeignDocument, "\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1"sv},
+    {tvkForeignPicture, "\xFF\xD8\xFF\xE0"sv},
+    {tvkForeignPicture, "\xFF\xD8\xFF\xE1"sv},
+    {tvkForeignPicture, "\xFF\xD8\xFF\xDB"sv},
+    {tvkForeignPicture, "\x89PNG\r\n\x1A\n"sv},
+    {tvkForeignPicture, "GIF87a"sv},
+    {tvkForeignPicture, "GIF89a"sv},
+    {tvkForeignPicture, "8BPS\0\1\0\0"sv},
+    {tvkForeignPicture, "RIFF"sv, "WEBP"sv},
+    {tvkForeignFilm, "ftyp"sv},
+    {tvkForeignFilm, "RIFF"sv, "WAVE"sv},
+    {tvkForeignFilm, "RIFF"sv, "AVI "sv},
+    {tvkForeignFilm, "\x1A\x45\xDF\xA3"sv},
+    {tvkForeignFilm, "OggS\0\2"sv},
+    {tvkForeignFilm, "fLaC\0\0\0\x22"sv},
+};
+
+bool isAt(std::string_view bytes, size_t at, const Signature& known)
+{
+    return bytes.substr(at, known.bytes.size()) == known.bytes &&
+           (known.subtype.empty() || bytes.substr(std::min(at + 8, bytes.size()), 4) == known.subtype);
+}
+
+bool holdsSignature(std::string_view bytes, int kinds)
+{
+    bool begins[256] = {};
+    for (const Signature& known : signatures)
+        begins[uint8_t(known.bytes[0])] |= (known.kind & kinds) != 0;
+    for (size_t at = 0; at < bytes.size(); ++at)
+        for (const Signature& known : signatures)
+            if (!begins[uint8_t(bytes[at])])
+                break;
+            else if (known.kind & kinds && isAt(bytes, at, known))
+                return true;
+    return false;
+}
+
+bool isPadding(char byte)
+{
+    return byte == '\0' || byte == '\xFF' || byte == ' ' || byte == '\n' || byte == '\r';
+}
+
+}  // namespace
+
+bool tvkIsListed(uint32_t code, std::string_view names)
+{
+    for (ByteReader in(names.data(), names.size()); in.left() >= 4; in.skip(1))
+        if (in.be32() == code)
+            return true;
+    return false;
+}
+
+bool tvkEndsWithArchive(FileBytes& file)
+{
+    const size_t recordSize = 22;
+    const int64_t start = std::max<int64_t>(file.size() - FileBytes::largestPiece, 0);
+    const std::string_view end = file.piece(start, FileBytes::largestPiece);
+    for (size_t at = 0; (at = end.find("PK\5\6", at)) != end.npos; ++at) {
+        ByteReader record(end.data() + at, end.size() - at);
+        const uint32_t files = record.at(10).le16(), directory = record.le32();
+        const size_t comment = record.at(recordSize - 2).le16();
+        if (!record.cut() && files > 0 && directory >= 46 * files && comment == record.left())
+            return true;
+    }
+    return false;
+}
+
+int64_t tvkSkipPadding(FileBytes& file, int64_t at)
+{
+    while (at < file.size()) {
+        const std::string_view bytes = file.piece(at, FileBytes::largestPiece);
+        const auto content = std::find_if_not(bytes.begin(), bytes.end(), isPadding);
+        at += content - bytes.begin();
+        if (content != bytes.end() || bytes.empty())
+            return at;
+    }
+    return file.size();
+}
+
+bool tvkBeginsForeign(FileBytes& file, int64_t from, int64_t searched, int kinds)
+{
+    const int64_t longestSignature = 16;
+    const int64_t end = std::min(file.size(), from + searched);
+    for (int64_t at = from; at < end; at += FileBytes::largestPiece - longestSignature)
+        if (holdsSignature(file.piece(at, std::min(end - at, FileBytes::largestPiece)), kinds))
+            return true;
+    return false;
+}
+
+uint32_t tvkBehindPicture(FileBytes& file, int64_t end)
+{
+    const int64_t longestNote = 4096;
+    const int64_t content = tvkSkipPadding(file, end);
+    if (content >= file.size())
+        return 0;
+    if (tvkBeginsForeign(file, content, longestNote, tvkForeignAny) || tvkEndsWithArchive(file))
+        return besideMore;
+    return file.size() - content > longestNote ? besideFiner : 0;
+}
+
+uint32_t tvkBehindReader(FileBytes& file)
+{
+    return tvkBehindPicture(file, file.readerStop());
+}
+
+uint32_t tvkArchiveBeside(FileBytes& file)
+{
+    return tvkEndsWithArchive(file) ? besideMore : 0;
+}
+
+uint32_t tvkBesidePicture(const _ld_fileio& context, const _tvk_format& format)
+{
+    const int64_t longestPadding = 1024;
+    FileBytes file(context.Stream);
+    uint32_t found = 0;
+    // The reader of a weak row may have taken a file of another format for its own.
+    if (context.WeakEvidence && file.size() - file.readerStop() > longestPadding)
+        found = besideMore;
+    else if (format.Beside)
+        found = format.Beside(file);
+    else if (context.NumberOfImages > 1 || file.readerStop() == 0)
+        found = tvkArchiveBeside(file);  // it is not known where the picture ends
+    else  // many readers go on to the end of the file, where only an archive can be found
+        found = tvkArchiveBeside(file) | (tvkBehindReader(file) & besideMore);
+    return file.gaveUp() ? found | besideMore : found;
+}
