@@ -317,7 +317,7 @@ TEST_F(Targets, ClosingDuringTheConversionDeliversAndDeletesNothing)
 
 TEST_F(Targets, AMailIsAbortedByAnAnswerNotByAKey)
 {
-    const MailServer mail("login silent");
+    MailServer mail("login silent");
     mail.accountWithLogin().save("SMTP");
     drop("a.png=3");
     choose(RunSettings::Email);
