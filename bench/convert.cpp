@@ -58,7 +58,8 @@ RunSettings makeSettings(const QCommandLineParser& line, const ActionRegistry& a
         const Named format = parse(line.value("f"));
         settings.format = format.name;
         const bool hasOptions = line.value("f").contains(':');
-        if (settings.obstacle() || (hasOptions && !settings.save.importFormat(format.name, format.params)))
+        if (settings.obstacle(RunSettings::Unattended) ||
+            (hasOptions && !settings.save.importFormat(format.name, format.params)))
             fail("cannot write " + format.name);
     }
     for (const QString& text : line.values("a")) {

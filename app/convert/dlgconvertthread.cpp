@@ -21,10 +21,10 @@ bool DlgConvertThread::end(QDeadlineTimer patience)
 }
 
 void DlgConvertThread::apply(const QString& fileName, const Bitmap& picture, const ActionList& actions,
-                             const ProcessContext::Output& output)
+                             const ProcessContext::Output& output, int index)
 {
     const QMutexLocker lock(&m_lock);
-    m_request = {fileName, picture, actions, output, m_request.number + 1};
+    m_request = {fileName, picture, actions, output, index, m_request.number + 1};
     m_isRequested = !picture.isNull();
     m_stop = true;
     if (isRunning())
@@ -95,7 +95,7 @@ Bitmap DlgConvertThread::process(const Request& request, QStringList& failures) 
     const Bitmap result = request.picture.copy();
     if (result.isNull())
         return {};
-    const ProcessContext context = {0, "OUTPUT_FILENAME.EXT", request.output, {}, &m_stop};
+    const ProcessContext context = {request.index, "OUTPUT_FILENAME.EXT", request.output, {}, &m_stop};
     for (const auto& [action, params] : request.actions) {
         if (m_stop)
             return {};

@@ -19,7 +19,7 @@ public:
 
     // Cancels the current pass and starts a new one, unless the picture is null.
     void apply(const QString& fileName, const Bitmap& picture, const ActionList& actions,
-               const ProcessContext::Output& output = {});
+               const ProcessContext::Output& output = {}, int index = 1);
     void stop();         // cancels the current pass
     void waitAndStop();  // lets the current pass finish
     // For good. Returns false if the current action still runs then.
@@ -39,6 +39,7 @@ private:
         Bitmap picture;
         ActionList actions;
         ProcessContext::Output output;
+        int index = 1;
         unsigned number = 0;
     };
 

@@ -18,9 +18,11 @@ struct Delivery {
     }
     static Delivery passedOn(const QString& folder) { return {PassedOn, {}, folder, {}, {}}; }
 
+    bool isCancelled() const { return state == Failed && reason.isEmpty(); }
+
     State state = Failed;
     QString reason;      // why it failed; empty if the user cancelled
-    QString folder;      // the local folder that now holds the files, if any
+    QString folder;      // the local folder that now holds the files, if any; also after a failure
     QString archive;     // the path of the archive that holds them, if any
     QString warning;     // for the log, whether it failed or not
     int notDeleted = 0;  // originals that were to go

@@ -59,11 +59,12 @@ Delivery HandOver::run(const QStringList& outputs, const QVector<SourceFile>& so
     if (!delivery.warning.isEmpty())
         emit message(delivery.warning);
     if (delivery.state == Delivery::Failed) {
+        delivery.folder = m_folder.path();
         if (!delivery.reason.isEmpty())
             emit message(delivery.reason);
-        emit message((delivery.reason.isEmpty() ? tr("Cancelled.") + ' ' : QString()) +
+        emit message((delivery.isCancelled() ? tr("Cancelled.") + ' ' : QString()) +
                      tr("The files were not delivered, and no original was deleted. They are kept in %1")
-                         .arg(m_folder.path()) +
+                         .arg(delivery.folder) +
                      '\n');
         return delivery;
     }

@@ -11,6 +11,7 @@
 namespace {
 
 int ends[2];  // of a pipe, as a signal handler may do little else than write
+bool isClosingWindows = false;
 
 void tellWindow(int)
 {
@@ -28,7 +29,7 @@ void closeWindowsOnEndSignals()
     auto* const notifier = new QSocketNotifier(ends[0], QSocketNotifier::Read, qApp);
     QObject::connect(notifier, &QSocketNotifier::activated, qApp, [notifier] {
         notifier->setEnabled(false);
-        QApplication::closeAllWindows();
+        closeWindowsForGood();
     });
 
     for (const int signal : {SIGTERM, SIGHUP, SIGINT}) {
@@ -40,4 +41,16 @@ void closeWindowsOnEndSignals()
         action.sa_flags = SA_RESTART | int(SA_RESETHAND);
         sigaction(signal, &action, nullptr);
     }
+}
+
+void closeWindowsForGood()
+{
+    isClosingWindows = true;
+    QApplication::closeAllWindows();
+    isClosingWindows = false;
+}
+
+bool isProgramEnding()
+{
+    return isClosingWindows || qApp->isSavingSession();
 }

@@ -1,5 +1,10 @@
 #pragma once
 
-// Lets the signals that ask the program to end close its windows, as the user would. Desktops send them at
-// logout, and the settings would be lost. A second signal ends the program at once.
+// Lets the signals that ask the program to end close its windows. Desktops send them at logout, and the
+// settings would be lost. A second signal ends the program at once.
 void closeWindowsOnEndSignals();
+void closeWindowsForGood();  // what such a signal does
+
+// Whether a window that is being closed must ask nothing, because not the user closes it: a signal has come,
+// or the session ends.
+bool isProgramEnding();

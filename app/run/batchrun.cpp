@@ -99,7 +99,10 @@ void BatchRun::abandon()
 
 void BatchRun::answer(int overwriteAnswer)
 {
-    m_worker->setOverwriteResult(overwriteAnswer);
+    if (overwriteAnswer == answerCancel)
+        stop();
+    else
+        m_worker->setOverwriteResult(overwriteAnswer);
 }
 
 void BatchRun::countError()
@@ -210,6 +213,10 @@ void BatchRun::deliver(const ConvertThread::Counts& counts)
     m_result.isDelivered = delivery.state != Delivery::Failed;
     if (delivery.state == Delivery::Delivered)
         m_result.folder = delivery.folder;
+    if (delivery.state == Delivery::Failed)
+        m_result.undeliveredFolder = delivery.folder;
+    if (delivery.isCancelled())
+        m_wish = std::max(m_wish, WhatIsDone);
 }
 
 void BatchRun::end()

@@ -29,10 +29,11 @@ public:
     struct Result {
         bool isStopped = false, isDelivered = true;
         int errors = 0;
-        QStringList converted;    // the inputs whose outputs are all complete
-        QStringList unconverted;  // the others
-        QStringList outputs;      // everything that was written, also archives
-        QString folder;           // that holds the outputs, if it is one of this computer's
+        QStringList converted;      // the inputs whose outputs are all complete
+        QStringList unconverted;    // the others
+        QStringList outputs;        // everything that was written, also archives
+        QString folder;             // that holds the outputs, if it is one of this computer's
+        QString undeliveredFolder;  // that holds outputs which did not reach their target
 
         // Nothing is left that somebody should see or do.
         bool isSuccess() const { return !isStopped && isDelivered && !errors; }
@@ -48,7 +49,7 @@ public:
     void start();  // ended() follows in any case
     void stop(Wish left = WhatIsDone);
     void abandon();
-    void answer(int overwriteAnswer);  // to question()
+    void answer(int overwriteAnswer);  // to question(); a cancelled one stops the run
 
     bool isAttended() const { return m_window; }
     State state() const { return m_state; }

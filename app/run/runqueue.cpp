@@ -9,13 +9,6 @@ RunQueue::RunQueue()
     connect(&m_retry, &QTimer::timeout, this, &RunQueue::next);
 }
 
-void RunQueue::setSettings(const RunSettings& settings)
-{
-    m_settings = settings;
-    if (!m_heldBack.isEmpty())
-        next();
-}
-
 void RunQueue::convertList(const RunSettings& settings, const Files& files, QWidget* window)
 {
     m_listRun = {settings, files, window};
@@ -44,13 +37,12 @@ void RunQueue::next()
         m_heldBack += m_takeNewFiles();
     if (m_heldBack.isEmpty())
         return;
-    if (const auto newer = m_settingsSource ? m_settingsSource() : std::nullopt)
-        m_settings = *newer;
-    const auto obstacle = m_settings.obstacle();
-    if (!obstacle)
-        return begin({m_settings, {}, nullptr}, takeHeldBack());
+    const std::optional<RunSettings> settings = m_settingsSource();
+    const auto obstacle = settings ? settings->obstacle(RunSettings::Unattended) : std::nullopt;
+    if (settings && !obstacle)
+        return begin({*settings, {}, nullptr}, takeHeldBack());
     m_retry.start();
-    if (std::exchange(m_reason, obstacle->text) != obstacle->text)
+    if (obstacle && std::exchange(m_reason, obstacle->text) != obstacle->text)
         emit heldBack(obstacle->text);
 }
 

@@ -15,9 +15,7 @@ class RunQueue : public QObject {
 public:
     RunQueue();
 
-    // What the hot folders convert with: the last settings that were complete, not those being typed.
-    void setSettings(const RunSettings& settings);
-    // Asked for newer ones before each batch; returns nothing while somebody types.
+    // What the hot folders convert with. Nothing while somebody is still choosing it: new files wait.
     typedef std::function<std::optional<RunSettings>()> SettingsSource;
     void setSettingsSource(const SettingsSource& source) { m_settingsSource = source; }
     // Asked for the files of the next batch whenever no run is under way.
@@ -55,7 +53,6 @@ private:
 
     std::function<QStringList()> m_takeNewFiles;
     SettingsSource m_settingsSource;
-    RunSettings m_settings;
     std::optional<Request> m_listRun;
     QStringList m_heldBack;
     QString m_reason;

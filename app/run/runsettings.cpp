@@ -8,7 +8,9 @@
 #include "app/core/settings/storedoption.h"
 #include "app/meta/path.h"
 #include "app/output/ftp/dlgftp.h"
-#include "app/output/photoservices/serviceaddresses.h"
+#include "app/output/mail/dlgemail.h"
+#include "app/output/photoservices/flickr.h"
+#include "app/output/photoservices/picasa.h"
 #include "app/output/targets.h"
 #include "libtvk/api/formats.h"
 
@@ -70,11 +72,18 @@ QString expandedPath(const QString& typed)
     return path == "~" || path.startsWith("~/") ? QDir::homePath() + path.mid(1) : path;
 }
 
-QStringList ftpSites()
+bool hasPicasaAccount()
 {
-    QStringList names;
-    DlgFtp::ftpList(names);
-    return names;
+    PicasaSettings account;
+    account.load("Picasa");
+    return !account.user.isEmpty() && !account.password.isEmpty();
+}
+
+bool hasFlickrAccount(const QString& name)
+{
+    FlickrAccounts accounts;
+    loadFlickrAccounts(accounts, "Flickr");
+    return !accounts.value(name).isEmpty();
 }
 
 QString latest(QStringList history)
@@ -138,7 +147,7 @@ QString RunSettings::outputFolder() const
     return usesFolder ? expandedPath(folder) : QString();
 }
 
-std::optional<RunSettings::Obstacle> RunSettings::obstacle() const
+std::optional<RunSettings::Obstacle> RunSettings::targetObstacle(Presence presence) const
 {
     // An empty folder would mean the sources' folders, where outputs could replace them.
     if (target == Folder && usesFolder && outputFolder().trimmed().isEmpty())
@@ -146,8 +155,29 @@ std::optional<RunSettings::Obstacle> RunSettings::obstacle() const
                  tr("The output folder is missing. Please choose one.")}};
     if (target == Zip && archive.section('/', -1).trimmed().isEmpty())
         return {{Obstacle::Archive, "ZIP", tr("The name of the ZIP file is missing. Please choose one.")}};
-    if (target == Ftp && !ftpSites().contains(ftpSite))
-        return {{Obstacle::Site, tr("FTP"), tr("The FTP site is missing. Please choose one.")}};
+    if (target == Ftp) {
+        const std::optional<FtpSite> site = DlgFtp::findSite(ftpSite);
+        if (!site)
+            return {{Obstacle::Site, tr("FTP"), tr("The FTP site is missing. Please choose one.")}};
+        if (ftpHost(*site).isEmpty())
+            return {{Obstacle::Site, tr("FTP"), tr("The FTP site %1 has no server yet.").arg(ftpSite)}};
+    }
+    if (target == PhotoAlbum && !hasPicasaAccount())
+        return {{Obstacle::Album, "Picasa", tr("Please enter your account first.")}};
+    if (target == PhotoSharing && !hasFlickrAccount(photoAccount))
+        return {{Obstacle::Account, "Flickr", tr("Please choose an account first.")}};
+    // Somebody who is there can set it up in the dialog that asks before the mail is sent.
+    if (target == Email && presence == Unattended) {
+        if (const QString reason = DlgEmail(nullptr).obstacle(recipient); !reason.isEmpty())
+            return {{Obstacle::Recipient, tr("Email"), reason}};
+    }
+    return {};
+}
+
+std::optional<RunSettings::Obstacle> RunSettings::obstacle(Presence presence) const
+{
+    if (const auto missing = targetObstacle(presence))
+        return missing;
     if (!format.isEmpty() && !tvkFormatIsWritable(tvkFormatGetIndex(format.toLatin1())))
         return {{Obstacle::Format, tr("Format"),
                  tr("The format %1 can't be written on this computer. Please choose another one.")

@@ -24,12 +24,13 @@ public:
     // alone where a run with somebody beside it would ask, and the output gets another name.
     enum Presence { Attended, Unattended };
 
-    // What prevents a run: a required field that is empty, or a format that cannot be written here.
+    // What would make a run useless: a required field that is empty, an account that is not set up, or a
+    // format that cannot be written here.
     struct Obstacle {
-        enum Field { OutputFolder, Archive, Site, Format } field;
+        enum Field { OutputFolder, Recipient, Archive, Site, Album, Account, Format } field;
         QString title, text;
     };
-    std::optional<Obstacle> obstacle() const;
+    std::optional<Obstacle> obstacle(Presence presence) const;
 
     ConvertJob job(const QStringList& files, Presence presence) const;
     // Null for a folder. A relative archive name is resolved against the folder of the first input.
@@ -69,6 +70,7 @@ public:
 
 private:
     QString outputFolder() const;
+    std::optional<Obstacle> targetObstacle(Presence presence) const;
     bool mayReplaceOutputs(Presence presence) const;
     bool applyTarget(const ParamList& output);
 };

@@ -6,7 +6,7 @@
 #include <atomic>
 
 struct ProcessContext {
-    int index;           // of the output, from 1; 0 in the preview
+    int index;           // of the output, from 1
     QString outputName;  // without its folder
 
     // How the picture is going to be saved. The preview sets only the format and keepsProfile.

@@ -5,6 +5,7 @@
 #include <QVBoxLayout>
 
 #include "app/main/window/dlgconvert.h"
+#include "app/platform/endsignals.h"
 
 ConvertDialog::ConvertDialog(QWidget* parent) : QDialog(parent, Qt::Window), m_window(new DlgConvert(this))
 {
@@ -35,6 +36,14 @@ void ConvertDialog::reject()
 {
     if (m_window->requestClose())
         QDialog::reject();
+}
+
+void ConvertDialog::closeEvent(QCloseEvent* event)
+{
+    if (!isProgramEnding() && !m_window->mayClose())
+        event->ignore();
+    else
+        QDialog::closeEvent(event);
 }
 
 void ConvertDialog::keyPressEvent(QKeyEvent* event)

@@ -18,6 +18,7 @@ public:
     void reject() override;  // a run is stopped first, and the window closes when it has ended
 
 private:
+    void closeEvent(QCloseEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void showEvent(QShowEvent* event) override;
     void onTitleChange(const QString& title);

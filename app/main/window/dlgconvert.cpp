@@ -5,6 +5,7 @@
 #include "app/core/settings/settingshelper.h"
 #include "app/filelist/model/itemmodel.h"
 #include "app/main/hotfolders/hotfolders.h"
+#include "app/main/hotfolders/setupwatch.h"
 #include "app/main/window/outputform.h"
 #include "app/main/window/statusform.h"
 #include "app/output/transfer/transferdialog.h"
@@ -58,13 +59,13 @@ DlgConvert::DlgConvert(QWidget* parent)
     // Otherwise the first field of the chosen page may get the focus, and turn with the mouse wheel.
     ui->tabWidget->tabBar()->setFocusPolicy(Qt::WheelFocus);
     connect(ui->tabWidget, &QTabWidget::currentChanged, this, &DlgConvert::onTabIndexChanged);
-    connect(ui->pbClose, &QPushButton::clicked, this, &DlgConvert::rejected);
+    connect(ui->pbClose, &QPushButton::clicked, this, &DlgConvert::onClose);
 }
 
 // The list and the panels emit signals while being destroyed and use the members, so they are deleted first.
 DlgConvert::~DlgConvert()
 {
-    qApp->disconnect(this);
+    m_setup.reset();
     m_queue.reset();
     delete m_status;
     delete ui->wPreview;
@@ -87,8 +88,7 @@ void DlgConvert::create(const QString& scriptPath)
     ui->tabWidget->setCurrentIndex(files.isEmpty() ? InputPage : ActionsPage);
     emit titleChangeRequest("Ravinex");
     checkForUpdates();
-    // Files may have arrived while a script was being loaded.
-    keepCompleteSettings();
+    m_setup->accept();
     QMetaObject::invokeMethod(this, &DlgConvert::onHotFoldersRequested, Qt::QueuedConnection);
 }
 
@@ -113,7 +113,7 @@ void DlgConvert::setupPreview()
     connect(ui->cpBackColor, &MyColorButton::colorChanged, preview, &Preview::onPreviewColorChanged);
     connect(ui->cbExifRotate, &QCheckBox::toggled, preview, &Preview::reload);
     connect(ui->pbLoadSettings, &QPushButton::clicked, preview, &Preview::reload);
-    connect(this, &DlgConvert::runEnded, preview, &Preview::reload);  // the run may have replaced the file
+    connect(this, &DlgConvert::filesChanged, preview, &Preview::onFilesChanged);
 }
 
 bool DlgConvert::endPreview()

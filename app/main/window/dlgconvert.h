@@ -1,9 +1,10 @@
 // The main window. The implementation is split by topic: dlgconvert.cpp (the window as a whole and the
-// actions), and dlgconvertinput, -run, -scripts, -settings and -about. OutputForm and StatusForm have the
-// widgets of these pages to themselves.
+// actions), and dlgconvertinput, -run, -close, -scripts, -settings and -about. OutputForm and StatusForm have
+// the widgets of these pages to themselves.
 #pragma once
 
 #include <QMessageBox>
+#include <QPointer>
 #include <QWidget>
 #include <memory>
 #include <optional>
@@ -14,6 +15,7 @@ class HotFolders;
 class ItemModel;
 class OutputForm;
 class QCheckBox;
+class SetupWatch;
 class StatusForm;
 
 namespace Ui {
@@ -33,9 +35,11 @@ public:
 
     void create(const QString& scriptPath);  // once, before the window is shown
     void saveSettings() const;
-    // Returns false during a run: the run is stopped, and rejected() is emitted when it has ended. On a
-    // second request the user may abandon the run, which then keeps running after the window has closed.
+    // Asks nobody. Returns false during a run: it is stopped, and rejected() is emitted when it has ended.
     bool requestClose();
+    // For a click of the user. Returns false during a run: a question has opened, and the run goes on. Once
+    // it is being stopped, the user may abandon it, and it keeps running after the window has closed.
+    bool mayClose();
 
     void argMessage(const QStringList& arguments);
     void loadScript(const QString& path);
@@ -44,7 +48,7 @@ public:
 
 signals:
     void rejected();
-    void runEnded();
+    void filesChanged(const QStringList& files);  // or removed, by a run
     void titleChangeRequest(const QString& title);
     void browseRequested(const QString& folder);
 
@@ -81,15 +85,20 @@ private:
     void setupRun();
     RunSettings currentSettings() const;  // as they are being typed
     void showSettings(const RunSettings& settings);
-    bool isTyping() const;
-    void keepCompleteSettings();
     void onConvert();
     bool confirmRun(const RunSettings& settings);
     void onRunBegan(BatchRun* run);
     void onRunEnded(const BatchRun* run);
     void removeConverted(const QStringList& files);
     void onStop();
+    void showOutcome(const RunSettings& settings, const BatchRun::Result& result);
+    bool isHeldOpen() const;
+    void onClose();
+    void askToStopRun();
     void offerToLeaveRun();
+    QMessageBox* askToClose(const QString& text, const QString& yes, const QString& no,
+                            const std::function<void()>& close);
+    void showUndelivered(const QString& folder);
     void onThreadOverwrite(const QString& path);
     void onThreadProgress(const BatchRun::Progress& progress);
     void showRunning();
@@ -133,6 +142,9 @@ private:
     StatusForm* m_status = nullptr;
     std::unique_ptr<RunQueue> m_queue;  // its runs use the actions
     QString m_scriptFolder, m_inputFolder;
+    std::unique_ptr<SetupWatch> m_setup;
+    QPointer<QMessageBox> m_stopQuestion;
+    bool m_isClosing = false;  // the user has answered it with yes
     bool m_isTitleFinished = false;
     bool m_isLogNeeded = false;  // it tells of something that went wrong or was stopped
 };

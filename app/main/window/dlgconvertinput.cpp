@@ -58,7 +58,6 @@ void DlgConvert::argMessage(const QStringList& arguments)
         settings.usesFolder = true;
         settings.folder = folder;
         m_output->show(settings);
-        keepCompleteSettings();
     }
 }
 
@@ -139,7 +138,7 @@ void DlgConvert::onHotFoldersRequested()
 // Asked for between two runs. Until then the files stay pending.
 QStringList DlgConvert::takeNewFiles()
 {
-    if (window()->isHidden())
+    if (window()->isHidden() || m_isClosing)
         return {};
     const QStringList files = m_hotFolders->takeNewFiles();
     if (ui->cbHotFolderProcess->isChecked())

@@ -1,4 +1,5 @@
 // The main window's runs: the questions before them, what it shows of them, and what happens afterwards.
+#include <QBuffer>
 #include <QDesktopServices>
 #include <QFileDialog>
 #include <QPointer>
@@ -8,6 +9,7 @@
 
 #include "app/filelist/model/itemmodel.h"
 #include "app/main/hotfolders/hotfolders.h"
+#include "app/main/hotfolders/setupwatch.h"
 #include "app/main/savename.h"
 #include "app/main/window/dlgconvert.h"
 #include "app/main/window/outputform.h"
@@ -21,8 +23,15 @@ void DlgConvert::setupRun()
     m_queue = std::make_unique<RunQueue>();
     m_queue->setParent(this);
     m_queue->setHotFolders([this] { return takeNewFiles(); });
-    m_queue->setSettingsSource(
-        [this] { return isTyping() ? std::nullopt : std::optional<RunSettings>(currentSettings()); });
+    const auto asPreset = [this] {
+        QBuffer preset;
+        saveScript(preset, currentSettings().toPreset());
+        return preset.data();
+    };
+    m_setup = std::make_unique<SetupWatch>(asPreset);
+    m_queue->setSettingsSource([this] {
+        return m_setup->isComplete() ? std::optional<RunSettings>(currentSettings()) : std::nullopt;
+    });
     connect(m_queue.get(), &RunQueue::began, this, &DlgConvert::onRunBegan);
     connect(m_queue.get(), &RunQueue::ended, this, &DlgConvert::onRunEnded);
     connect(m_queue.get(), &RunQueue::heldBack, this, [this](const QString& reason) {
@@ -33,8 +42,6 @@ void DlgConvert::setupRun()
     connect(ui->pbStop, &QPushButton::clicked, this, &DlgConvert::onStop);
     connect(m_status, &StatusForm::logSaveRequested, this, &DlgConvert::exportLog);
     connect(inputModel(), &ItemModel::addingFinished, m_queue.get(), &RunQueue::next);
-    // A field that gets the focus is complete, and so is one that loses it.
-    connect(qApp, &QApplication::focusChanged, this, &DlgConvert::keepCompleteSettings);
     ui->tabWidget->setTabEnabled(StatusPage, false);  // until the first run
     showRunning();
 }
@@ -56,22 +63,12 @@ void DlgConvert::showSettings(const RunSettings& settings)
     ui->apActionList->addActions(settings.actions);
 }
 
-bool DlgConvert::isTyping() const
-{
-    const QWidget* const field = QApplication::focusWidget();
-    return field && isAncestorOf(field) && field->testAttribute(Qt::WA_InputMethodEnabled);
-}
-
-void DlgConvert::keepCompleteSettings()
-{
-    m_queue->setSettings(currentSettings());
-}
-
 void DlgConvert::onConvert()
 {
     const RunSettings settings = currentSettings();
     if (!confirmRun(settings) || !isVisible())
         return;
+    m_setup->accept();
     if (!isRunning()) {  // nobody has seen yet how the batch under way ends
         m_status->clear();
         m_isLogNeeded = false;
@@ -87,7 +84,7 @@ void DlgConvert::onConvert()
 
 bool DlgConvert::confirmRun(const RunSettings& settings)
 {
-    if (const auto obstacle = settings.obstacle()) {
+    if (const auto obstacle = settings.obstacle(RunSettings::Attended)) {
         ui->tabWidget->setCurrentIndex(OutputPage);
         m_output->focus(obstacle->field);
         warn(obstacle->title, obstacle->text);
@@ -109,6 +106,8 @@ bool DlgConvert::confirmRun(const RunSettings& settings)
 void DlgConvert::onRunBegan(BatchRun* run)
 {
     m_status->showErrors(0);
+    m_isTitleFinished = false;
+    emit titleChangeRequest("Ravinex");
     if (!run->isAttended())
         run->setHotFolders(m_hotFolders->places());
     inputModel()->stopThread(false);
@@ -141,35 +140,6 @@ void DlgConvert::onStop()
     ui->pbClose->setEnabled(false);
     QTimer::singleShot(QApplication::doubleClickInterval(), this, [this] { ui->pbClose->setEnabled(true); });
     m_queue->stop();
-}
-
-bool DlgConvert::requestClose()
-{
-    const BatchRun* const run = m_queue->run();
-    if (!isRunning() || (run && run->wish() == BatchRun::NotEvenItsEnd))
-        return true;
-    if (run && run->state() != BatchRun::Ended && run->wish() == BatchRun::Nothing)
-        offerToLeaveRun();
-    else
-        m_queue->stop(BatchRun::Nothing);
-    return false;
-}
-
-// A run in a hanging folder never ends. Abandoning it is safe, because outputs get their names only when
-// complete.
-void DlgConvert::offerToLeaveRun()
-{
-    QMessageBox* const box =
-        openBox(QMessageBox::Question, tr("Close"),
-                tr("The conversion has not stopped yet, do you want to close without waiting for it?"),
-                QMessageBox::Yes | QMessageBox::No);
-    box->setDefaultButton(QMessageBox::No);
-    connect(box, &QDialog::finished, this, [this](int answer) {
-        if (answer != QMessageBox::Yes || !isRunning())
-            return;
-        m_queue->run()->abandon();
-        emit rejected();
-    });
 }
 
 void DlgConvert::onThreadOverwrite(const QString& path)
@@ -212,27 +182,40 @@ void DlgConvert::onRunEnded(const BatchRun* run)
     emit titleChangeRequest("Ravinex - " + (result.isStopped ? tr("[Stopped]") : tr("[Finished]")));
     m_isTitleFinished = true;
 
+    if (run->isAttended())
+        showOutcome(settings, result);
+    inputModel()->filesHaveChanged(result.outputs);  // it lists the sources, which may have been replaced
+    // Outputs in a hot folder would be converted again, without end.
+    m_hotFolders->markKnown(result.outputs);
+    m_hotFolders->awaitChange(result.unconverted);
+    showRunning();
+    emit filesChanged(settings.deleteSource ? result.outputs + result.converted : result.outputs);
+    // Whoever stopped a run or has to mend something needs the log, also when a hot folder's batch follows,
+    // which does not take the list away from somebody who is still filling it either.
+    m_isLogNeeded |= !result.isSuccess();
+    const bool isNeeded =
+        m_isLogNeeded || isRunning() || (!run->isAttended() && !inputModel()->allFiles().isEmpty());
+    // Who wants to close waits no longer for a batch, but may like to read how the run of the list has ended.
+    const bool isAwaited = m_stopQuestion && !isRunning() && !run->isAttended();
+    if (m_stopQuestion && !isRunning())
+        delete m_stopQuestion;
+    if (m_isClosing && !result.undeliveredFolder.isEmpty())
+        showUndelivered(result.undeliveredFolder);
+    else if (run->wish() == BatchRun::Nothing || isAwaited || (settings.closesProgram && !isNeeded))
+        emit rejected();
+}
+
+// Not after the batches of hot folders: hundreds of them may come in a night, or beside somebody's work.
+void DlgConvert::showOutcome(const RunSettings& settings, const BatchRun::Result& result)
+{
     if (settings.beeps)
         QApplication::beep();
     if (!result.folder.isEmpty() && settings.opensFolder)
         QDesktopServices::openUrl(QUrl::fromLocalFile(result.folder));
     if (!result.folder.isEmpty() && settings.opensBrowser)
         emit browseRequested(result.folder);
-    if (run->isAttended() && settings.clearsList && result.isDelivered)
+    if (settings.clearsList && result.isDelivered)
         removeConverted(result.converted);
-    inputModel()->filesHaveChanged(result.outputs);  // it lists the sources, which may have been replaced
-    // Outputs in a hot folder would be converted again, without end.
-    m_hotFolders->markKnown(result.outputs);
-    m_hotFolders->awaitChange(result.unconverted);
-    showRunning();
-    emit runEnded();
-    // Whoever stopped a run or has to mend something needs the log, also when a hot folder's batch follows,
-    // which does not take the list away from somebody who is still filling it either.
-    m_isLogNeeded |= !result.isSuccess();
-    const bool isNeeded =
-        m_isLogNeeded || isRunning() || (!run->isAttended() && !inputModel()->allFiles().isEmpty());
-    if (run->wish() == BatchRun::Nothing || (settings.closesProgram && !isNeeded))
-        emit rejected();
 }
 
 void DlgConvert::removeConverted(const QStringList& files)

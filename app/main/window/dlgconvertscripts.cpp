@@ -165,5 +165,4 @@ void DlgConvert::importWriteSettings(const Script& script)
     RunSettings settings = currentSettings();
     settings.apply(script, m_actions);
     showSettings(settings);
-    keepCompleteSettings();
 }

@@ -133,7 +133,8 @@ void OutputForm::showFormats()
 
 void OutputForm::focus(RunSettings::Obstacle::Field field) const
 {
-    QWidget* const fields[] = {ui->wDstFolder, ui->leZIPFile, ui->cbFtp, ui->cbFormat};
+    QWidget* const fields[] = {ui->wDstFolder,       ui->cbRecipient,      ui->leZIPFile, ui->cbFtp,
+                               ui->tbPicasaSettings, ui->tbFlickrSettings, ui->cbFormat};
     fields[field]->setFocus();
 }
 

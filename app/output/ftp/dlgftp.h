@@ -4,6 +4,7 @@
 #include <QDialog>
 #include <QVector>
 #include <memory>
+#include <optional>
 
 #include "app/output/ftp/ftpsite.h"
 
@@ -22,6 +23,7 @@ public:
     ~DlgFtp() override;
 
     static QVector<FtpSite> readList();
+    static std::optional<FtpSite> findSite(const QString& name);
     static void writeList(const QVector<FtpSite>& sites, const QString& defaultName);
     // Fills "names" with all site names. Returns the index of the site shown last, or -1.
     static int ftpList(QStringList& names);

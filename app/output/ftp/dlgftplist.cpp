@@ -38,6 +38,15 @@ QVector<FtpSite> DlgFtp::readList()
     return sites;
 }
 
+std::optional<FtpSite> DlgFtp::findSite(const QString& name)
+{
+    for (const FtpSite& site : readList()) {
+        if (site.name == name)
+            return site;
+    }
+    return {};
+}
+
 void DlgFtp::writeList(const QVector<FtpSite>& sites, const QString& defaultName)
 {
     CRijndael cipher = credentialCipher();

@@ -21,10 +21,8 @@ Delivery DlgFtpUpload::upload(const QStringList& files, const QString& base, con
 Delivery DlgFtpUpload::uploadTo(const QString& siteName, const QStringList& files, const QString& base,
                                 bool mayReplace)
 {
-    const QVector<FtpSite> sites = DlgFtp::readList();
-    const auto found =
-        std::find_if(sites.begin(), sites.end(), [&](const FtpSite& site) { return site.name == siteName; });
-    if (found == sites.end())
+    const std::optional<FtpSite> found = DlgFtp::findSite(siteName);
+    if (!found)
         return Delivery::failed(tr("There is no FTP site called %1.").arg(siteName));
     FtpSite site = *found;
     site.resize = false;  // the conversion has already sized the pictures

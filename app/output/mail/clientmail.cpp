@@ -23,7 +23,10 @@ QString mailFolders()
 Delivery SendMailMapi(const MailMessage& message, TaskContext& task)
 {
     if (!MapiMailer::isInstalled())
-        return Delivery::failed(QCoreApplication::translate("Email", "MAPI not installed on your system!"));
+        return Delivery::failed(QCoreApplication::translate(
+            "Email",
+            "No e-mail program is set up on this computer. Without \"Use default mail client\" the "
+            "mail is sent with the account under \"SMTP settings...\"."));
 
     QDir().mkpath(mailFolders());
     QTemporaryDir folder(mailFolders() + "XXXXXX");

@@ -3,6 +3,8 @@
 #include "app/core/settings/settingshelper.h"
 #include "app/output/mail/dlgemailsettings.h"
 #include "app/output/mail/email.h"
+#include "app/output/mail/smtp.h"
+#include "app/output/transfer/task.h"
 #include "app/panels/widgets/comboitems.h"
 #include "app/panels/widgets/scrollpage.h"
 #include "ui_dlgemail.h"
@@ -26,16 +28,31 @@ DlgEmail::~DlgEmail() = default;
 Delivery DlgEmail::askAndSend(const QStringList& files, const QString& recipient, bool withResize, Task& task)
 {
     restore(recipient, withResize);
-    if (parentWidget()) {
-        scrollOnLowScreen(this);
-        const bool isAccepted = exec() == Accepted;
+    if (!parentWidget())
+        return send(files, task);
+    scrollOnLowScreen(this);
+    Delivery delivery;
+    bool isAccepted;
+    do {
+        isAccepted = exec() == Accepted;
         store(withResize);
-        if (!isAccepted)
-            return {};
-    }
+        if (isAccepted)
+            delivery = send(files, task);
+    } while (isAccepted && delivery.state == Delivery::Failed && !task.isCancelled());
+    return delivery;
+}
+
+Delivery DlgEmail::send(const QStringList& files, Task& task) const
+{
     EmailOptions options;
     get(options);
     return sendEmail(parentWidget(), files, {}, options, m_account, task);
+}
+
+QString DlgEmail::obstacle(const QString& recipient)
+{
+    restore(recipient, false);
+    return ui->cbUseClient->isChecked() ? QString() : smtpObstacle(ui->cbRecipient->currentText(), m_account);
 }
 
 void DlgEmail::get(EmailOptions& options) const

@@ -5,6 +5,7 @@
 
 #include "app/output/mail/attachments.h"
 #include "app/output/mail/clientmail.h"
+#include "app/output/mail/smtp.h"
 #include "app/output/transfer/task.h"
 #include "app/output/transfer/transferdialog.h"
 
@@ -26,6 +27,10 @@ public:
 
 Delivery Email::send(TaskContext& task) const
 {
+    // Before the attachments, which may take long.
+    if (const QString obstacle = options.useClient ? QString() : smtpObstacle(options.recipient, account);
+        !obstacle.isEmpty())
+        return Delivery::failed(obstacle);
     const QTemporaryDir folder(QDir::tempPath() + "/Pexolt_mail_XXXXXX");
     if (!folder.isValid())
         return Delivery::failed(tr("Sending of email failed: ") + folder.errorString());

@@ -199,14 +199,28 @@ FailureKind kindOfFailure(CURLcode result, const QString& curlError)
 
 }  // namespace
 
+QString smtpObstacle(const QString& recipient, const SmtpSettings& account)
+{
+    const auto translate = [](const char* text) { return QCoreApplication::translate("Email", text); };
+    const QString noAddress = translate("\"%1\" is not an e-mail address.");
+    if (recipient.trimmed().isEmpty())
+        return translate("The recipient is missing.");
+    if (!Mailbox(recipient).isValid())
+        return translate(recipientRejected.text) + noAddress.arg(recipient.simplified());
+    if (account.address.trimmed().isEmpty() || account.server.trimmed().isEmpty())
+        return translate(
+            "Your address or your mail server is missing. Please enter them under \"SMTP "
+            "settings...\".");
+    if (!Mailbox(account.address).isValid())
+        return translate(senderRejected.text) + noAddress.arg(account.address.simplified());
+    return {};
+}
+
 Delivery sendBySmtp(const MailMessage& message, const SmtpSettings& account, TaskContext& task)
 {
+    if (const QString obstacle = smtpObstacle(message.recipient, account); !obstacle.isEmpty())
+        return Delivery::failed(obstacle);
     const Mailbox sender(account.address), recipient(message.recipient);
-    const QString noAddress = QCoreApplication::translate("Email", "\"%1\" is not an e-mail address.");
-    if (!sender.isValid())
-        return failure(senderRejected, noAddress.arg(account.address.simplified()));
-    if (!recipient.isValid())
-        return failure(recipientRejected, noAddress.arg(message.recipient.simplified()));
     if (hasControlCharacter(account.user + account.password + account.proxyUser + account.proxyPassword))
         return failure(authenticationFailed,
                        QCoreApplication::translate("Email", "The login holds a control character."));

@@ -11,4 +11,6 @@ struct MailMessage {
     QVector<NamedFile> attachments;
 };
 
+// What is missing or wrong for a mail, in words that tell how to mend it; empty if nothing is.
+QString smtpObstacle(const QString& recipient, const SmtpSettings& account);
 Delivery sendBySmtp(const MailMessage& message, const SmtpSettings& account, TaskContext& task);

@@ -31,8 +31,8 @@ void align(MyBitmapView* view, const MyBitmapView* model)
     view->setYPosition(model->position().y());
 }
 
-// Leaves Space to a button or box that was reached by the Tab key, since the keyboard cannot operate it
-// otherwise. After a click on one, Space would undo that click.
+// Leaves Space to a button or box that was reached by the keyboard, which cannot operate it otherwise. After
+// a click on one, Space would undo that click.
 class SpaceKey : public QShortcut {
 public:
     explicit SpaceKey(QWidget* parent) : QShortcut(Qt::Key_Space, parent) { qApp->installEventFilter(this); }
@@ -53,8 +53,7 @@ private:
         const bool isOperatedBySpace = qobject_cast<const QAbstractButton*>(focus) ||
                                        qobject_cast<const QComboBox*>(focus) ||
                                        qobject_cast<const QGroupBox*>(focus);
-        const bool isByTab = reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason;
-        setEnabled(!isOperatedBySpace || !isByTab);
+        setEnabled(!isOperatedBySpace || reason == Qt::MouseFocusReason);
     }
 };
 
@@ -170,6 +169,12 @@ void Preview::reload()
         loadBitmap();
 }
 
+void Preview::onFilesChanged(const QStringList& files)
+{
+    if (files.contains(m_worker.path()))
+        reload();
+}
+
 void Preview::showEvent(QShowEvent*)
 {
     if (m_isStale)
@@ -245,7 +250,7 @@ void Preview::loadBitmap()
 {
     m_isStale = false;
     m_timer.stop();
-    m_worker.load(wantedPath());
+    m_worker.load(wantedPath(), std::max(m_index, 0) + 1);
     showFailures({});
     for (MyBitmapView* const view : {before(), after()}) {
         view->setPlaceholder(m_worker.path().isEmpty() ? tr("Add files to see what the actions do")

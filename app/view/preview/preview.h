@@ -35,7 +35,8 @@ public:
 
 public slots:
     void onPreviewColorChanged(const QColor& color);
-    void reload();             // the file or the load settings changed; deferred while hidden
+    void reload();  // the file or the load settings changed; deferred while hidden
+    void onFilesChanged(const QStringList& files);
     void onSettingsChanged();  // the job's settings
     void onPrevious();
     void onNext();

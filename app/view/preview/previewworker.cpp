@@ -39,7 +39,7 @@ bool PreviewWorker::end()
     return m_thread.end(moment);
 }
 
-void PreviewWorker::load(const QString& path)
+void PreviewWorker::load(const QString& path, int number)
 {
     if (m_isLoadDropped)
         *m_isLoadDropped = true;
@@ -48,6 +48,7 @@ void PreviewWorker::load(const QString& path)
     m_waitingJob.reset();
     m_picture = {};
     m_path = path;
+    m_number = number;
     m_isLoading = !path.isEmpty();
     m_isApplying = false;
     m_nextLoad.stop();
@@ -99,7 +100,7 @@ void PreviewWorker::apply(const ConvertJob& job)
     ProcessContext::Output output;
     output.format = outputFormat(job, m_picture.source.info);
     output.keepsProfile = job.keepColorProfile && job.save.keepICC;
-    m_thread.apply(m_path, m_picture.source.bitmap, job.actions, output);
+    m_thread.apply(m_path, m_picture.source.bitmap, job.actions, output, m_number);
     emit busyChanged();
 }
 

@@ -17,7 +17,8 @@ public:
     PreviewWorker();
     ~PreviewWorker() override;  // waits for the running action, but never for disk I/O
 
-    void load(const QString& path);     // an empty path just clears the picture
+    // An empty path just clears the picture. The number is that of the output in a run.
+    void load(const QString& path, int number);
     void apply(const ConvertJob& job);  // applies its actions once the picture is loaded
     QString path() const { return m_path; }
     bool isBusy() const { return m_isLoading || m_isApplying; }
@@ -43,6 +44,7 @@ private:
     TvkFileInfo infoFor(const Bitmap& picture) const;
 
     QString m_path;
+    int m_number = 1;
     Loaded m_picture;
     bool m_isLoading = false, m_isApplying = false;
     std::shared_ptr<std::atomic<bool>> m_isLoadDropped;  // cancels the latest load

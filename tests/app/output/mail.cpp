@@ -64,6 +64,10 @@ TEST_F(Mail, TellsWhyItFailed)
         {[](auto& account, auto&) { account.password = "wrong"; }, "Authentication failed: 535"},
         {[](auto& account, auto&) { account.port = 1; }, "Connection failed: "},
         {[](auto& account, auto&) { account.server = "a/b@127.0.0.1"; }, "Connection failed: The server's"},
+        {[](auto& account, auto&) { account.server.clear(); },
+         "Your address or your mail server is missing."},
+        {[](auto& account, auto&) { account.address = " "; }, "Your address or your mail server is missing."},
+        {[](auto&, auto& mail) { mail.recipient.clear(); }, "The recipient is missing."},
         {[](auto& account, auto&) { account.address = "nobody@x"; }, "Sender rejected: 550 Unknown sender"},
         {[](auto& account, auto&) { account.address = "a@x>\r\nRCPT TO:<spy@x"; }, "Sender rejected: \""},
         {[](auto&, auto& mail) { mail.recipient = "nobody@x"; }, "Recipient rejected: 550 Unknown recipient"},
@@ -75,6 +79,7 @@ TEST_F(Mail, TellsWhyItFailed)
         c.spoil(account, options);
         EXPECT_EQ(send(files, account).left(int(strlen(c.reason))), c.reason);
     }
+    options.recipient = "you@example.org";
     EXPECT_TRUE(send(files + QStringList("missing"), server.account()).contains("could not be attached"));
     EXPECT_EQ(server.folder.pictures(), "");
 }
@@ -247,7 +252,7 @@ TEST_F(Mail, GoesToTheClientAsCopiesThatLastAWeek)
     options.useClient = true;
     options.subject = "a&bcc=b";
     const QStringList files = add({"it's,a.png=3"});
-    EXPECT_EQ(send(files, {}), "MAPI not installed on your system!");
+    EXPECT_TRUE(send(files, {}).startsWith("No e-mail program is set up"));
 
     addProgram("xdg-mime", "echo client.desktop");
     const Delivery delivery = sendEmail(&window, files, {}, options, {}, task);

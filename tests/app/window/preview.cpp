@@ -115,6 +115,45 @@ TEST_F(PreviewPage, ShowsWhatTheRunWrites)
     ui->cbExifRotate->setChecked(true);
 }
 
+TEST_F(PreviewPage, NumbersThePicturesAsTheRunDoes)
+{
+    Picture photo;
+    paint(&photo, tvkTypeRgb, 90, 60);
+    for (const char* const name : {"a.png", "b.png"})
+        ASSERT_EQ(TVK::save(folder.path(name), photo, tvkFormatGetIndex("png"), {}), tvkOk);
+    window->argMessage({folder.path("a.png"), folder.path("b.png")});
+    ASSERT_TRUE(comesTrue([this] { return list()->count() == 2; }));
+    click(form().tbNext);
+    QList<QImage> pictures;
+    for (const char* const text : {"##", "02", "01"}) {
+        ui->apActionList->clearAll();
+        add("Text", {{"text", text}});
+        settled();
+        pictures += after()->grab().toImage();
+    }
+    EXPECT_EQ(pictures[0], pictures[1]);
+    EXPECT_NE(pictures[0], pictures[2]);
+}
+
+TEST_F(PreviewPage, StaysWhereItIsUntilItsFileChanges)
+{
+    drop("a.png=3");
+    folder.add("b.png=3");
+    open(DlgConvert::ActionsPage);
+    ui->cbFilename->setTemplate("{Filename}");
+    ui->cbOverwrite->setCurrentIndex(overwriteReplace);
+    settled();
+    click(form().tbZoomIn);
+    const QString zoomed = shown();
+    convertNew({folder.path("b.png")});
+    finish();
+    EXPECT_EQ(settled(), zoomed);
+    add("Resize", {{"mode", 5}, {"width", 7}});
+    convertNew({folder.path("a.png")});
+    finish();
+    EXPECT_EQ(settled(), "1/1 [100%]: 7 7");
+}
+
 TEST_F(PreviewPage, ShowsChosenNumbersAsTheirFileWillLook)
 {
     static ToLinear toLinear;
@@ -242,6 +281,13 @@ TEST_F(PreviewPage, SpaceUndoesNoClick)
     pressSpace();
     EXPECT_TRUE(box->isChecked());
     EXPECT_TRUE(after()->isVisible());
+
+    open(DlgConvert::OutputPage);
+    ui->cbKeepMeta->setFocus();
+    QTest::keyClick(ui->cbKeepMeta, Qt::Key_Tab, Qt::ControlModifier | Qt::ShiftModifier);
+    ASSERT_EQ(QApplication::focusWidget(), box);
+    pressSpace();
+    EXPECT_FALSE(box->isChecked());
 }
 
 TEST_F(PreviewPage, DoesNotWaitForADisk)

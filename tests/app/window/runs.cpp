@@ -4,6 +4,7 @@
 
 #include "app/main/hotfolders/hotfolders.h"
 #include "app/main/hotfolders/hotfoldersettings.h"
+#include "app/platform/endsignals.h"
 #include "tests/app/support/hold.h"
 #include "tests/app/window/window.h"
 
@@ -171,15 +172,19 @@ TEST_F(Window, AStoppedRunSaysSoAndStaysOpen)
     ui->cbClear->setChecked(true);
     ui->cbClose->setChecked(true);
     folder.add("a_result.png=9");
-    answer([this](QWidget* box) {
-        ui->pbStop->click();
-        box->close();
-    });
-    convert();
-    EXPECT_EQ(window->window()->windowTitle(), "Ravinex - [Stopped]");
-    EXPECT_TRUE(logs("Stopped at: ") && !logs("Finished at: "));
-    EXPECT_TRUE(window->isVisible());
-    EXPECT_EQ(listed(), "a.png");
+    for (const bool isCancelled : {false, true}) {
+        answer([=](QWidget* box) {
+            EXPECT_EQ(window->window()->windowTitle(), "Ravinex");
+            if (!isCancelled)
+                ui->pbStop->click();
+            box->close();
+        });
+        convert();
+        EXPECT_EQ(window->window()->windowTitle(), "Ravinex - [Stopped]");
+        EXPECT_TRUE(logs("Stopped at: ") && !logs("Finished at: "));
+        EXPECT_TRUE(window->isVisible());
+        EXPECT_EQ(listed(), "a.png");
+    }
 }
 
 TEST_F(Window, ABatchClosesTheWindowOnlyWhenNobodyNeedsIt)
@@ -212,17 +217,55 @@ TEST_F(Window, ABatchOfAHotFolderDisturbsNobody)
     ASSERT_TRUE(watching.wait(60000));
 
     open(DlgConvert::OutputPage);
-    type(ui->wDstFolder, folder.path("out/holi"));
     type(ui->cbFilename, "{Filename}_done\t");
-    type(ui->cbFilename, "{File");
-    folder.add("out/holi/a_done.png=9");
+    folder.add("out/a_done.png=9");
     hot.add("a.png=3");
     ASSERT_TRUE(comesTrue([this] { return logs("saved"); }));
-    EXPECT_EQ(folder.pictures(), "out/holi/a_done.png=9 out/holi/a_done_1.png=3");
+    EXPECT_EQ(folder.pictures(), "out/a_done.png=9 out/a_done_1.png=3");
     EXPECT_EQ(ui->tabWidget->currentIndex(), DlgConvert::OutputPage);
-    QTest::keyClicks(QApplication::focusWidget(), "name}");
-    EXPECT_EQ(ui->cbFilename->currentTemplate(), "{Filename}");
     finish();
+}
+
+// New files wait for whoever sets up what happens to them, but not for ever.
+TEST_F(Window, AHotFolderConvertsWithCompleteSettings)
+{
+    const int never = 600000;
+    folder.add("a.png=3");
+    ui->cbFilename->setTemplate("{Filename}");
+    ui->rbDstFolder->setChecked(true);
+    open(DlgConvert::OutputPage);
+    QStringList files = {folder.path("a.png")};
+    const auto converts = [&] {
+        convertNew(std::exchange(files, {}));
+        const bool hasBegun = window->isRunning();
+        finish();
+        return hasBegun;
+    };
+
+    SetupWatch::waits = {0, never};
+    type(ui->wDstFolder, folder.path("out/holi"));
+    EXPECT_FALSE(converts());
+    QWidget otherWindow;
+    otherWindow.show();
+    otherWindow.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&otherWindow));
+    QApplication::setActiveWindow(nullptr);
+    EXPECT_FALSE(converts());
+    window->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(window->window()));
+    EXPECT_FALSE(converts());
+    QTest::keyClicks(QApplication::focusWidget(), "day\r");
+    EXPECT_TRUE(converts());
+    EXPECT_EQ(folder.pictures(), "a.png=3 out/holiday/a.png=3");
+
+    SetupWatch::waits = {never, never};
+    files += folder.path("a.png");
+    ui->cbFormat->selectFormatByName("bmp");
+    EXPECT_FALSE(converts());
+    SetupWatch::waits = {never, 0};  // the author has left in the middle of a word
+    type(ui->wDstFolder, folder.path("more"));
+    EXPECT_TRUE(converts());
+    EXPECT_TRUE(QFile::exists(folder.path("more/a.bmp")));
 }
 
 TEST_F(Window, BatchesOfAHotFolderLeaveTheirOutputsAlone)
@@ -279,11 +322,52 @@ TEST_F(Window, ClosingDuringARunStopsItFirst)
         ui->cbOverwrite->setCurrentIndex(overwriteRename);
         folder.add("a.png=3");
         convertNew(QVector<QString>(5000, folder.path("a.png")).toList());
-        window->window()->close();
+        closeWindowsForGood();
         EXPECT_TRUE(window->isVisible());
         finish();
         EXPECT_FALSE(window->isVisible());
         EXPECT_LT(folder.contents().size(), 5000);
+    }
+}
+
+TEST_F(Window, AClickOnCloseStopsNoRunUnasked)
+{
+    enum Course { GoOn, Stop, RunEnds, SessionEnds };
+    for (const Course course : {GoOn, Stop, RunEnds, SessionEnds}) {
+        for (const bool isBatch : {false, true}) {
+            SCOPED_TRACE(QString("%1 %2").arg(course).arg(isBatch).toStdString());
+            restart();
+            list()->setFileList(QStringList(), {});
+            drop("a.png=3 b.png=5");
+            ui->cbOverwrite->setCurrentIndex(overwriteReplace);
+            Hold hold(folder.path("a.png"));
+            if (!hold.isHeld())
+                GTEST_SKIP() << "no leases on this file system";
+            if (isBatch)
+                convertNew(list()->shownFiles());
+            else
+                click(ui->pbConvert);
+            ASSERT_TRUE(comesTrue([&] { return hold.isAwaited(); }));
+
+            if (course == GoOn || course == Stop) {
+                answerWith(course == Stop ? "Stop and close" : "Keep running");
+            } else {
+                answer([&](QWidget*) {
+                    if (course == SessionEnds)
+                        closeWindowsForGood();
+                    hold.release();
+                    finish();
+                });
+            }
+            window->window()->close();
+            EXPECT_TRUE(window->isVisible() && window->isRunning());
+            ASSERT_TRUE(comesTrue([] { return !QApplication::activeModalWidget(); }));
+            hold.release();
+            finish();
+            const bool isStopped = course == Stop || course == SessionEnds;
+            EXPECT_EQ(QFile::remove(folder.path("b_result.png")), !isStopped);
+            EXPECT_EQ(window->isVisible(), course == GoOn || (course == RunEnds && !isBatch));
+        }
     }
 }
 
@@ -297,9 +381,12 @@ TEST_F(Window, ClosesWithoutARunThatHangsOnlyWhenAskedTwice)
             GTEST_SKIP() << "no leases on this file system";
         convertNew({folder.path("a.png")});
         ASSERT_TRUE(comesTrue([&] { return hold.isAwaited(); }));
+        answerWith("Stop and close");
         window->window()->close();
 
-        answerWith("No");
+        ASSERT_TRUE(comesTrue([] { return !QApplication::activeModalWidget(); }));
+
+        answerWith("Wait");
         window->window()->close();
         EXPECT_TRUE(comesTrue([] { return !QApplication::activeModalWidget(); }));
         EXPECT_TRUE(window->isVisible());
@@ -310,7 +397,7 @@ TEST_F(Window, ClosesWithoutARunThatHangsOnlyWhenAskedTwice)
                 finish();
             });
         } else {
-            answerWith("Yes");
+            answerWith("Close now");
         }
         window->window()->close();
         EXPECT_TRUE(comesTrue([this] { return !window->isVisible(); }));

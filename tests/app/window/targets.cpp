@@ -1,8 +1,13 @@
 // Runs whose outputs go to a zip archive, a mail or a server.
+#include <QDialogButtonBox>
 #include <QStandardPaths>
 
 #include "app/output/ftp/dlgftp.h"
+#include "app/output/mail/dlgemailsettings.h"
+#include "app/output/photoservices/flickr.h"
+#include "app/output/photoservices/picasa.h"
 #include "app/platform/desktopprogram.h"
+#include "app/platform/endsignals.h"
 #include "tests/app/support/application.h"
 #include "tests/app/support/contents.h"
 #include "tests/app/support/fulldisk.h"
@@ -46,7 +51,7 @@ protected:
     void prepareZip(Course course);
     void prepareMail(Course course);
     void prepareFtp(Course course);
-    void prepareService(Course course, int firstUpload);
+    void prepareService(Course course, RunSettings::Target kind);
     std::string arrived() const;
 
     void abortWhen(const std::function<bool()>& isSilent)
@@ -83,7 +88,7 @@ void HandOvers::prepareZip(Course course)
         else if (course == Abort)
             ui->pbStop->click();
         else if (course == WindowCloses)
-            window->window()->close();
+            window->requestClose();
         else if (course == DiskIsFull)
             fullDisk.emplace(400);
     });
@@ -112,12 +117,24 @@ void HandOvers::prepareFtp(Course course)
     abortWhen([this] { return ftp->hasFallenSilent(); });
 }
 
-void HandOvers::prepareService(Course course, int firstUpload)
+void HandOvers::prepareService(Course course, RunSettings::Target kind)
 {
     service.emplace();
+    PicasaSettings{"me", "password"}.save("Picasa");
+    saveFlickrAccounts({{"me", "token"}}, "Flickr");
     restart();
+    choose(kind);
+    if (kind == RunSettings::PhotoSharing) {
+        open(DlgConvert::OutputPage);
+        answerWith("OK");
+        click(ui->tbFlickrSettings);
+    } else {
+        ASSERT_TRUE(comesTrue([this] { return ui->cbPicasaAlbum->count() > 0; }));
+    }
+    const int first = service->requests.size(),
+              firstUpload = kind == RunSettings::PhotoAlbum ? first + 2 : first;
     if (course == Refusal)
-        service->otherReplies[0] = PhotoServer::reply({}, "403 Forbidden");
+        service->otherReplies[first] = PhotoServer::reply({}, "403 Forbidden");
     else if (course != Success)
         service->otherReplies[firstUpload + 1] = course == Abort ? "" : PhotoServer::reply({}, "500 Error");
     abortWhen([=] { return course == Abort && service->requests.size() > firstUpload + 1; });
@@ -147,9 +164,11 @@ TEST_P(HandOvers, DeleteSourcesOnlyWhenEveryOutputHasArrived)
     else if (kind == RunSettings::Ftp)
         prepareFtp(course);
     else
-        prepareService(course, kind == RunSettings::PhotoAlbum ? 2 : 0);
+        prepareService(course, kind);
     if (kind != RunSettings::Zip && (course == Refusal || course == SecondFails))
         answerWith("OK");  // to the reason
+    if (kind == RunSettings::Email && (course == Refusal || course == SecondFails))
+        answerWith("Cancel");  // in place of another try
 
     // A hidden file, two of one name, and one with pages that the run leaves out.
     drop(".a.png=3 b.png=5 sub/b.png=7 pages.png=11(3)");
@@ -274,12 +293,73 @@ TEST_F(Targets, ClosingDuringTheConversionDeliversAndDeletesNothing)
     choose(RunSettings::Zip);
     ui->leZIPFile->setText("all");
     ui->cbDelOrg->setChecked(true);
-    convertNew(QStringList(folder.path("a.png")) + QVector<QString>(5000, folder.path("b.png")).toList());
-    ASSERT_TRUE(comesTrue([this] { return QFile::exists(temporary.path(keptFolder() + "/b_result.png")); }));
-    window->window()->close();
-    finish();
-    EXPECT_FALSE(window->isVisible());
-    EXPECT_EQ(folder.pictures(), "a.png=3 b.png=5");
+    for (const bool isClicked : {false, true}) {
+        convertNew(QStringList(folder.path("a.png")) + QVector<QString>(5000, folder.path("b.png")).toList());
+        ASSERT_TRUE(
+            comesTrue([this] { return QFile::exists(temporary.path(keptFolder() + "/b_result.png")); }));
+        if (isClicked) {
+            answerWith("Stop and close");
+            answer([this](QWidget* box) {
+                EXPECT_TRUE(static_cast<QMessageBox*>(box)->text().contains(temporary.path(keptFolder())));
+                box->close();
+            });
+            window->window()->close();
+        } else {
+            closeWindowsForGood();
+        }
+        finish();
+        EXPECT_TRUE(comesTrue([this] { return !window->isVisible(); }));
+        EXPECT_EQ(folder.pictures(), "a.png=3 b.png=5");
+        QDir(temporary.path(keptFolder())).removeRecursively();
+        window->window()->show();
+    }
+}
+
+TEST_F(Targets, AMailIsAbortedByAnAnswerNotByAKey)
+{
+    MailServer mail("login silent");
+    mail.accountWithLogin().save("SMTP");
+    drop("a.png=3");
+    choose(RunSettings::Email);
+    ui->cbRecipient->setEditText("you@example.org");
+    answerWith("OK");
+    QStringList answers = {"Keep running", "Abort"};
+    whileWaiting = [&](QProgressDialog* dialog) {
+        if (!mail.hasFallenSilent() || answers.isEmpty())
+            return;
+        answerWith(answers.takeFirst());
+        if (answers.isEmpty())
+            dialog->close();
+        else
+            QTest::keyClick(dialog, Qt::Key_Escape);
+    };
+    convert();
+    EXPECT_TRUE(answers.isEmpty());
+    EXPECT_TRUE(logs("Stopped at: "));
+}
+
+TEST_F(Targets, AMailThatFailsIsMendedWithoutAnotherRun)
+{
+    const MailServer mail("");
+    drop("a.png=3");
+    choose(RunSettings::Email);
+    ui->cbRecipient->setEditText("you@example.org");
+    answerWith("OK");
+    answerWith("OK");  // to what is missing
+    answer([](QWidget* dialog) {
+        // Later, for the dialog that follows cannot be answered from within this answer.
+        QTimer::singleShot(0, dialog->findChild<QPushButton*>("pbSMTP"), &QPushButton::click);
+    });
+    answer([&mail](QWidget* settings) {
+        static_cast<DlgEmailSettings*>(settings)->set(mail.account());
+        settings->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click();
+    });
+    answerWith("OK");
+    convert();
+    EXPECT_TRUE(QFile::remove(mail.folder.path("mail.txt")));
+    EXPECT_EQ(mail.folder.pictures(), "a_result.png=3");
+    EXPECT_EQ(keptFolder(), "");
+    EXPECT_FALSE(ui->lError->isVisible());
 }
 
 TEST_F(Targets, ScriptsAndSettingsBringBackTheChosenOneAndNoOther)

@@ -15,6 +15,7 @@
 #include "app/core/settings/settingshelper.h"
 #include "app/filelist/model/itemmodel.h"
 #include "app/filelist/views/filelistviewex.h"
+#include "app/main/hotfolders/setupwatch.h"
 #include "app/main/window/convertdialog.h"
 #include "app/main/window/dlgconvert.h"
 #include "app/run/runqueue.h"
@@ -33,6 +34,7 @@ protected:
     void SetUp() override
     {
         MySingleton<GeneralSettings>::instance().store().clear();
+        SetupWatch::waits = {0, 0};
         QObject::connect(&m_watch, &QTimer::timeout, [this] { answerDialog(); });
         m_watch.start(5);
         restart();
