@@ -47,9 +47,15 @@ int main(int argc, char** argv)
     dialog.mainWindow()->argMessage(withoutStartOptions(application.arguments().mid(1)));
     startDiskThread(removeOldMailFolders);
     closeWindowsOnEndSignals();
+    closeWindowsOnSessionEnd();
+    const auto saveSettings = [&] {
+        windowSettings.write();
+        startup.saveSettings();
+    };
+    // The session may end before a run has stopped.
+    QObject::connect(&application, &QGuiApplication::commitDataRequest, &dialog, saveSettings);
     application.exec();
-    windowSettings.write();
-    startup.saveSettings();  // now, because the program may end without destroying anything
+    saveSettings();  // now, because the program may end without destroying anything
     // The threads of an abandoned run may never finish, and still use the objects that would be destroyed
     // here.
     if (dialog.mainWindow()->isRunning())

@@ -4,7 +4,9 @@
 #include <unistd.h>
 
 #include <QApplication>
+#include <QEvent>
 #include <QSocketNotifier>
+#include <QTimer>
 #include <cerrno>
 #include <csignal>
 
@@ -20,7 +22,30 @@ void tellWindow(int)
     errno = error;
 }
 
+// The end of the session comes as a quit, at which Qt closes the windows.
+class SessionEnd : public QObject {
+public:
+    using QObject::QObject;
+
+    bool eventFilter(QObject* object, QEvent* event) override
+    {
+        if (object == qApp && event->type() == QEvent::Quit) {
+            isClosingWindows = true;
+            QTimer::singleShot(0, this, [] { isClosingWindows = false; });
+        }
+        return false;
+    }
+};
+
 }  // namespace
+
+void closeWindowsOnSessionEnd()
+{
+    // Otherwise Qt closes them when the session asks whether it may end, and takes a run that has yet to stop
+    // for a no.
+    QGuiApplication::setFallbackSessionManagementEnabled(false);
+    qApp->installEventFilter(new SessionEnd(qApp));
+}
 
 void closeWindowsOnEndSignals()
 {
@@ -52,5 +77,5 @@ void closeWindowsForGood()
 
 bool isProgramEnding()
 {
-    return isClosingWindows || qApp->isSavingSession();
+    return isClosingWindows;
 }

@@ -316,13 +316,19 @@ TEST_F(Window, TheLogFollowsItsEndFromRunToRun)
 
 TEST_F(Window, ClosingDuringARunStopsItFirst)
 {
+    closeWindowsOnSessionEnd();
     for (const bool isConcurrent : {false, true}) {
         restart();
         ui->cbCore->setChecked(isConcurrent);
         ui->cbOverwrite->setCurrentIndex(overwriteRename);
         folder.add("a.png=3");
         convertNew(QVector<QString>(5000, folder.path("a.png")).toList());
-        closeWindowsForGood();
+        if (isConcurrent) {
+            closeWindowsForGood();
+        } else {
+            QEvent endOfSession(QEvent::Quit);
+            QApplication::sendEvent(qApp, &endOfSession);
+        }
         EXPECT_TRUE(window->isVisible());
         finish();
         EXPECT_FALSE(window->isVisible());
