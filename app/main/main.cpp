@@ -26,6 +26,16 @@ void endWithoutDisplay(QtMsgType type, const QMessageLogContext& context, const 
     }
 }
 
+bool isInEventLoop = false;
+
+// Qt exits there when the display has gone, as it may at a logout. The threads of a run still use what would
+// be destroyed.
+void endWithoutCleaning()
+{
+    if (isInEventLoop)
+        std::_Exit(EXIT_FAILURE);
+}
+
 }  // namespace
 
 int main(int argc, char** argv)
@@ -54,7 +64,10 @@ int main(int argc, char** argv)
     };
     // The session may end before a run has stopped.
     QObject::connect(&application, &QGuiApplication::commitDataRequest, &dialog, saveSettings);
+    std::atexit(endWithoutCleaning);
+    isInEventLoop = true;
     application.exec();
+    isInEventLoop = false;
     saveSettings();  // now, because the program may end without destroying anything
     // The threads of an abandoned run may never finish, and still use the objects that would be destroyed
     // here.
