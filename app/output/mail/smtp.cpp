@@ -209,8 +209,8 @@ QString smtpObstacle(const QString& recipient, const SmtpSettings& account)
         return translate(recipientRejected.text) + noAddress.arg(recipient.simplified());
     if (account.address.trimmed().isEmpty() || account.server.trimmed().isEmpty())
         return translate(
-            "Your address or your mail server is missing. Please enter them under \"SMTP "
-            "settings...\".");
+            "Your address or your mail server is missing. Please enter them under \"SMTP settings...\", "
+            "in the dialog that opens when files of the list are sent.");
     if (!Mailbox(account.address).isValid())
         return translate(senderRejected.text) + noAddress.arg(account.address.simplified());
     return {};
