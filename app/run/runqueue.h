@@ -25,6 +25,7 @@ public:
     typedef std::function<std::optional<QStringList>()> Files;
     void convertList(const RunSettings& settings, const Files& files, QWidget* window);
     QStringList takeHeldBack();  // the files of batches that could not begin
+    bool holdsBack() const { return !m_heldBack.isEmpty(); }
 
     bool isRunning() const { return m_listRun || isRunUnderWay(); }
     bool isListRunning() const { return m_listRun || (isRunUnderWay() && m_run->isAttended()); }

@@ -87,6 +87,12 @@ QStringList HotFolders::takeNewFiles()
     return files;
 }
 
+bool HotFolders::haveNewFiles() const
+{
+    return std::any_of(m_watches.begin(), m_watches.end(),
+                       [](const auto& watch) { return watch->hasNewFiles(); });
+}
+
 void HotFolders::markKnown(const QStringList& outputs)
 {
     for (const auto& watch : m_watches)

@@ -26,6 +26,7 @@ public:
     // were removed, were outputs, or are still being compared with outputs (the signal is then emitted
     // again).
     QStringList takeNewFiles();
+    bool haveNewFiles() const;  // or will soon: some may still be written, or be outputs
     // The watched folders, each with the one that it was when the files taken were found: both end with "/".
     const QHash<QString, QString>& places() const { return m_places; }
 

@@ -32,6 +32,12 @@ QStringList HotFolderWatch::takeNewFiles(QHash<QString, QString>& places)
     return std::exchange(m_pendingFiles, {});
 }
 
+bool HotFolderWatch::hasNewFiles()
+{
+    const Lock lock(m_mutex);
+    return m_listener && (m_hasArrivals || !m_pendingFiles.isEmpty() || !m_outputs.isEmpty());
+}
+
 void HotFolderWatch::awaitChange(const QStringList& files)
 {
     const Lock lock(m_mutex);
@@ -118,7 +124,8 @@ void HotFolderWatch::run(HotFolderSnapshot& snapshot, HotFolderWaits waits)
 std::optional<HotFolderWatch::Requests> HotFolderWatch::takeRequests(const HotFolderSnapshot& snapshot)
 {
     const Lock lock(m_mutex);
-    if (m_isRetired && m_pendingFiles.isEmpty() && !snapshot.hasArrivals())
+    m_hasArrivals = snapshot.hasArrivals();
+    if (m_isRetired && m_pendingFiles.isEmpty() && !m_hasArrivals)
         m_listener = nullptr;
     if (!m_listener)
         return {};

@@ -26,6 +26,7 @@ public:
                                                  Listener listener);
 
     QStringList takeNewFiles(QHash<QString, QString>& places);  // see HotFolders::places
+    bool hasNewFiles();
     void markKnown(const QStringList& outputs);
     void awaitChange(const QStringList& files);
 
@@ -50,7 +51,7 @@ private:
     FolderNotices m_notices;
     std::mutex m_mutex;   // guards the members below; never held during disk access
     Listener m_listener;  // null after end()
-    bool m_isRetired = false;
+    bool m_isRetired = false, m_hasArrivals = false;
     QStringList m_pendingFiles;
     QString m_folder, m_place;  // the hot folder, as given and without links
     QHash<QString, HotFolderSnapshot::Stamp> m_pendingStamps, m_takenStamps;

@@ -95,6 +95,7 @@ private:
     bool isHeldOpen() const;
     void onClose();
     void askToStopRun();
+    void closeWithoutNewFiles();
     void offerToLeaveRun();
     QMessageBox* askToClose(const QString& text, const QString& yes, const QString& no,
                             const std::function<void()>& close);

@@ -1,4 +1,7 @@
 // Closing the main window during a run. Only a click of the user is met with a question.
+#include <QTimer>
+
+#include "app/main/hotfolders/hotfolders.h"
 #include "app/main/window/dlgconvert.h"
 #include "app/output/transfer/transferdialog.h"
 
@@ -48,6 +51,19 @@ void DlgConvert::askToStopRun()
     });
 }
 
+// Nobody has answered yet, and the next batch may follow.
+void DlgConvert::closeWithoutNewFiles()
+{
+    if (!m_stopQuestion || isRunning())
+        return;
+    if (m_hotFolders->haveNewFiles() || m_queue->holdsBack()) {
+        QTimer::singleShot(200, this, &DlgConvert::closeWithoutNewFiles);
+        return;
+    }
+    delete m_stopQuestion;
+    emit rejected();
+}
+
 // A run in a hanging folder never ends. Abandoning it is safe, because outputs get their names only when
 // complete.
 void DlgConvert::offerToLeaveRun()
@@ -66,6 +82,8 @@ QMessageBox* DlgConvert::askToClose(const QString& text, const QString& yes, con
     QMessageBox* const box = openQuestion(this, tr("Close"), text, yes, no, [this, close] {
         if (isRunning())
             close();
+        else
+            emit rejected();
     });
     connect(this, &DlgConvert::rejected, box, &QWidget::hide);
     return box;

@@ -196,12 +196,15 @@ void DlgConvert::onRunEnded(const BatchRun* run)
     const bool isNeeded =
         m_isLogNeeded || isRunning() || (!run->isAttended() && !inputModel()->allFiles().isEmpty());
     // Who wants to close waits no longer for a batch, but may like to read how the run of the list has ended.
-    const bool isAwaited = m_stopQuestion && !isRunning() && !run->isAttended();
-    if (m_stopQuestion && !isRunning())
-        delete m_stopQuestion;
+    if (m_stopQuestion && !isRunning()) {
+        if (run->isAttended())
+            delete m_stopQuestion;
+        else
+            QTimer::singleShot(0, this, &DlgConvert::closeWithoutNewFiles);
+    }
     if (m_isClosing && !result.undeliveredFolder.isEmpty())
         showUndelivered(result.undeliveredFolder);
-    else if (run->wish() == BatchRun::Nothing || isAwaited || (settings.closesProgram && !isNeeded))
+    else if (run->wish() == BatchRun::Nothing || (settings.closesProgram && !isNeeded))
         emit rejected();
 }
 

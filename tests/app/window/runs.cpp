@@ -372,7 +372,8 @@ TEST_F(Window, AClickOnCloseStopsNoRunUnasked)
             finish();
             const bool isStopped = course == Stop || course == SessionEnds;
             EXPECT_EQ(QFile::remove(folder.path("b_result.png")), !isStopped);
-            EXPECT_EQ(window->isVisible(), course == GoOn || (course == RunEnds && !isBatch));
+            const bool staysOpen = course == GoOn || (course == RunEnds && !isBatch);
+            EXPECT_TRUE(comesTrue([&] { return window->isVisible() == staysOpen; }));
         }
     }
 }
