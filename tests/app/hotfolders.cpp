@@ -204,11 +204,15 @@ TEST_F(Watching, AsksAgainForFilesThatWereHeldBack)
 {
     put({"hot/"});
     watch({{"hot", false}});
+    EXPECT_FALSE(m_hot->haveNewFiles());
     put({"hot/input.jpg"});
     awaitPending();
     m_hot->markKnown({path("output.jpg")});
+    EXPECT_TRUE(m_hot->haveNewFiles());
     awaitPending();
+    EXPECT_TRUE(m_hot->haveNewFiles());
     EXPECT_EQ(m_hot->takeNewFiles().join(' '), path("hot/input.jpg"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !m_hot->haveNewFiles(); }, patience));
 }
 
 TEST_F(Watching, ForgetsPendingFilesThatWent)
