@@ -122,7 +122,7 @@ Step Chooser::choose()
     if (!window)
         return {"wait", "50"};  // between two starts
     const bool isMain = qobject_cast<ConvertDialog*>(window);
-    if (m_plan.isEmpty() && isMain && below(12) == 0)
+    if (m_plan.isEmpty() && isMain && below(8) == 0)
         m_plan = habit([this](int count) { return below(count); });
     if (!m_plan.isEmpty())
         return m_plan.takeFirst();

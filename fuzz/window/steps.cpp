@@ -3,6 +3,7 @@
 #include <QAbstractButton>
 #include <QAbstractItemView>
 #include <QApplication>
+#include <QCheckBox>
 #include <QComboBox>
 #include <QDir>
 #include <QDropEvent>
@@ -13,6 +14,7 @@
 #include <QMenu>
 #include <QMimeData>
 #include <QPointer>
+#include <QRadioButton>
 #include <QScrollArea>
 #include <QTabBar>
 #include <QTest>
@@ -57,8 +59,12 @@ QAbstractItemView* viewOf(const QWidget* viewport)
 QPoint placeIn(QWidget* widget, const QString& place)
 {
     const int number = place.section(' ', 0, 0).toInt();
-    if (place.contains(' '))
-        return {widget->width() * number / 100, widget->height() * place.section(' ', 1).toInt() / 100};
+    if (place.contains(' ')) {
+        // These react only where they are drawn.
+        const bool isPartlyEmpty = qobject_cast<QCheckBox*>(widget) || qobject_cast<QRadioButton*>(widget);
+        const int width = isPartlyEmpty ? qMin(widget->width(), widget->sizeHint().width()) : widget->width();
+        return {width * number / 100, widget->height() * place.section(' ', 1).toInt() / 100};
+    }
     if (const auto* const tabs = qobject_cast<QTabBar*>(widget))
         return tabs->tabRect(number).center();
     if (QAbstractItemView* const view = viewOf(widget)) {
