@@ -33,7 +33,8 @@ bool isDamaged(const QString& path)
     Picture picture;
     TvkFileInfo info;
     const short result = tvkLoad(QFile::encodeName(path), &picture, &params, &info);
-    return QFileInfo(path).size() == 0 || result == tvkReadError || result == tvkCorrupt;
+    return QFileInfo(path).size() == 0 || result == tvkReadError || result == tvkCorrupt ||
+           result == tvkCodecFailed || info.PictureFlags & tvkPictureIncomplete;
 }
 
 }  // namespace
