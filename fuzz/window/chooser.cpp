@@ -11,6 +11,7 @@
 #include <QUrl>
 
 #include "app/main/window/convertdialog.h"
+#include "fuzz/window/habits.h"
 
 namespace {
 
@@ -121,6 +122,10 @@ Step Chooser::choose()
     if (!window)
         return {"wait", "50"};  // between two starts
     const bool isMain = qobject_cast<ConvertDialog*>(window);
+    if (m_plan.isEmpty() && isMain && below(8) == 0)
+        m_plan = habit([this](int count) { return below(count); });
+    if (!m_plan.isEmpty())
+        return m_plan.takeFirst();
     m_stepsInDialog = isMain ? 0 : m_stepsInDialog + 1;
     if (qobject_cast<QFileDialog*>(window))
         return answerFileDialog();
@@ -145,7 +150,7 @@ Step Chooser::choose()
     // Most of the fields are in the panels that this button on the second page adds.
     if (isMain && below(7) == 0)
         return window->findChild<QWidget*>("tbAdd")->isVisible() ? Step{"click", "tbAdd", "50 50"}
-                                                                 : Step{"click", "qt_tabwidget_tabbar", "1"};
+                                                                 : Step{"page", "1"};
     const int kind = below(100);
     const NamedWidget one = widget(below(10) ? isWorkedWith : isAny);
     if (kind < 55)

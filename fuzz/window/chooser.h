@@ -33,4 +33,5 @@ private:
     QHash<QString, int> m_uses;  // of the widgets
     QString m_last;              // kind of the last step
     int m_stepsInDialog = 0;
+    QList<Step> m_plan;  // the rest of a habit
 };

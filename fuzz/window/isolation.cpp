@@ -41,6 +41,17 @@ void denyNetwork()
         fail("The network can't be denied");
 }
 
+// The only other programs: the desktop's that hand mails over to an e-mail program, which accepts them all.
+void addMailProgram()
+{
+    mkdir(".programs", 0700);
+    for (const auto& [path, action] :
+         {std::pair(".programs/xdg-mime", "echo mail.desktop"), std::pair(".programs/xdg-email", "exit 0")}) {
+        writeFile(QString(path), std::string("#!/bin/sh\n") + action + '\n');
+        chmod(path, 0700);
+    }
+}
+
 void enter(const PictureFolder& place)
 {
     tvkInitLibraryEx(false);
@@ -49,24 +60,28 @@ void enter(const PictureFolder& place)
           "sub/c.png=300", "sub/deep/d.jpg=10"})
         place.add(picture);
     tvkExitLibrary();
-    writeFile(place.path("notes.txt"), "no picture");
-    mkdir(QFile::encodeName(place.path(".tmp")), 0700);
     QDir::setCurrent(place.path());
+    mkdir(".tmp", 0700);
+    writeFile(QString(".tmp/notes.txt"), "no picture");
+    addMailProgram();
 
     const QByteArray folder = QFile::encodeName(place.path());
     qputenv("HOME", folder);
     qputenv("TMPDIR", folder + "/.tmp");
     qputenv("XDG_RUNTIME_DIR", folder + "/.tmp");
-    qputenv("PATH", "/none");
+    qputenv("PATH", folder + "/.programs");
     qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:");
     for (const char* const name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"})
         qunsetenv(name);
 
     Confinement places;
-    places.allowWriting(place.path().toStdString());
+    places.allowMoving(place.path().toStdString());
     places.allowReading(QFileInfo("/proc/self/exe").canonicalPath().toStdString());
     if (!tvkCanConfine() || !places.enter())
         fail("This kernel can't keep the program in its folder");
+    // Outputs are moved like this, which Linux before 5.19 refuses to all that are kept in a folder.
+    if (rename(".tmp/notes.txt", "notes.txt"))
+        fail("This kernel doesn't let the program save pictures");
     denyNetwork();
 }
 

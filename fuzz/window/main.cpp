@@ -12,6 +12,8 @@
 
 #include "app/core/diskthreads.h"
 #include "app/core/settings/changedsettings.h"
+#include "app/main/hotfolders/hotfolders.h"
+#include "app/main/hotfolders/setupwatch.h"
 #include "app/main/startup.h"
 #include "app/main/window/convertdialog.h"
 #include "app/main/window/dlgconvert.h"
@@ -19,6 +21,7 @@
 #include "fuzz/window/isolation.h"
 #include "fuzz/window/search.h"
 #include "fuzz/window/watchdog.h"
+#include "fuzz/window/witness.h"
 
 namespace {
 
@@ -69,8 +72,12 @@ void use(int& count, char** arguments, const User::Source& source)
     QApplication::setStyle("fusion");
     QApplication application(count, arguments);
     const Startup startup(application.arguments());
+    // A play lasts seconds.
+    HotFolders::usualWaits = {20, 100};
+    SetupWatch::waits = {100, 1000};
     for (User user(source); !user.isDone();) {
         ConvertDialog dialog;
+        const Witness witness(*dialog.mainWindow());
         dialog.showDialog();
         ChangedSettings windowSettings([&dialog] { dialog.saveSettings(); });
         dialog.activateWindow();

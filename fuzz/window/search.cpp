@@ -37,6 +37,16 @@ QString faultIn(const QString& log)
     return (fault.remove(address) + " under " + handler).simplified();
 }
 
+// What the witness has counted.
+void addCounts(const QByteArray& log, QMap<QString, int>& counts)
+{
+    static const QRegularExpression line("^COUNT (.*) (\\d+)$", QRegularExpression::MultilineOption);
+    for (auto found = line.globalMatch(log); found.hasNext();) {
+        const QRegularExpressionMatch match = found.next();
+        counts[match.captured(1)] += match.captured(2).toInt();
+    }
+}
+
 Outcome run(const QStringList& arguments)
 {
     QProcess program;
@@ -74,10 +84,12 @@ int search(int seconds, unsigned seed, const QString& folder)
 {
     QElapsedTimer time;
     QSet<QString> faults;
+    QMap<QString, int> counts;
     int plays = 0;
     for (time.start(); time.elapsed() < 1000 * qint64(seconds); ++seed, ++plays) {
         const QString path = QDir(folder).absoluteFilePath(QString::number(seed) + ".steps");
         const Outcome outcome = run({"--play", QString::number(seed), QString::number(stepsInPlay), path});
+        addCounts(outcome.log, counts);
         if (outcome.fault.isEmpty() || faults.contains(outcome.fault)) {
             QFile::remove(path);
             continue;
@@ -94,5 +106,7 @@ int search(int seconds, unsigned seed, const QString& folder)
         std::fflush(stdout);
     }
     std::printf("%d plays from seed %u on: %d faults\n", plays, seed - unsigned(plays), faults.size());
+    for (auto count = counts.begin(); count != counts.end(); ++count)
+        std::printf("%6d %s\n", *count, qUtf8Printable(count.key()));
     return faults.isEmpty() ? 0 : 1;
 }

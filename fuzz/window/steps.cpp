@@ -3,6 +3,7 @@
 #include <QAbstractButton>
 #include <QAbstractItemView>
 #include <QApplication>
+#include <QCheckBox>
 #include <QComboBox>
 #include <QDir>
 #include <QDropEvent>
@@ -13,6 +14,7 @@
 #include <QMenu>
 #include <QMimeData>
 #include <QPointer>
+#include <QRadioButton>
 #include <QScrollArea>
 #include <QTabBar>
 #include <QTest>
@@ -22,6 +24,7 @@
 
 #include "app/main/window/convertdialog.h"
 #include "app/main/window/dlgconvert.h"
+#include "fuzz/window/witness.h"
 #include "tests/app/support/mouse.h"
 
 namespace {
@@ -56,8 +59,12 @@ QAbstractItemView* viewOf(const QWidget* viewport)
 QPoint placeIn(QWidget* widget, const QString& place)
 {
     const int number = place.section(' ', 0, 0).toInt();
-    if (place.contains(' '))
-        return {widget->width() * number / 100, widget->height() * place.section(' ', 1).toInt() / 100};
+    if (place.contains(' ')) {
+        // These react only where they are drawn.
+        const bool isPartlyEmpty = qobject_cast<QCheckBox*>(widget) || qobject_cast<QRadioButton*>(widget);
+        const int width = isPartlyEmpty ? qMin(widget->width(), widget->sizeHint().width()) : widget->width();
+        return {width * number / 100, widget->height() * place.section(' ', 1).toInt() / 100};
+    }
     if (const auto* const tabs = qobject_cast<QTabBar*>(widget))
         return tabs->tabRect(number).center();
     if (QAbstractItemView* const view = viewOf(widget)) {
@@ -134,14 +141,12 @@ void choose(QMenu* menu, QAction* entry)
         QTest::keyClick(menu, Qt::Key_Return);
 }
 
-void click(const Step& step)
+void click(QWidget* widget, const QString& where, const QString& how)
 {
-    QWidget* const widget = find(step.value(1));
     if (!widget)
         return;
-    if (auto* const menu = qobject_cast<QMenu*>(widget); menu && !step.value(2).contains(' '))
-        return choose(menu, menu->actions().value(step.value(2).toInt()));
-    const QString how = step.value(3);
+    if (auto* const menu = qobject_cast<QMenu*>(widget); menu && !where.contains(' '))
+        return choose(menu, menu->actions().value(where.toInt()));
     const Qt::MouseButton button = how == "right"    ? Qt::RightButton
                                    : how == "middle" ? Qt::MiddleButton
                                                      : Qt::LeftButton;
@@ -149,8 +154,7 @@ void click(const Step& step)
                                        : how == "control" ? Qt::ControlModifier
                                                           : Qt::NoModifier;
     const Mouse mouse(widget);
-    const QPoint place = placeInWindow(widget, step.value(2)),
-                 onScreen = widget->window()->mapToGlobal(place);
+    const QPoint place = placeInWindow(widget, where), onScreen = widget->window()->mapToGlobal(place);
     mouse.move(place);
     for (int turn = how == "double" ? 2 : 1; turn > 0; --turn) {
         mouse.press(button, keys, place);
@@ -158,6 +162,14 @@ void click(const Step& step)
     }
     if (button == Qt::RightButton)  // which desktops turn into this
         openContextMenu(onScreen);
+}
+
+// Of the main window. The names of tab bars change with what is visible.
+void openPage(const Step& step)
+{
+    if (auto* const dialog = qobject_cast<ConvertDialog*>(topWindow()))
+        click(dialog->mainWindow()->findChild<QTabWidget*>({}, Qt::FindDirectChildrenOnly)->tabBar(),
+              step.value(1), {});
 }
 
 // Where the press begins a drag, that one handles the further events.
@@ -243,6 +255,8 @@ void drop(const Step& step)
 void changeFile(const Step& step)
 {
     const QString name = step.value(1), how = step.value(2);
+    if (how == "delete" || how == "cut")
+        Witness::keepCopy(name);
     if (how == "delete")
         QFile::remove(name);
     else if (how == "cut")
@@ -308,7 +322,8 @@ void perform(const Step& step)
         const char* kind;
         void (*perform)(const Step&);
     } kinds[] = {
-        {"click", click},
+        {"click", [](const Step& step) { click(find(step.value(1)), step.value(2), step.value(3)); }},
+        {"page", openPage},
         {"drag", drag},
         {"wheel", turnWheelOver},
         {"key", pressKey},

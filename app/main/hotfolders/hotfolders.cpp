@@ -15,6 +15,8 @@
 #include "app/core/settings/generalsettings.h"
 #include "app/core/singleton.h"
 
+HotFolderWaits HotFolders::usualWaits;
+
 HotFolders::HotFolders(QObject* parent, HotFolderWaits waits) : QObject(parent), m_waits(waits)
 {
     QTimer::singleShot(0, this, [this] {

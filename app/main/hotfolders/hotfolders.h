@@ -14,8 +14,10 @@ class HotFolders : public QObject {
     Q_OBJECT
 
 public:
+    static HotFolderWaits usualWaits;
+
     // Starts by itself when the event loop runs.
-    explicit HotFolders(QObject* parent = nullptr, HotFolderWaits waits = {});
+    explicit HotFolders(QObject* parent = nullptr, HotFolderWaits waits = usualWaits);
     ~HotFolders() override;
 
     // Switches to the folders that are configured now. Files already in them do not count as new; files found

@@ -99,6 +99,11 @@ void Confinement::allowWriting(const std::string& path) const
     allow(path, reading | writing);
 }
 
+void Confinement::allowMoving(const std::string& path) const
+{
+    allow(path, reading | writing | moving);
+}
+
 void Confinement::allow(const std::string& path, uint64_t rights) const
 {
     const int file = open(path.c_str(), O_PATH | O_CLOEXEC);

@@ -17,6 +17,8 @@ public:
     void allowReading(const std::string& path) const;
     void allowReading(int openFile) const;
     void allowWriting(const std::string& path) const;
+    // Also to move files between the folders below it. Not for external programs.
+    void allowMoving(const std::string& path) const;
 
     // Called in the child process; irreversible. Makes only system calls. A kernel without Landlock does not
     // count as a failure.

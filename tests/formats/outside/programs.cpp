@@ -219,9 +219,11 @@ TEST_F(Programs, CanOnlyReadTheOnePicture)
         GTEST_SKIP();
     const std::string png = saved({"png", tvkTypeGrey, 16, 16});
     const std::string path = create("picture.bpg", png), other = create("other", "private");
-    const char* const attempts[] = {"cat $d/other", "ls $d",        "echo > $d/other",
-                                    "rm $d/other",  "touch $d/new", "echo >> $3",
-                                    "mv $3 moved",  "ln $d/other",  "ln -s $d/other"};
+    const char* const attempts[] = {"cat $d/other",    "ls $d",
+                                    "echo > $d/other", "rm $d/other",
+                                    "touch $d/new",    "echo >> $3",
+                                    "mv $3 moved",     "ln $d/other",
+                                    "ln -s $d/other",  "mkdir below && touch below/a && ln below/a a"};
     for (const char* const attempt : attempts) {
         SCOPED_TRACE(attempt);
         install("bpgdec", std::string("d=${3%/*}; (") + attempt + ") || cp $3 $2");

@@ -1,0 +1,95 @@
+#include "fuzz/window/witness.h"
+
+#include <QSet>
+#include <cstdio>
+#include <cstdlib>
+
+#include "app/main/window/dlgconvert.h"
+#include "libtvk/api/load.h"
+#include "libtvk/api/result.h"
+
+namespace {
+
+const char keptFiles[] = ".kept";
+
+void count(const char* what, int number = 1)
+{
+    if (number)
+        std::printf("COUNT %s %d\n", what, number);
+    std::fflush(stdout);  // the program may end at any time
+}
+
+// Whether somebody would miss it: what is hidden are settings and unfinished files.
+bool isUsers(const QString& file)
+{
+    return file.startsWith(".local/share/Trash/files/") || !('/' + file).contains("/.");
+}
+
+// Files that the program only writes count as sound.
+bool isDamaged(const QString& path)
+{
+    TVK_LOAD_PARAMS params;
+    tvkDefaultLoadParams(&params);
+    Picture picture;
+    TvkFileInfo info;
+    const short result = tvkLoad(QFile::encodeName(path), &picture, &params, &info);
+    return QFileInfo(path).size() == 0 || result == tvkReadError || result == tvkCorrupt ||
+           result == tvkCodecFailed || info.PictureFlags & tvkPictureIncomplete;
+}
+
+}  // namespace
+
+Witness::Witness(const DlgConvert& window) : m_files(m_place.contents())
+{
+    const auto* const queue = window.findChild<RunQueue*>();
+    connect(queue, &RunQueue::began, this, &Witness::onBegan);
+    connect(queue, &RunQueue::ended, this, &Witness::onEnded);
+}
+
+void Witness::onBegan(const BatchRun* run)
+{
+    look();
+    connect(run, &BatchRun::question, this, [] { count("questions"); });
+}
+
+void Witness::onEnded(const BatchRun* run)
+{
+    const QMap<QString, QByteArray> before = m_files;
+    look();
+    const BatchRun::Result& result = run->result();
+    int replaced = 0, deleted = 0;
+    for (auto file = before.begin(); file != before.end(); ++file) {
+        if (isUsers(file.key())) {
+            deleted += !m_files.contains(file.key());
+            replaced += m_files.value(file.key(), file.value()) != file.value();
+        }
+    }
+    count("pictures saved", result.outputs.size());
+    count("pictures replaced", replaced);
+    count("pictures deleted", deleted);
+    count("hot folder batches", !run->isAttended());
+    const int target = run->settings().target;
+    count("mails", target == RunSettings::Email && result.isDelivered && !result.outputs.isEmpty());
+    count("uploads tried", target == RunSettings::Ftp && !result.converted.isEmpty());
+}
+
+void Witness::look()
+{
+    const QMap<QString, QByteArray> before = std::exchange(m_files, m_place.contents());
+    const QList<QByteArray> contents = m_files.values();
+    const QSet<QByteArray> present(contents.begin(), contents.end());
+    for (auto file = before.begin(); file != before.end(); ++file) {
+        const QString path = m_place.path(file.key());
+        if (!isUsers(file.key()) || present.contains(file.value()) ||
+            (m_files.contains(file.key()) && !isDamaged(path)))
+            continue;
+        std::fprintf(stderr, "SUMMARY: a picture is lost\n%s\n", qUtf8Printable(file.key()));
+        std::abort();
+    }
+}
+
+void Witness::keepCopy(const QString& file)
+{
+    QDir().mkpath(keptFiles);
+    QFile::copy(file, QString("%1/%2").arg(keptFiles).arg(QDir(keptFiles).count()));
+}
