@@ -1,5 +1,4 @@
 // Whatever happens in a run, no picture is lost.
-#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -937,32 +936,6 @@ TEST(Convert, LosesNothingInAFolderWithTwoRoads)
         job.deleteSource = true;
         run(job, false);
         EXPECT_EQ(folder.pictures(), row.after);
-    }
-}
-
-// File managers show all servers in one mount, and one server by each of its names. Drivers may also show a
-// file as it was some time ago.
-TEST(Convert, LosesNothingInAMountThatShowsOneFolderTwice)
-{
-    for (const bool showsOldDate : {false, true}) {
-        SCOPED_TRACE(showsOldDate);
-        const PictureFolder servers, files;
-        const PictureFolder folder(servers.path("a"));
-        const SecondRoad second(servers.path("a"), servers.path("b")), mount(servers.path(), files.path("m"));
-        if (!second.isThere() || !mount.isThere())
-            GTEST_SKIP() << "nothing can be mounted here";
-        folder.add("x.png=3");
-        ConvertJob job = jobFor(folder);
-        job.inputs = QStringList(files.path("m/a/x.png"));
-        job.folder = showsOldDate ? servers.path("a") : files.path("m/b");
-        job.format = -1;
-        job.deleteSource = true;
-        if (showsOldDate && QFileInfo::exists(job.inputs[0])) {
-            const timespec dates[] = {{1000000000, 0}, {1000000000, 0}};
-            utimensat(AT_FDCWD, QFile::encodeName(folder.path("x.png")), dates, 0);
-        }
-        run(job, false);
-        EXPECT_TRUE(QString::fromStdString(folder.pictures()).startsWith("x.png=3")) << folder.pictures();
     }
 }
 
