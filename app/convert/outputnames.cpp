@@ -6,11 +6,13 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QRegularExpression>
+#include <QStorageInfo>
 #include <algorithm>
 
 #include "app/core/files/safewrite.h"
 #include "app/meta/path.h"
 #include "app/meta/template/template.h"
+#include "app/platform/sharedvolume.h"
 #include "libtvk/api/formats.h"
 #include "libtvk/core/formattable.h"
 
@@ -89,6 +91,19 @@ QString extensionFor(int format, const TVK_FILEINFO& picture)
     return tvkFormatGetDefaultSuffix(format);
 }
 
+QString nameKey(const QString& path)
+{
+    return withoutCase(path.mid(path.lastIndexOf('/') + 1));
+}
+
+// Tells different files apart where nothing is known about their folders. Reading shows them as they are now.
+bool beginAlike(const QString& path, const QString& other)
+{
+    const qint64 enough = 1 << 16;
+    QFile a(path), b(other);
+    return !a.open(QIODevice::ReadOnly) || !b.open(QIODevice::ReadOnly) || a.read(enough) == b.read(enough);
+}
+
 // Capitalises every word.
 QString wordCase(QString name)
 {
@@ -152,7 +167,7 @@ OutputNames::OutputNames(const ConvertJob& job, Ask ask)
         m_inputs[place.identity] = i;
         if (place.present) {
             m_inputFiles[*place.present] = i;
-            m_lookalikes[place.looks] += path;
+            remember(place);
         }
         // The data file of an Analyze volume is useless without its header file.
         if (path.endsWith(".img", Qt::CaseInsensitive))
@@ -305,7 +320,7 @@ void OutputNames::reserve(const Place& place)
     m_reservedNames.insert(place.identity);
     if (place.present) {
         m_reservedFiles.insert(*place.present);
-        m_lookalikes[place.looks] += place.path;
+        remember(place);
     }
 }
 
@@ -353,17 +368,22 @@ bool OutputNames::isListedAgain(int input)
     return !isLink;
 }
 
+void OutputNames::remember(const Place& place)
+{
+    m_namesakes[nameKey(place.path)][place.path] = place.looks;
+}
+
 OutputNames::Place OutputNames::look(const QString& path)
 {
     Place place = lookByThisRoad(path);
-    const auto lookalikes = m_lookalikes.find(place.looks);
-    if (!place.present || lookalikes == m_lookalikes.end())
+    const auto namesakes = m_namesakes.constFind(nameKey(path));
+    if (!place.present || namesakes == m_namesakes.constEnd())
         return place;
-    for (const QString& other : qAsConst(lookalikes->second)) {
-        const std::optional<bool> isSame = isOneFolder(folderOf(path), folderOf(other));
+    for (auto other = namesakes->begin(); other != namesakes->end(); ++other) {
+        const std::optional<bool> isSame = isSameFile(place, other.key(), other.value());
         if (!isSame.value_or(true))
             continue;
-        const Place same = lookByThisRoad(other);
+        const Place same = lookByThisRoad(other.key());
         place.isReserved = place.isReserved || same.isReserved || !isSame;
         if (same.input)
             place.input = std::max(place.input.value_or(*same.input), *same.input);
@@ -371,18 +391,55 @@ OutputNames::Place OutputNames::look(const QString& path)
     return place;
 }
 
+// Whether a file of the same name is this one, seen by another road.
+std::optional<bool> OutputNames::isSameFile(const Place& place, const QString& other, const Looks& looks)
+{
+    const QString folder = folderOf(place.path), otherFolder = folderOf(other);
+    if (folder == otherFolder)
+        return false;  // all is known about this road
+    if (looks != place.looks && !mayBeOneFolder(folder, otherFolder))
+        return false;
+    const std::optional<bool> isOne = isOneFolder(folder, otherFolder);
+    return isOne || beginAlike(place.path, other) ? isOne : false;
+}
+
 std::optional<bool> OutputNames::isOneFolder(const QString& a, const QString& b)
 {
-    if (a == b)
-        return false;  // all is known about this road
     const auto [known, isNew] = m_areOneFolder.try_emplace(std::minmax(a, b));
     if (!isNew)
         return known->second;
     struct stat first, second;
     const bool areFound = !stat(QFile::encodeName(a), &first) && !stat(QFile::encodeName(b), &second);
-    // One mount gives each folder a number of its own.
-    const bool isOneMount = areFound && first.st_dev == second.st_dev;
-    return known->second = isOneMount ? first.st_ino == second.st_ino : ::isOneFolder(a, b);
+    // A disk gives each folder a number of its own. But a file manager shows all servers in one mount, and
+    // one server by each of its names.
+    const bool isOneDisk = areFound && first.st_dev == second.st_dev && !isSharedVolume(a);
+    return known->second = isOneDisk ? first.st_ino == second.st_ino : ::isOneFolder(a, b);
+}
+
+// Two roads to a folder have the same names from it up to where one of the mounts begins. This spares a look
+// at each pair of folders when all of them hold files of one name.
+bool OutputNames::mayBeOneFolder(const QString& a, const QString& b)
+{
+    const QStringList first = namesInMount(a), second = namesInMount(b);
+    const int common = std::min(first.size(), second.size());
+    return std::equal(first.begin(), first.begin() + common, second.begin());
+}
+
+// From the folder upwards. The topmost name is left out: a file manager shows servers as folders of one
+// mount.
+const QStringList& OutputNames::namesInMount(const QString& folder)
+{
+    auto known = m_namesInMount.find(folder);
+    if (known == m_namesInMount.end()) {
+        const QString path = QDir(folder).canonicalPath();
+        QStringList names =
+            withoutCase(path.mid(QStorageInfo(path).rootPath().size())).split('/', Qt::SkipEmptyParts);
+        if (!names.isEmpty())
+            names.removeFirst();
+        std::reverse(names.begin(), names.end());
+        known = m_namesInMount.insert(folder, names);
+    }
+    return *known;
 }
 
 OutputNames::Place OutputNames::lookByThisRoad(const QString& path)
@@ -397,7 +454,7 @@ OutputNames::Place OutputNames::lookByThisRoad(const QString& path)
     if (stat(QFile::encodeName(path), &facts))
         return place;
     place.present = FileId(facts.st_dev, facts.st_ino);
-    place.looks = {path.mid(path.lastIndexOf('/') + 1).toCaseFolded(), facts.st_size, facts.st_mtim.tv_sec};
+    place.looks = {facts.st_size, facts.st_mtim.tv_sec};
     place.isReserved = place.isReserved || m_reservedFiles.count(*place.present);
     if (const auto input = m_inputFiles.find(*place.present); input != m_inputFiles.end())
         place.input = std::max(place.input.value_or(input->second), input->second);

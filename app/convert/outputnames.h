@@ -13,7 +13,7 @@
 #include <map>
 #include <optional>
 #include <set>
-#include <tuple>
+#include <utility>
 
 #include "app/convert/convertjob.h"
 #include "app/convert/outputfolders.h"
@@ -56,8 +56,7 @@ public:
 
 private:
     typedef std::pair<dev_t, ino_t> FileId;
-    // What a file shows through every mount, where its numbers differ: name, size and date.
-    typedef std::tuple<QString, qint64, qint64> Looks;
+    typedef std::pair<qint64, qint64> Looks;  // size and date
 
     // What one look at the disk finds at a path. All decisions about an output are made from the same one,
     // because a file can arrive at any time.
@@ -81,7 +80,11 @@ private:
 
     Place look(const QString& path);
     Place lookByThisRoad(const QString& path);
+    void remember(const Place& place);
+    std::optional<bool> isSameFile(const Place& place, const QString& other, const Looks& looks);
     std::optional<bool> isOneFolder(const QString& a, const QString& b);
+    bool mayBeOneFolder(const QString& a, const QString& b);
+    const QStringList& namesInMount(const QString& folder);
     static bool isTaken(const Place& place, int input);
 
     const ConvertJob& m_job;
@@ -97,8 +100,11 @@ private:
     // its number changes.
     QHash<QString, int> m_inputs;
     std::map<FileId, int> m_inputFiles;
-    std::map<Looks, QSet<QString>> m_lookalikes;  // the paths of inputs and of reserved files
+    // The paths of inputs and of reserved files by their names. Other mounts give a file other numbers, and
+    // may show its size and date of some time ago.
+    QHash<QString, QHash<QString, Looks>> m_namesakes;
     std::map<std::pair<QString, QString>, std::optional<bool>> m_areOneFolder;
+    QHash<QString, QStringList> m_namesInMount;  // of each folder and those above it
     QSet<QString> m_reservedNames;
     std::set<FileId> m_reservedFiles;
     QHash<QString, int> m_lastPageNumber;  // for each wanted path

@@ -200,6 +200,25 @@ TEST_F(Watching, KnowsOutputsThatCameByAnotherRoad)
     EXPECT_EQ(takeAll(), "");
 }
 
+TEST_F(Watching, ForgetsBrokenFilesWhoseFolderBecameALink)
+{
+    put({"hot/sub/"});
+    FolderNotices notices;
+    FolderClaims claims;
+    HotFolderSnapshot snapshot({path("hot"), true}, {}, notices, claims);
+    put({"hot/sub/x.jpg"});
+    snapshot.scan({FolderNotices::allFolders});
+    const QString file = path("hot/sub/x.jpg");
+    ASSERT_EQ(snapshot.takeResting(), QStringList(file));
+    const HotFolderSnapshot::Seen broken = {file, *HotFolderSnapshot::stampOf(file)};
+
+    ASSERT_TRUE(QFile::rename(path("hot/sub"), path("moved")) && QFile::link(path("moved"), path("hot/sub")));
+    snapshot.scan({FolderNotices::allFolders});
+    write("moved/x.jpg", "more of the picture");
+    snapshot.awaitChange({broken});
+    EXPECT_EQ(snapshot.takeResting(), QStringList());
+}
+
 TEST_F(Watching, AsksAgainForFilesThatWereHeldBack)
 {
     put({"hot/"});

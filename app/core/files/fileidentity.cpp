@@ -52,12 +52,6 @@ QString inOtherCase(QString name)
     return name;
 }
 
-// Such disks often take composed and decomposed letters for the same, too.
-QString withoutCase(const QString& name)
-{
-    return name.toCaseFolded().normalized(QString::NormalizationForm_C);
-}
-
 bool ignoresCase(const QString& folder, const QString& name)
 {
     // Most folders show it by the file itself, and need no probe.
@@ -85,6 +79,11 @@ std::optional<bool> showsIn(const QString& folder, const QString& other)
 }
 
 }  // namespace
+
+QString withoutCase(const QString& name)
+{
+    return name.toCaseFolded().normalized(QString::NormalizationForm_C);
+}
 
 std::optional<bool> isOneFolder(const QString& a, const QString& b)
 {

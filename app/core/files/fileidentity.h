@@ -13,6 +13,10 @@
 // found out. May take a hidden entry in each that is there for a moment.
 std::optional<bool> isOneFolder(const QString& a, const QString& b);
 
+// The same text for names that a disk may take for one: such disks often take composed and decomposed letters
+// for the same, too.
+QString withoutCase(const QString& name);
+
 class FileIdentity {
 public:
     // The same text for all paths to a file, which need not exist yet. What was found out about a folder is

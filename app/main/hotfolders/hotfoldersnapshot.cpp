@@ -244,7 +244,8 @@ QStringList HotFolderSnapshot::takeResting(qint64 rest)
     std::vector<Seen> others;
     for (Seen& arrival : m_arrivals) {
         const std::optional<Stamp> stamp = stampOf(arrival.path);
-        if (!stamp) {
+        // A link may have taken the place of its folder, which is watched no more.
+        if (!stamp || !m_folders.count(folderOf(arrival.path))) {
             forgetName(arrival.path);
             continue;
         }
