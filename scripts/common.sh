@@ -30,6 +30,8 @@ fail() {
     exit 1
 }
 
+[[ $root != *[][#\;]* ]] || fail "CMake can't work in $root: please rename what has one of the signs [ ] # ; there."
+
 # Shows the input's lines that match in one place of the terminal, and the others as they are.
 show_steps() { # REGULAR-EXPRESSION
     local line clear=''
@@ -62,8 +64,8 @@ install_missing() { # PACKAGE...
         as_root=(sudo)
     fi
     say "Installing ${missing[*]}"
-    # Another program may be refreshing the lists, for which apt doesn't wait. A status of its own tells a failure of apt
-    # from sudo's refusal.
+    # Another program may be refreshing the lists, for which apt doesn't wait. A status of its own tells a failure of
+    # apt from sudo's refusal.
     # shellcheck disable=SC2016
     "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive sh -c '
         lists=$(stat -c :%i /var/lib/apt/lists/lock 2>/dev/null || echo none)
