@@ -12,9 +12,9 @@ build_packages=(
     ghostscript librsvg2-bin libwmf-bin guetzli emf2svg jbig2dec hp2xx
     libjxl-dev libsqlite3-dev
 )
-# The encoder for HEIF, where libheif doesn't bring it.
-[[ $(apt-cache policy libheif-plugin-x265 2>/dev/null) != *"Candidate: "[0-9]* ]] ||
-    build_packages+=(libheif-plugin-x265)
+# Installed with others where it exists: the encoder for HEIF, which older releases have in libheif itself. To apt a
+# pattern may match nothing.
+optional_packages='?exact-name(libheif-plugin-x265)'
 test_packages=(imagemagick libimage-exiftool-perl libjpeg-turbo-progs libpng-tools netpbm poppler-utils qpdf)
 test_packages+=(libjxl-tools locales python3 dosfstools fusefat fuse3 bindfs)
 test_packages+=(python3-pyftpdlib python3-aiosmtpd microsocks tinyproxy-bin openssl zip unzip zbar-tools)
@@ -29,6 +29,8 @@ fail() {
     say "$*"
     exit 1
 }
+
+[[ $root != *[][#\;]* ]] || fail "CMake can't work in $root: please rename what has one of the signs [ ] # ; there."
 
 # Shows the input's lines that match in one place of the terminal, and the others as they are.
 show_steps() { # REGULAR-EXPRESSION
@@ -62,8 +64,8 @@ install_missing() { # PACKAGE...
         as_root=(sudo)
     fi
     say "Installing ${missing[*]}"
-    # Another program may be refreshing the lists, for which apt doesn't wait. A status of its own tells a failure of apt
-    # from sudo's refusal.
+    # Another program may be refreshing the lists, for which apt doesn't wait. A status of its own tells a failure of
+    # apt from sudo's refusal.
     # shellcheck disable=SC2016
     "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive sh -c '
         lists=$(stat -c :%i /var/lib/apt/lists/lock 2>/dev/null || echo none)
@@ -73,7 +75,7 @@ install_missing() { # PACKAGE...
         done
         apt-get -q update
         apt-get -q -y --no-install-recommends -o DPkg::Lock::Timeout=600 -o Dpkg::Use-Pty=0 install "$@" || exit 3
-        ' sh "${missing[@]}" | show_steps '' || status=$?
+        ' sh "${missing[@]}" "$optional_packages" | show_steps '' || status=$?
     ((status != 3)) || fail "The packages could not be installed: the lines above say why. Is there a network?"
     ((!status)) ||
         fail "Packages are missing, and you may not use sudo here. Run this as root: apt-get install ${missing[*]}"

@@ -35,6 +35,8 @@ QString runErrorText(int code)
     switch (code) {
         case tvkNotRecognised:
             return Texts::tr("not a picture");
+        case tvkNoFormat:
+            return Texts::tr("the format can't be written on this computer");
         case tvkCannotOpen:
             return Texts::tr("open error");
         case tvkReadError:

@@ -124,7 +124,8 @@ short tvkSave(const char* path, const TVK_BITMAP* bitmap, const TVK_SAVE_PARAMS*
         SaveContext context(name.c_str(), bitmap, *params);
         const short result = format->Save(name.c_str(), &context);
         noteLost(*format, context, lost);
-        return result;
+        // The writer's library, or the encoder that it needs, is missing.
+        return result == tvkNotRecognised ? short(tvkNoFormat) : result;
     });
 }
 
