@@ -133,8 +133,8 @@ bool Picasa::readReply(Command command, const QByteArray& body)
 {
     if (command == SignIn)
         return readToken(body);
-    const int deepestElement = 100;  // QDomDocument calls itself for each level
-    if (body.contains('\0') || extentOfXml(body).depth > deepestElement)
+    const int deepestElement = 100;  // QDomDocument calls itself for each level, also for those of entities
+    if (body.contains('\0') || body.contains("<!DOCTYPE") || extentOfXml(body).depth > deepestElement)
         return false;
     QDomDocument document;
     const QDomElement root = document.setContent(body, true) ? document.documentElement() : QDomElement();

@@ -11,6 +11,7 @@
 #include <cerrno>
 #include <cstddef>
 #include <cstdint>
+#include <iterator>
 
 namespace {
 
@@ -52,6 +53,8 @@ const struct {
     {434, 434, notKnown},  // pidfd_open
     {438, 438, notKnown},  // pidfd_getfd
     {440, 440, notKnown},  // process_madvise
+    {SYS_setpriority, 97, asIfDone},
+    {SYS_ioprio_set, 289, asIfDone},
     {SYS_ptrace, 26, notPermitted},
     {SYS_process_vm_readv, 347, notPermitted},
     {SYS_process_vm_writev, 348, notPermitted},
@@ -94,6 +97,7 @@ const uint32_t all = UINT32_MAX, itself = UINT32_MAX;  // stands for the program
 // Before Linux 6.2 Landlock lets programs truncate what they cannot write to. Opening for neither reading nor
 // writing has both bits of the mode.
 const uint32_t opening = O_TRUNC | O_ACCMODE, emptying = O_TRUNC | O_RDONLY;
+const uint32_t ownerByKind = 15;  // F_SETOWN_EX
 
 // The answer depends on whether an argument has one of two values.
 const struct {
@@ -106,10 +110,17 @@ const struct {
     {SYS_tkill, 238, 0, all, {itself, 0}, allowed, notPermitted},
     {SYS_tgkill, 270, 0, all, {itself, 0}, allowed, notPermitted},
     {SYS_prlimit64, 340, 0, all, {itself, 0}, allowed, notPermitted},
+    {SYS_sched_setaffinity, 241, 0, all, {itself, 0}, allowed, asIfDone},
+    {SYS_sched_setscheduler, 156, 0, all, {itself, 0}, allowed, asIfDone},
+    {SYS_sched_setparam, 154, 0, all, {itself, 0}, allowed, asIfDone},
+    {SYS_sched_setattr, 351, 0, all, {itself, 0}, allowed, asIfDone},
+    // The owner of a file gets any signal that is chosen for it, even one that kills.
+    {SYS_fcntl, 221, 1, all, {F_SETOWN, ownerByKind}, notPermitted, allowed},
     {SYS_prctl, 172, 0, all, {PR_SET_PDEATHSIG, PR_SET_PDEATHSIG}, notPermitted, allowed},
     {SYS_openat, 295, 2, opening, {emptying, opening}, notPermitted, allowed},
     {SYS_utimensat, 320, 1, all, {0, 0}, asIfDone, notPermitted},  // without a path, for an open file
 #ifdef __x86_64__
+    {none, 55, 1, all, {F_SETOWN, ownerByKind}, notPermitted, allowed},  // fcntl
     {SYS_open, 5, 1, opening, {emptying, opening}, notPermitted, allowed},
     {none, 412, 1, all, {0, 0}, asIfDone, notPermitted},  // utimensat_time64
 #endif
@@ -160,7 +171,8 @@ private:
     }
     void load(size_t place) { step(BPF_LD | BPF_W | BPF_ABS, uint32_t(place)); }
 
-    sock_filter m_steps[400];
+    // For two architectures.
+    sock_filter m_steps[2 * (8 + 2 * std::size(refusedCalls) + 7 * std::size(judgedCalls))];
     uint16_t m_size = 0;
 };
 

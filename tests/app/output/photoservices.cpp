@@ -71,6 +71,8 @@ TEST_F(PhotoServices, OnlyTheExpectedReplyOfTheAlbumServiceIsASuccess)
                                "'/></entry></feed>")},
         {1, PhotoServer::reply("<feed>" + QByteArray("<a>").repeated(300000) +
                                QByteArray("</a>").repeated(300000) + "</feed>")},
+        {1, PhotoServer::reply("<!DOCTYPE feed [<!ENTITY a '" + QByteArray("<a>").repeated(300000) +
+                               QByteArray("</a>").repeated(300000) + "'>]><feed>&a;</feed>")},
         {1, PhotoServer::reply("<feed>" + QByteArray(17 << 20, ' ') + "</feed>")},
         {2, PhotoServer::reply("<entry/>", "307 Moved\r\nLocation: " + elsewhere)},
         {3, PhotoServer::reply("Please sign in")},

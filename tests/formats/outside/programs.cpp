@@ -171,6 +171,7 @@ TEST_F(Programs, ReachNoOtherProcessAndChangeNoFileFromOutside)
     install("curious",
             "chmod 777 \"$1\"; touch -d 2001-01-01 \"$1\"; kill -9 $2; setsid true && exit 1\n"
             "perl -MFcntl -e 'truncate($ARGV[0], 0); sysopen(F, $ARGV[0], O_TRUNC | 3)' \"$1\"\n"
+            "perl -e 'exit !!fcntl(STDIN, 8, 0 + $$)' || exit 1\n"  // F_SETOWN, which sends signals
             "perl -MSocket -e 'exit !!socket(S, AF_UNIX, SOCK_STREAM, 0)'");
     const ExchangeFolder place;
     EXPECT_EQ(Program("curious").run({other, std::to_string(neighbour)}, place, never), tvkOk);
