@@ -541,6 +541,7 @@ TEST(Convert, CarriesOverWhatPeopleWroteOrKeepsTheSource)
         {"a camera's own caption", {captionMarker("SONY DSC", "SONY")}, "bmp", "x.bmp", ""},
         {"the standard's name", {captionMarker("Exif_JPEG_PICTURE", "Camera")}, "bmp", "x.bmp", ""},
         {"a phone's number", {captionMarker("oplus_32", "OPPO")}, "bmp", "x.bmp", ""},
+        {"a phone's mode", {captionMarker("oznorWO", "HUAWEI")}, "bmp", "x.bmp", ""},
         {"words like it", {captionMarker("berlin_1989", "OPPO")}, "bmp", "x.bmp x.jpg", ""},
         {"a phone's notes", {captionMarker("{\"mirror\":false}", "Xiaomi")}, "bmp", "x.bmp", ""},
         {"its settings", {captionMarker("filter: 0; touch: (-1.0, -1.0);", "vivo")}, "bmp", "x.bmp", ""},
