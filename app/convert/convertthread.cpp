@@ -11,6 +11,7 @@
 #include "app/convert/loadsource.h"
 #include "app/core/bridge/loadpicture.h"
 #include "app/core/bridge/savepicture.h"
+#include "app/meta/iptc/imageresources.h"
 #include "app/meta/iptc/iptccoding.h"
 #include "app/meta/path.h"
 #include "libtvk/api/formats.h"
@@ -398,10 +399,28 @@ bool ConvertThread::applyActions(const ConvertItem& item, Page& page)
         const QMutexLocker lock(&m_countLock);
         ++m_counts.failedActions;
     }
+    const bool hasMoved =
+        page.isTurned || std::any_of(m_job.actions.begin(), m_job.actions.end(),
+                                     [](const auto& action) { return action.first->movesContent(); });
+    if (hasMoved && save.KeepIptc)
+        leaveOutPaths(item, page);
     page.outcome = context.outcome;
     for (const QString& notice : page.outcome.notices)
         logOnce(source, notice);
     return !m_stop;
+}
+
+// Layout programs would cut the picture at the wrong place.
+void ConvertThread::leaveOutPaths(const ConvertItem& item, Page& page)
+{
+    ConvertSource& source = *item.source;
+    if (!hasClippingPath(page.bitmap.Metadata))
+        return;
+    removeClippingPaths(page.bitmap.Metadata);
+    logInfo(source,
+            translate("Convert", "The clipping path no longer fits the changed picture, and is left out"));
+    if (source.fate.worsen(SourceFate::HoldsMore) && isAtRisk(item))
+        logInfo(source, fateText(SourceFate::HoldsMore, true));
 }
 
 void ConvertThread::logOnce(const ConvertSource& source, const QString& text)

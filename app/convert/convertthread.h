@@ -82,6 +82,7 @@ private:
     bool isAtRisk(const ConvertItem& item) const;  // the source may be deleted or replaced
     void noteLoss(const ConvertItem& item, const Page& page, uint32_t lost);
     bool applyActions(const ConvertItem& item, Page& page);
+    void leaveOutPaths(const ConvertItem& item, Page& page);
     void logOnce(const ConvertSource& source, const QString& text);
     TvkSaveParams saveParams(const ConvertSource& source, const Page& page) const;
     short reportRefusal(const ConvertSource& source, const OutputName& name);

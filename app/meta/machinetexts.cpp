@@ -27,7 +27,8 @@ bool isSignature(const QString& text)
         R"(^(generated|compressed|converted|optimi[sz]ed|encoded|resized) (with|using|by) |)"
         R"(^(resized|edited) on http|\b(jpeg|software|library|encoder)\b.*\b(version|v)[ .\[]*\d|)"
         R"(^(file written by |creator: |processed by ebay|lavc\d|applemark|lead technologies|)"
-        R"(acd systems|u-?lead systems|intel\(r\) jpeg|xv \d|)"
+        R"(acd systems|u-?lead systems|intel\(r\) jpeg|xv (version )?\d|vt-compress|gif smartsaver|software: |)"
+        R"(scanned (with|by) camscanner|picture saved with settings embedded|default description$|)"
         R"(handmade software|jpeg encoder copyright|screenshot$|screen capture$|untitled$|<untitled>$))",
         QRegularExpression::CaseInsensitiveOption);
     return matches(signature, text);
@@ -55,9 +56,11 @@ bool MachineTexts::hold(const QString& whole) const
         R"((image|video|audio|application)/\S+|)"
         R"([\d:/T .-]+(am|pm|utc|gmt|z)?)$)",
         QRegularExpression::CaseInsensitiveOption);
-    // Such as "oplus_32", "PIC00499.JPG", {"mirror":false} and "filter: 0; touch: (-1.0, -1.0);".
+    // Such as "oplus_32", "PIC00499.JPG", {"mirror":false} and "filter: 0; touch: (-1.0, -1.0);". Short ones
+    // name the mode in which a telephone took the picture.
     static const QRegularExpression note(
-        "^(oplus_\\d+|[A-Z]+\\d+\\.JPG|\\{\"\\w+\":.{0,200}\\}|filter: \\d+; .*)$");
+        "^((dav|mde|cof|ptr|sdr|fbt|edf|r?hdr(pl)?|(oz|fz)?nor)(WO|_soft|_vivid|_HDRB)?|oplus_\\d+|[A-Z]+\\d+"
+        "\\.JPG|\\{\"\\w+\":.{0,200}\\}|filter: \\d+; .*)$");
     const bool isBinary = std::any_of(text.begin(), text.end(), [](QChar c) { return c < ' '; });
     if (isBinary || !matches(word, text) || matches(value, text) || matches(note, text) || isSignature(text))
         return true;

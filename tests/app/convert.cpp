@@ -391,6 +391,9 @@ JpegMarker iptcMarker(int dataset, const std::string& text)
                       record + std::string(record.size() & 1, '\0')};
 }
 
+const JpegMarker pathMarker = {
+    0xED, std::string("Photoshop 3.0\08BIM\7\xD0\0\0\0\0\0\x1A", 26) + std::string(26, '\6')};
+
 // An EXIF block with the camera's maker and a caption, both longer than three letters.
 JpegMarker captionMarker(const std::string& caption, const std::string& maker)
 {
@@ -522,8 +525,6 @@ TEST(Convert, CarriesOverWhatPeopleWroteOrKeepsTheSource)
                          "<r:Regions rdf:parseType='Resource'><r:RegionList><rdf:Bag><rdf:li " + attributes +
                              "/></rdf:Bag></r:RegionList></r:Regions>");
     };
-    const JpegMarker path = {
-        0xED, std::string("Photoshop 3.0\08BIM\7\xD0\0\0\0\0\0\x1A", 26) + std::string(26, '\6')};
     std::vector<JpegMarker> cut = longXmp("Words");
     cut.pop_back();
     const struct {
@@ -540,6 +541,7 @@ TEST(Convert, CarriesOverWhatPeopleWroteOrKeepsTheSource)
         {"a camera's own caption", {captionMarker("SONY DSC", "SONY")}, "bmp", "x.bmp", ""},
         {"the standard's name", {captionMarker("Exif_JPEG_PICTURE", "Camera")}, "bmp", "x.bmp", ""},
         {"a phone's number", {captionMarker("oplus_32", "OPPO")}, "bmp", "x.bmp", ""},
+        {"a phone's mode", {captionMarker("oznorWO", "HUAWEI")}, "bmp", "x.bmp", ""},
         {"words like it", {captionMarker("berlin_1989", "OPPO")}, "bmp", "x.bmp x.jpg", ""},
         {"a phone's notes", {captionMarker("{\"mirror\":false}", "Xiaomi")}, "bmp", "x.bmp", ""},
         {"its settings", {captionMarker("filter: 0; touch: (-1.0, -1.0);", "vivo")}, "bmp", "x.bmp", ""},
@@ -558,8 +560,8 @@ TEST(Convert, CarriesOverWhatPeopleWroteOrKeepsTheSource)
         {"a library's", {{0xFE, "CREATOR: gd-jpeg v1.0 (using IJG JPEG v80)"}}, "bmp", "x.bmp", ""},
         {"a face's name", {{0xE1, faceXmp("r:Name='Anna' r:Type='Face'")}}, "bmp", "x.bmp x.jpg", ""},
         {"a face without", {{0xE1, faceXmp("r:Type='Face'")}}, "bmp", "x.bmp", ""},
-        {"a clipping path", {path}, "png", "x.jpg x.png", ""},
-        {"a place for it", {path}, "tiff", "x.tif", ""},
+        {"a clipping path", {pathMarker}, "png", "x.jpg x.png", ""},
+        {"a place for it", {pathMarker}, "tiff", "x.tif", ""},
         {"Russian of unknown coding",
          {iptcMarker(120, "\xc1\xe0\xe1\xf3\xf8\xea\xe0")},
          "png",
@@ -567,6 +569,27 @@ TEST(Convert, CarriesOverWhatPeopleWroteOrKeepsTheSource)
          ""},
         {"Polish", {iptcMarker(120, "\xa3\xf3\x64\x9f")}, "png", "x.jpg x.png", ""},
         {"of a Macintosh", {iptcMarker(120, "H\x9arger\x8at")}, "png", "x.jpg x.png", ""},
+        {"its sharp s",
+         {iptcMarker(120,
+                     "Stra\xa7"
+                     "e")},
+         "png",
+         "x.jpg x.png",
+         ""},
+        {"its Spanish",
+         {iptcMarker(120,
+                     "Espa\x96"
+                     "a")},
+         "png",
+         "x.jpg x.png",
+         ""},
+        {"a dash",
+         {iptcMarker(120,
+                     "Words\x96"
+                     "Roubaix")},
+         "png",
+         "x.png",
+         "Words\u2013Roubaix"},
         {"German",
          {iptcMarker(120, "Words \xfc\x62\x65r K\xf6ln")},
          "png",
@@ -585,6 +608,30 @@ TEST(Convert, CarriesOverWhatPeopleWroteOrKeepsTheSource)
         const QByteArray output = folder.contents()[QString("x.") + row.format];
         EXPECT_TRUE(output.contains(row.text)) << output.toStdString();
         EXPECT_EQ(output.contains("Words"), *row.text != 0);
+    }
+}
+
+TEST(Convert, LeavesOutClippingPathsThatNoLongerFit)
+{
+    const struct {
+        const char* action;
+        QMap<const char*, int> params;
+        bool fits;
+    } cases[] = {{"Crop", {{"value_3", 4}, {"value_4", 4}}, false},
+                 {"Mirror", {}, false},
+                 {"Resize", {{"width", 4}, {"height", 4}}, true},
+                 {"Sharpen", {}, true}};
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.action);
+        PictureFolder folder;
+        writeFile(folder.path("x.jpg"), makeJpeg({8, 8, 128, 3, {pathMarker}}));
+        ConvertJob job = jobFor(folder);
+        job.format = tvkFormatGetIndex("tiff");
+        job.deleteSource = true;
+        addAction(job, row.action, row.params);
+        run(job, false);
+        EXPECT_EQ(namesIn(folder), row.fits ? "x.tif" : "x.jpg x.tif");
+        EXPECT_EQ(folder.contents()["x.tif"].contains(QByteArray(26, '\6')), row.fits);
     }
 }
 

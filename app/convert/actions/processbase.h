@@ -59,6 +59,9 @@ public:
     // False only for those whose results always look as before. After the others no preview of the source may
     // stay in the metadata.
     virtual bool changesLook() const { return true; }
+    // False only for those that leave everything at its place, or stretch the picture as a whole. After the
+    // others a clipping path of the source no longer fits.
+    virtual bool movesContent() const { return m_category != Map && m_category != Filter; }
 
 private:
     const Category m_category;

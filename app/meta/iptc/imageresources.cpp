@@ -1,6 +1,7 @@
 #include "app/meta/iptc/imageresources.h"
 
 #include <QtEndian>
+#include <numeric>
 
 namespace {
 
@@ -90,13 +91,12 @@ void setResource(QByteArray* block, int number, const QByteArray& data)
 
 bool hasClippingPath(const _tvk_metadatentry* list)
 {
-    const int first = 2000, last = 2997;
     for (; (list = tvkMetadataGetConst(list, tvkMetaIptc)); list = list->Next) {
         const QByteArray block = QByteArray::fromRawData(reinterpret_cast<char*>(list->Data), list->Size);
         ResourcePlace place = {header.size(), 0, 0, 0, false};
         for (; isResourceBlock(block) && measure(block, &place); place.start = place.end) {
             const int number = qFromBigEndian<quint16>(block.constData() + place.start + 4);
-            if (number >= first && number <= last)
+            if (number >= firstPathResource && number <= lastPathResource)
                 return true;
         }
     }
@@ -116,4 +116,12 @@ bool removeResources(_tvk_metadatentry* list, const std::vector<int>& numbers)
             return false;
     }
     return true;
+}
+
+bool removeClippingPaths(_tvk_metadatentry* list)
+{
+    std::vector<int> numbers(lastPathResource + 1 - firstPathResource);
+    std::iota(numbers.begin(), numbers.end(), int(firstPathResource));
+    numbers.push_back(pathNameResource);
+    return removeResources(list, numbers);
 }

@@ -16,6 +16,9 @@ enum {
     secondExifResource = 0x0423,
     xmpResource = 0x0424,
     iptcDigestResource = 0x0425,
+    firstPathResource = 2000,
+    lastPathResource = 2997,
+    pathNameResource = 2999,  // which of them is the clipping path
 };
 
 bool isResourceBlock(const QByteArray& block);
@@ -34,3 +37,5 @@ void setResource(QByteArray* block, int number, const QByteArray& data);
 bool hasClippingPath(const _tvk_metadatentry* list);
 // Removes the resources from all blocks of a metadata list. Returns false if out of memory.
 bool removeResources(_tvk_metadatentry* list, const std::vector<int>& numbers);
+// Saved paths with the name of the one that clips. Returns false if out of memory.
+bool removeClippingPaths(_tvk_metadatentry* list);

@@ -19,23 +19,32 @@ bool isValid(const QByteArray& text, int page)
     return !state.invalidChars && !state.remainingChars;
 }
 
+// Such as "Müller’s", "Paris–Roubaix" and "col·legi".
+bool joinsWords(QChar sign, QChar next)
+{
+    const bool isDash = sign == QChar(0x2013) || sign == QChar(0x2014);
+    return isDash ? next.isUpper() : QString("’·").contains(sign);
+}
+
 // Polish and Czech texts show letters of several languages, Russian ones nothing else, and those of old
 // Macintosh computers signs inside words.
 bool readsWestern(const QByteArray& text)
 {
     const QString languages[] = {"äöüßé",  "àâçèéêëîïôùûü", "áéíñóúü",   "àáâãçéêíóôõú",
                                  "àéèìòù", "äåéöæø",        "àçéèíïòóúü"};
-    const QString decoded = fromCodePage(text, windows1252CodePage).toLower();
+    const QString original = fromCodePage(text, windows1252CodePage), decoded = original.toLower();
     QString accented;
     for (int i = 0; i < decoded.size(); ++i) {
         const QChar c = decoded[i];
-        const bool isInWord =
-            (i > 0 && decoded[i - 1].isLetter()) || (i + 1 < decoded.size() && decoded[i + 1].isLetter());
+        const bool isBehind = i > 0 && decoded[i - 1].isLetter();
+        const bool isBefore = i + 1 < decoded.size() && decoded[i + 1].isLetter();
         if (c.unicode() < 0x80)
             continue;
         if (c.isLetter())
             accented += c;
-        else if (isInWord && !c.isPunct())
+        else if ((isBehind || isBefore) && !c.isPunct())
+            return false;
+        else if (isBehind && isBefore && !joinsWords(c, original[i + 1]))
             return false;
     }
     const int letters =

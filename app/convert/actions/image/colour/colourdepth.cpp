@@ -80,6 +80,8 @@ public:
 
     QWidget* createPanel() const override { return createColourDepthPanel(); }
 
+    bool movesContent() const override { return false; }
+
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext&) const override
     {

@@ -13,6 +13,8 @@ public:
 
     QWidget* createPanel() const override { return createTransparentColourPanel(); }
 
+    bool movesContent() const override { return false; }
+
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext&) const override
     {
@@ -27,6 +29,8 @@ public:
     }
 
     QWidget* createPanel() const override { return createEmptyPanel(); }
+
+    bool movesContent() const override { return false; }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList&, const ProcessContext&) const override
     {

@@ -34,6 +34,8 @@ public:
 
     QWidget* createPanel() const override { return createIccPanel(); }
 
+    bool movesContent() const override { return false; }
+
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext& context) const override
     {

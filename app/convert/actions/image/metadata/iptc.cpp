@@ -63,6 +63,7 @@ public:
     QWidget* createPanel() const override { return createIptcPanel(); }
 
     bool changesLook() const override { return false; }
+    bool movesContent() const override { return false; }
 
     bool process(const QString& source, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext& context) const override

@@ -24,6 +24,8 @@ public:
 
     QWidget* createPanel() const override { return createMaskPanel(); }
 
+    bool movesContent() const override { return false; }
+
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext& context) const override
     {

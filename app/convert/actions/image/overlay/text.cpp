@@ -78,6 +78,8 @@ public:
 
     QWidget* createPanel() const override { return createTextPanel(); }
 
+    bool movesContent() const override { return false; }
+
     bool process(const QString& source, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext& context) const override
     {
