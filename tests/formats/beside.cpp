@@ -94,6 +94,8 @@ TEST(Beside, AccountsForTheParts)
          finer},
         {"tiff", "an archive that only its end tells",
          std::string(large, 'x') + bytes("\x1D\x77\x56\x51\3\5\4\0"), more},
+        {"psd", "an archive without a directory at its end", "Rar!\x1A\7" + std::string(large, 'x'), more},
+        {"psd", "padding", std::string(large, '\0'), 0},
         {"jpeg", "a gain map and a film", makeJpeg({4, 4}) + film, more},
         {"jpeg", "captions", "AXS!" + std::string(8, '\0'), more},
         {"jpeg", "a time", "Image_UTC_Data1486666298918SEFHSEFT", 0},

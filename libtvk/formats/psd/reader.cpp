@@ -703,14 +703,14 @@ short LoadPsd(_tvk_iostream_* stream, _ld_fileio* context)
 extern const FormatRows psdFormats = {
     formatRow("psd", "Adobe Photoshop", "psd")
         .reads(refusingBombs(LoadPsd))
-        .looksBeside(tvkArchiveBeside)
+        .looksBeside(psdBeside)
         .writes(SavePsd, PsdGetFormat)
         .holds(tvkPartsMetadata & ~tvkPartComment, HoldsAlpha)
         .writesPages(&psdPages)
         .byContent(),
     formatRow("psb", "Adobe Photoshop (large)", "psb")
         .reads(refusingBombs(LoadPsd))
-        .looksBeside(tvkArchiveBeside)
+        .looksBeside(psdBeside)
         .byContent(),
-    formatRow("pdd", "Photo Deluxe", "pdd,pdb").reads(refusingBombs(LoadPsd)).looksBeside(tvkArchiveBeside),
+    formatRow("pdd", "Photo Deluxe", "pdd,pdb").reads(refusingBombs(LoadPsd)).looksBeside(psdBeside),
 };
