@@ -89,6 +89,13 @@ TEST(Beside, AccountsForTheParts)
         {"bmp", "a photograph", tiny, more},
         {"tga", "a film", film, more},
         {"jpeg", "a sound", "RIFF" + le32(large) + "WAVEfmt ", more},
+        {"jpeg", "an archive without a directory at its end", "Rar!\x1A\7" + std::string(large, 'x'), more},
+        {"jpeg", "what the disk held before", std::string(600, '\0') + "Rar!\x1A\7" + std::string(large, 'x'),
+         finer},
+        {"tiff", "an archive that only its end tells",
+         std::string(large, 'x') + bytes("\x1D\x77\x56\x51\3\5\4\0"), more},
+        {"psd", "an archive without a directory at its end", "Rar!\x1A\7" + std::string(large, 'x'), more},
+        {"psd", "padding", std::string(large, '\0'), 0},
         {"jpeg", "a gain map and a film", makeJpeg({4, 4}) + film, more},
         {"jpeg", "captions", "AXS!" + std::string(8, '\0'), more},
         {"jpeg", "a time", "Image_UTC_Data1486666298918SEFHSEFT", 0},
@@ -114,6 +121,7 @@ TEST(Beside, AccountsForTheParts)
 
 TEST(Beside, KnowsSegmentsOfJpegByName)
 {
+    const char extendedXmp[] = "http://ns.adobe.com/xmp/extension/";
     const std::string thermal("FLIR\0\1", 6), large(60000, 'x');
     const auto index = [](int kind) {  // of two pictures
         return bytes("MPF\0MM\0*") + be32(8) + be16(1) + be16(0xB002) + be16(7) + be32(32) + be32(26) +
@@ -125,6 +133,9 @@ TEST(Beside, KnowsSegmentsOfJpegByName)
         uint32_t flags;
     } table[] = {
         {"temperatures", {0xE1, thermal + large}, more},
+        {"the picture before an effect", {0xE1, bytes(extendedXmp) + "GImage:Data=\"/9j/4AAQ\""}, more},
+        {"no such picture any more", {0xE1, bytes(extendedXmp) + "GImage:Data=\"\""}, 0},
+        {"distances", {0xE1, bytes(extendedXmp) + "GDepth:Data=\"/9j/4AAQ\""}, finer},
         {"a maker's own block", {0xE4, large}, 0},
         {"a sound", {0xE2, bytes("FPXR\0\2\0\0\0\0\0") + "RIFF" + le32(9) + "WAVEfmt "}, more},
         {"another view", {0xE2, index(2)}, more},

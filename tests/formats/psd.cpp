@@ -619,4 +619,29 @@ TEST(Psd, RefusesWhatOtherProgramsCannotRead)
     EXPECT_EQ(tvkFileClose(single.pages), tvkWriteError);
 }
 
+TEST(Psd, ALayerThatIsTheMergedPictureIsNoFurtherOne)
+{
+    const std::string merged = be16(0) + bytes({7, 9});
+    const Layer same = {0, 0, 2, 1, {{0, merged}}};
+    Layer other = same, moved = same, faint = same;
+    other.channels[0].data.back() = 8;
+    moved.left = 1;
+    faint.blending = "norm" + bytes({100, 0, 0, 0});
+    const struct {
+        const char* what;
+        std::vector<Layer> all;
+        int images;
+    } table[] = {{"the same", {same}, 1},
+                 {"another picture", {other}, 2},
+                 {"another place", {moved}, 2},
+                 {"half transparent", {faint}, 2},
+                 {"two", {same, same}, 3}};
+    for (const auto& row : table) {
+        Load load;
+        ASSERT_EQ(load.run(file({1, 1, 2, 1, merged, 8, layers(row.all)})), tvkOk) << row.what;
+        EXPECT_EQ(load.facts.NumberOfImages, row.images) << row.what;
+        EXPECT_EQ((load.facts.PictureFlags & tvkPictureFiner) != 0, row.images > 1) << row.what;
+    }
+}
+
 }  // namespace

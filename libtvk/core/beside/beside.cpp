@@ -35,6 +35,9 @@ const Signature signatures[] = {
     {tvkForeignFilm, "\x1A\x45\xDF\xA3"sv},
     {tvkForeignFilm, "OggS\0\2"sv},
     {tvkForeignFilm, "fLaC\0\0\0\x22"sv},
+    {tvkForeignFilm, "ID3\3\0"sv},
+    {tvkForeignFilm, "ID3\4\0"sv},
+    {tvkForeignFilm, "#!AMR\n"sv},
 };
 
 bool isAt(std::string_view bytes, size_t at, const Signature& known)
@@ -74,6 +77,10 @@ bool tvkIsListed(uint32_t code, std::string_view names)
 
 bool tvkEndsWithArchive(FileBytes& file)
 {
+    const std::string_view rarEnds[] = {"\x1D\x77\x56\x51\3\5\4\0"sv, "\xC4\x3D\x7B\0\x40\7\0"sv};
+    for (const std::string_view mark : rarEnds)
+        if (file.has(file.size() - int64_t(mark.size()), mark))
+            return true;
     const size_t recordSize = 22;
     const int64_t start = std::max<int64_t>(file.size() - FileBytes::largestPiece, 0);
     const std::string_view end = file.piece(start, FileBytes::largestPiece);

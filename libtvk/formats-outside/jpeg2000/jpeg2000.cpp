@@ -8,6 +8,7 @@
 #include "libtvk/core/colour/codepoints.h"
 #include "libtvk/core/colour/iccdata.h"
 #include "libtvk/core/metadata/containerblocks.h"
+#include "libtvk/core/oneof.h"
 #include "libtvk/core/threads.h"
 
 namespace {
@@ -398,7 +399,7 @@ short deliver(const Decoded& decoded, _ld_fileio* context)
 // Colour spaces that OpenJPEG doesn't know are refused, unless it is clear what to make of them.
 short resolveColourSpace(_tvk_iostream_* stream, opj_image_t* image, _ld_fileio* context)
 {
-    enum Number { None = 0, YccOfJpeg = 3, Srgb = 16, Romm = 21 };
+    enum Number { None = 0, YccOfJpeg = 3, Cmyk = 12, Lab = 14, Srgb = 16, Sycc = 18, Romm = 21, Eycc = 24 };
     if (image->numcomps < 3 || image->color_space > OPJ_CLRSPC_UNSPECIFIED || image->icc_profile_buf)
         return tvkOk;
     const int space = colourSpaceOf(stream);
@@ -408,7 +409,7 @@ short resolveColourSpace(_tvk_iostream_* stream, opj_image_t* image, _ld_fileio*
         const std::string profile =
             profileOfChromaticities({0.3457, 0.3585, 0.7347, 0.2653, 0.1596, 0.8404, 0.0366, 0.0001}, 1.8);
         AddMetadata(context, tvkMetaIcc, profile.data(), int(profile.size()));
-    } else if (space != None && space != Srgb) {
+    } else if (!tvkIsOneOf(space, {None, Cmyk, Lab, Srgb, Sycc, Eycc})) {  // it names them after decoding
         return tvkDecline(context, "JPEG-2000 : Unknown colour space !");
     }
     return tvkOk;

@@ -21,6 +21,21 @@ const KnownSegment worthKeeping[] = {
     {JPEG_APP0 + 10, 0, "UNICODE\0"sv},
 };
 
+// Telephones store what an effect was made from as texts in XMP: the untouched picture or the other eye's,
+// a sound, distances.
+uint32_t besideInXmp(FileBytes& file, int64_t start, int size)
+{
+    const std::pair<std::string_view, uint32_t> known[] = {
+        {"GImage:Data", besideMore}, {"GAudio:Data", besideMore}, {"GDepth:Data", besideFiner}};
+    uint32_t found = 0;
+    for (const auto& [name, answer] : known) {
+        const int64_t at = file.find(name, start, size), value = at + int64_t(name.size());
+        if (at >= 0 && !file.has(value, "=\"\"") && !file.has(value, "></"))
+            found |= answer;
+    }
+    return found;
+}
+
 // The segments before the image data.
 struct Header {
     uint32_t found = 0;
@@ -63,6 +78,8 @@ Header readHeader(FileBytes& file)
         if (marker == MarkerIcc && file.has(start, "FPXR") &&
             tvkBeginsForeign(file, start, std::min<int64_t>(size, soundsName), tvkForeignFilm))
             header.found |= besideMore;
+        if (marker == MarkerExif && file.has(start, "http://ns.adobe.com/x"))
+            header.found |= besideInXmp(file, start, size);
         if (marker == MarkerIcc && file.has(start, "MPF\0"sv))
             header.index = start + 4;
         if (marker == MarkerIptc && file.find("8BIM\4\4", start, size) >= 0)
@@ -134,12 +151,15 @@ bool isNextFrame(FileBytes& file, int64_t at, uint32_t size)
 
 uint32_t jpegBeside(FileBytes& file)
 {
-    const int64_t searched = 1 << 18;
+    const int64_t searched = 1 << 18, longestSignature = 16;
     const Header header = readHeader(file);
     int64_t end = file.readerStop();
     uint32_t found = header.found;
     if (header.index)
         found |= indexedPictures(file, header.index, &end);
+    // Farther behind, a document is what the disk held before.
+    if (tvkBeginsForeign(file, end, longestSignature, tvkForeignDocument))
+        return besideMore;
     end = tvkSkipPadding(file, end);
     if (found & besideMore || end >= file.size())
         return found;

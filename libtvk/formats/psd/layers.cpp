@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <string>
 
 #include "libtvk/formats/psd/blending.h"
 #include "libtvk/formats/psd/blocks.h"
+#include "libtvk/formats/psd/psd.h"
 
 namespace {
 
@@ -103,6 +105,7 @@ enum Section { NoSection, OpenGroup, ClosedGroup, GroupEnd };  // a group's end 
 
 struct Properties {
     bool isPlain = true;
+    bool isMade = false;  // from a text or a placed file, which can still be changed
     int section = NoSection;
     uint32_t blending = 0;
     int fill = 255;          // a second opacity
@@ -162,6 +165,7 @@ Properties readProperties(_tvk_iostream_* stream, const PsdLayer& layer)
         const uint8_t* const data = in.take(size);
         ByteReader value(data, data ? size : 0);
         isText |= key == be32Of("TySh");
+        found.isMade |= tvkIsListed(key, "TySh tySh Txt2 PlLd plLd SoLd SoLE");
         if (key == be32Of("lsct") || key == be32Of("lsdk")) {
             found.section = int(value.be32());
             value.skip(4);  // signature
@@ -288,6 +292,44 @@ private:
     std::vector<PsdStep>* m_steps = nullptr;
 };
 
+bool areSame(FileBytes& file, int64_t at, int64_t other, int64_t size, bool wholly)
+{
+    for (int64_t done = 0; done < size; done += FileBytes::largestPiece) {
+        const std::string piece(file.piece(at + done, size - done));
+        if (piece.empty() || !file.has(other + done, piece))
+            return false;
+        if (!wholly)
+            break;
+    }
+    return true;
+}
+
+// Compares the channels as they lie in the file. The merged picture has the sizes of all packed rows in
+// front.
+bool isStoredAsMerged(_tvk_iostream_* stream, const PsdLayer& layer, const PsdMerged& merged, bool wholly)
+{
+    const int packed = 1, codingSize = 2, count = int(layer.channels.size());
+    FileBytes file(stream);
+    const int coding = file.u16(merged.place);
+    const int64_t sizes = coding == packed ? int64_t(merged.height) * (merged.large ? 4 : 2) : 0;
+    int64_t data = merged.place + codingSize + sizes * merged.channels;
+    for (int c = 0; c < count; ++c) {
+        int64_t place = layer.place;
+        auto channel = layer.channels.begin();
+        for (; channel != layer.channels.end() && (channel->id + count) % count != c; ++channel)
+            place += channel->size;
+        if (channel == layer.channels.end() || channel->id < PsdTransparency || coding > packed ||
+            file.u16(place) != coding || channel->size <= codingSize + sizes)
+            return false;
+        const int64_t dataSize = channel->size - codingSize - sizes;
+        if (!areSame(file, place + codingSize, merged.place + codingSize + sizes * c, sizes, true) ||
+            !areSame(file, place + codingSize + sizes, data, dataSize, wholly))
+            return false;
+        data += dataSize;
+    }
+    return count == merged.channels;
+}
+
 }  // namespace
 
 bool tvkHasPsdAdjustments(_tvk_iostream_* stream, const std::vector<PsdLayer>& all)
@@ -298,6 +340,20 @@ bool tvkHasPsdAdjustments(_tvk_iostream_* stream, const std::vector<PsdLayer>& a
         const Properties properties = readProperties(stream, layer);
         return properties.section == NoSection && !properties.isPlain;
     });
+}
+
+bool tvkIsFlatPsd(_tvk_iostream_* stream, const PsdLayers& layers, const PsdMerged& merged, bool wholly)
+{
+    if (layers.all.size() != 1 || layers.hasDeep || layers.hasOthers)
+        return false;
+    const PsdLayer& layer = layers.all[0];
+    if (layer.left != 0 || layer.top != 0 || layer.width != merged.width || layer.height != merged.height ||
+        layer.isHidden || layer.isClipped || layer.opacity < 255)
+        return false;
+    const Properties properties = readProperties(stream, layer);
+    return properties.isPlain && !properties.isMade && properties.section == NoSection &&
+           properties.fill == 255 && properties.blending == be32Of("norm") &&
+           isStoredAsMerged(stream, layer, merged, wholly);
 }
 
 std::vector<PsdStep> tvkPlanPsdLayers(_tvk_iostream_* stream, const std::vector<PsdLayer>& all)

@@ -36,6 +36,15 @@ PsdLayers tvkReadPsdLayers(_tvk_iostream_* stream, bool large);
 // Whether a layer without pixels changes what lies below it, or fills it: a curve, a gradient, a shape.
 bool tvkHasPsdAdjustments(_tvk_iostream_* stream, const std::vector<PsdLayer>& all);
 
+struct PsdMerged {
+    int64_t place;  // file offset
+    int width, height, channels;
+    bool large;
+};
+// Whether the only layer is the merged picture once more, as programs without flat documents write it. All of
+// it is compared only if `wholly`.
+bool tvkIsFlatPsd(_tvk_iostream_* stream, const PsdLayers& layers, const PsdMerged& merged, bool wholly);
+
 // Where a layer or group shows. Outside the mask's rectangle one level holds.
 struct PsdMask {
     bool isUsed;

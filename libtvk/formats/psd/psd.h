@@ -51,3 +51,6 @@ const int PsdTransparency = -1;  // identifier of a layer's channel
 extern const tvkPageWriter psdPages;
 short SavePsd(const char* path, _sv_fileio* context);
 void PsdGetFormat(_tvk_savetype* types);
+
+class FileBytes;
+uint32_t psdBeside(FileBytes& file);

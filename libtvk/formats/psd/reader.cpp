@@ -650,18 +650,21 @@ short LoadPsd(_tvk_iostream_* stream, _ld_fileio* context)
         document.mode = PsdCmyk;  // as which it was made
     document.layers = tvkReadPsdLayers(stream, document.large);
     const std::vector<PsdLayer>& layers = document.layers.shown;
-    context->NumberOfImages = 1 + int(layers.size());
+    const int64_t merged = ftello(stream->File);
+    const bool isFlat = tvkIsFlatPsd(
+        stream, document.layers, {merged, document.width, document.height, document.channels, document.large},
+        context->Bitmap);
+    context->NumberOfImages = isFlat ? 1 : 1 + int(layers.size());
     const int wanted = context->Params.ImageWanted;
     const PsdLayer* const layer =
         wanted > 0 && wanted <= int(layers.size()) ? &layers[size_t(wanted - 1)] : nullptr;
 
-    const int64_t merged = ftello(stream->File);
     short result;
     if (!layer && wantsThumbnail(document, context->Params) &&
         loadThumbnail(stream, context, document, &result))
         return result;
 
-    if (!layers.empty())
+    if (!layers.empty() && !isFlat)
         context->PictureFlags |= tvkPictureFiner;  // masks, text and blending are not loaded
     if (context->Bitmap && (document.layers.hasDeep || document.layers.hasOthers ||
                             tvkHasPsdAdjustments(stream, document.layers.all)))
@@ -700,14 +703,14 @@ short LoadPsd(_tvk_iostream_* stream, _ld_fileio* context)
 extern const FormatRows psdFormats = {
     formatRow("psd", "Adobe Photoshop", "psd")
         .reads(refusingBombs(LoadPsd))
-        .looksBeside(tvkArchiveBeside)
+        .looksBeside(psdBeside)
         .writes(SavePsd, PsdGetFormat)
         .holds(tvkPartsMetadata & ~tvkPartComment, HoldsAlpha)
         .writesPages(&psdPages)
         .byContent(),
     formatRow("psb", "Adobe Photoshop (large)", "psb")
         .reads(refusingBombs(LoadPsd))
-        .looksBeside(tvkArchiveBeside)
+        .looksBeside(psdBeside)
         .byContent(),
-    formatRow("pdd", "Photo Deluxe", "pdd,pdb").reads(refusingBombs(LoadPsd)).looksBeside(tvkArchiveBeside),
+    formatRow("pdd", "Photo Deluxe", "pdd,pdb").reads(refusingBombs(LoadPsd)).looksBeside(psdBeside),
 };
