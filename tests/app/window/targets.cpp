@@ -408,7 +408,7 @@ TEST_F(Targets, TheContextMenuEntryLeavesFoldersToTheFileManager)
     const QByteArray usualFolders = qgetenv("XDG_DATA_DIRS");
     QDir().mkpath(folder.path("applications"));
     writeFile(folder.path("applications/manager.desktop"),
-              "[Desktop Entry]\nType=Application\nName=Files\nExec=true %U\nMimeType=inode/directory;\n");
+              "[Desktop Entry]\nType=Application\nName=Files\nExec=/bin/true %U\nMimeType=inode/directory;\n");
     ASSERT_TRUE(runs("update-desktop-database", {folder.path("applications")}));
     qputenv("XDG_DATA_DIRS", QFile::encodeName(folder.path()));
 
