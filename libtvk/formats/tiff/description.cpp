@@ -72,6 +72,7 @@ TiffSamples describeSamples(const _tiff_state& tiff, _ld_info* info)
     }
     samples.bits = tiff.BitsPerSample;
     samples.isFloat = tiff.SampleFormat == TiffFloatSamples;
+    samples.isSigned = tiff.SampleFormat == TiffSignedSamples && samples.bits == 16;
     samples.bigEndian = tiff.BigEndian;
     samples.predictor = tiff.Predictor;
     samples.shift = shiftOf(tiff);

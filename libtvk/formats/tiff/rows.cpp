@@ -35,7 +35,7 @@ public:
                 m_levels = {};
         } else if (mayBeMeasured()) {
             eachPiece(&PageReader::findLevels);
-            if (m_levels.outside <= m_levels.inside)
+            if (m_levels.outside <= m_levels.inside || (m_samples.isSigned && isPhotograph(m_levels)))
                 m_levels = {};
             else if (m_samples.channels > 1)
                 m_levels.low = std::min(m_levels.low, 0.0);
@@ -63,7 +63,11 @@ private:
     }
 
     // Floating-point pictures range from 0 to 1, but for a few highlights. Measurements may have any unit.
-    bool mayBeMeasured() const { return m_samples.isFloat && m_tiff.Photometric <= TiffRgb; }
+    // Only measurements, such as heights, are stored as signed numbers.
+    bool mayBeMeasured() const
+    {
+        return (m_samples.isFloat || m_samples.isSigned) && m_tiff.Photometric <= TiffRgb;
+    }
 
     // A scan or photograph uses much of the range, and keeps its tones.
     bool isPhotograph(const TiffLevels& levels) const

@@ -123,6 +123,8 @@ double halfFloat(uint16_t bits)
 double valueOf(const unsigned char* row, int index, const TiffSamples& samples)
 {
     const size_t i = size_t(index);
+    if (samples.isSigned)
+        return numberAt<int16_t>(row, i);
     if (samples.bits == 16)
         return samples.isFloat ? halfFloat(numberAt<uint16_t>(row, i)) : numberAt<uint16_t>(row, i);
     return samples.bits == 64 ? numberAt<double>(row, i) : numberAt<float>(row, i);
@@ -171,7 +173,8 @@ void tvkFindTiffLevels(const unsigned char* row, int count, const TiffSamples& s
     const double largest = std::numeric_limits<float>::max();  // stands for nothing, too
     for (int i = 0; i < count; ++i) {
         const double value = valueOf(row, i, samples);
-        if (!(std::abs(value) < largest) || value == noData || value == double(float(noData)))
+        if (!(std::abs(value) < largest) || value == noData || value == double(float(noData)) ||
+            (samples.isSigned && value == INT16_MIN))
             continue;
         ++(value >= 0 && value <= 1 ? levels->inside : levels->outside);
         levels->low = levels->known ? std::min(levels->low, value) : value;

@@ -6,7 +6,7 @@
 
 struct TiffSamples {
     int bits;
-    bool isFloat, bigEndian;
+    bool isFloat, isSigned, bigEndian;  // isSigned only with 16 bits
     int predictor;
     int shift;  // right shift that reduces 16-bit samples to 8 bits
     int step;   // samples from one pixel to the next; 1 when each plane has rows of its own

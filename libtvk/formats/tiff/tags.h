@@ -113,6 +113,7 @@ enum TiffOtherValues {
     TiffLowBitsFirst = 2,        // FillOrder
     TiffPredictDifferences = 2,  // Predictor
     TiffPredictFloats = 3,       // Predictor
+    TiffSignedSamples = 2,       // SampleFormat
     TiffFloatSamples = 3,        // SampleFormat
     TiffNoAlpha = 0,             // ExtraSamples: unspecified
     TiffMultipliedAlpha = 1,     // ExtraSamples: associated (premultiplied)
