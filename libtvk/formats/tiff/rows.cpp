@@ -35,6 +35,9 @@ public:
                 m_levels = {};
         } else if (mayBeMeasured()) {
             eachPiece(&PageReader::findLevels);
+            // Some of these levels would be black, or nearly all.
+            if (m_samples.channels == 1 && (m_levels.low < -0.01 || m_levels.high < 0.25))
+                m_context->PictureFlags |= tvkPictureHoldsMore;
             if (m_levels.outside <= m_levels.inside || (m_samples.isSigned && isPhotograph(m_levels)))
                 m_levels = {};
             else if (m_samples.channels > 1)
