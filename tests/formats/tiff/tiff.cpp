@@ -164,7 +164,7 @@ const CaseRows rows(
         reader("an index from -1 to 1, whose lower half is black",
                file({4, 1, 32, 1, TiffBlackIsZero, TiffPackBits},
                     packedBits(Bytes("\0\0\x80\xBF\0\0\0\0\0\0\0\x3F\0\0\x80\x3F", 16), 16), {floats}),
-               tvkTypeGrey, 4, greys({0, 0, 128, 255}), tvkPictureHoldsMore),
+               tvkTypeGrey, 4, greys({0, 0, 127, 255}), tvkPictureHoldsMore),
         reader("a bright picture of floats",
                file({4, 1, 32, 1, TiffBlackIsZero, TiffPackBits},
                     packedBits(Bytes("\0\0\0\x3F\0\0\0\x3F\0\0\0\0\0\0\xC8\x42", 16), 16), {floats}),
