@@ -138,7 +138,7 @@ extern const FormatRows cameraRawFormats = {
     rawRow("nef", "Nikon RAW", "nef"),
     rawRow("nrw", "Nikon Coolpix RAW", "nrw"),
     rawRow("orf", "Olympus RAW", "orf"),
-    formatRow("ori", "Olympus RAW (original shot)", "ori").reads(LoadCrw2),
+    rawRow("ori", "Olympus RAW (original shot)", "ori"),
     rawRow("rw2", "Panasonic RAW", "rw2"),
     rawRow("pef", "Pentax RAW", "pef"),
     rawRow("iiq", "Phase One RAW", "iiq"),
