@@ -205,6 +205,43 @@ TEST_F(Window, ABatchClosesTheWindowOnlyWhenNobodyNeedsIt)
     EXPECT_TRUE(closesAfter("a.png"));
 }
 
+// What comes during a batch would be an old file for the next start. But whoever has begun something new is
+// not thrown out by a later batch.
+TEST_F(Window, ExitsWhenTheHotFoldersAreDoneAndNobodyHasBegunAnew)
+{
+    enum Course { LeftAlone, SetsUp, AddsFiles };
+    HotFolders::usualWaits = {100, 500};
+    for (const Course course : {LeftAlone, SetsUp, AddsFiles}) {
+        SCOPED_TRACE(course);
+        const PictureFolder hot;
+        HotFolderSettings{{{hot.path(), false}}, {}}.save();
+        ui->rbDstFolder->setChecked(true);
+        ui->wDstFolder->setFolder(hot.path("out"));
+        ui->cbFilename->setTemplate("{Filename}");
+        ui->cbClose->setChecked(true);
+        restart();
+        auto* const queue = window->findChild<RunQueue*>();
+        QSignalSpy watching(window->findChild<HotFolders*>(), &HotFolders::watching);
+        QSignalSpy ends(queue, &RunQueue::ended);
+        ASSERT_TRUE(watching.wait(60000));
+        hot.add("a.png=3");
+        ASSERT_TRUE(QSignalSpy(queue, &RunQueue::began).wait(60000));
+        hot.add("b.png=5");
+        ASSERT_TRUE(ends.size() || ends.wait(60000));
+        EXPECT_TRUE(window->isVisible());
+        if (course == SetsUp)
+            ui->cbFilename->setTemplate("{Filename}_");
+        else if (course == AddsFiles)
+            drop("c.png=7");
+        ASSERT_TRUE(comesTrue([&] { return ends.size() == 2; }));
+        EXPECT_EQ(hot.pictures(), std::string("a.png=3 b.png=5 out/a.png=3 out/b") +
+                                      (course == SetsUp ? "_" : "") + ".png=5");
+        EXPECT_EQ(QTest::qWaitFor([this] { return !window->isVisible(); }, 2000), course == LeftAlone);
+        list()->setFileList(QStringList(), {});
+    }
+    HotFolders::usualWaits = {};
+}
+
 TEST_F(Window, ABatchOfAHotFolderDisturbsNobody)
 {
     const PictureFolder hot;
