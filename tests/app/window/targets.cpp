@@ -338,6 +338,18 @@ TEST_F(Targets, AMailIsAbortedByAnAnswerNotByAKey)
     EXPECT_TRUE(logs("Stopped at: "));
 }
 
+// Hundreds may come in a night, each with a window that waits for somebody.
+TEST_F(Targets, AHotFolderOpensNoMailClient)
+{
+    SettingsHelper("Email").setValue("default", true);
+    choose(RunSettings::Email);
+    ui->cbRecipient->setEditText("you@example.org");
+    folder.add("a.png=3");
+    convertNew({folder.path("a.png")});
+    EXPECT_FALSE(window->isRunning());
+    EXPECT_TRUE(comesTrue([this] { return logs("The default mail client opens a window for every mail"); }));
+}
+
 TEST_F(Targets, AMailThatFailsIsMendedWithoutAnotherRun)
 {
     const MailServer mail("");
@@ -407,8 +419,9 @@ TEST_F(Targets, TheContextMenuEntryLeavesFoldersToTheFileManager)
 {
     const QByteArray usualFolders = qgetenv("XDG_DATA_DIRS");
     QDir().mkpath(folder.path("applications"));
-    writeFile(folder.path("applications/manager.desktop"),
-              "[Desktop Entry]\nType=Application\nName=Files\nExec=/bin/true %U\nMimeType=inode/directory;\n");
+    writeFile(
+        folder.path("applications/manager.desktop"),
+        "[Desktop Entry]\nType=Application\nName=Files\nExec=/bin/true %U\nMimeType=inode/directory;\n");
     ASSERT_TRUE(runs("update-desktop-database", {folder.path("applications")}));
     qputenv("XDG_DATA_DIRS", QFile::encodeName(folder.path()));
 
