@@ -146,10 +146,12 @@ private:
     QString m_scriptFolder, m_inputFolder;
     std::unique_ptr<SetupWatch> m_setup;
     QPointer<QMessageBox> m_stopQuestion;
-    QTimer m_nextLook;          // at what keeps the window open
-    QElapsedTimer m_sinceRun;   // has ended
-    QSet<QString> m_doneFiles;  // of the input list: converted, and nobody's concern any more
-    bool m_isClosing = false;   // the user has answered it with yes
+    QTimer m_nextLook;         // at what keeps the window open
+    QElapsedTimer m_sinceRun;  // has ended
+    // What the run that has ended left: the converted part of the input list, and the settings.
+    QSet<QString> m_doneFiles;
+    QByteArray m_doneSetup;
+    bool m_isClosing = false;  // the user has answered it with yes
     bool m_isTitleFinished = false;
     bool m_isNeeded = false;  // somebody reads how a run went wrong, or has begun something new
 };

@@ -204,6 +204,8 @@ void DlgConvert::onRunEnded(const BatchRun* run)
     showRunning();
     emit filesChanged(settings.deleteSource ? result.outputs + result.converted : result.outputs);
     m_isNeeded |= !result.isSuccess();
+    // The panels of actions may follow the preview, but nobody could use them during a run of the list.
+    m_doneSetup = presetOf(run->isAttended() ? currentSettings() : settings);
     if (run->isAttended()) {
         const QStringList files = settings.closesProgram ? inputModel()->allFiles() : QStringList();
         m_doneFiles = QSet<QString>(files.begin(), files.end());
@@ -232,7 +234,7 @@ bool DlgConvert::exitsAfterRun()
         inputModel()->isAdding() ||
         std::any_of(files.begin(), files.end(), [this](auto& file) { return !m_doneFiles.contains(file); });
     m_isNeeded |= isInDialog || hasNewFiles || QApplication::activePopupWidget() ||
-                  presetOf(currentSettings()) != presetOf(m_queue->run()->settings());
+                  presetOf(currentSettings()) != m_doneSetup;
     return ui->cbClose->isChecked() && !m_isNeeded;
 }
 

@@ -136,15 +136,15 @@ TEST_F(Window, WaitsForFilesThatAreStillBeingAdded)
 
 TEST_F(Window, RunsOfHotFoldersLeaveTheListAndTheLog)
 {
-    drop("listed.png=3");
     ui->cbClear->setChecked(true);
     for (const QString name : {"a.png", "b.png"}) {
         folder.add(name + "=5");
         convertNew({folder.path(name)});
+        drop("listed_" + name + "=3");
         finish();
     }
     EXPECT_TRUE(logs("a_result.png : saved") && logs("b_result.png : saved") && !logs("listed"));
-    EXPECT_EQ(listed(), "listed.png");
+    EXPECT_EQ(listed(), "listed_a.png listed_b.png");
 }
 
 TEST_F(Window, OnlyWhatWasConvertedLeavesTheList)
