@@ -1,10 +1,14 @@
 #include "libtvk/core/io/stream.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <cstring>
 
+#include "libtvk/core/io/heldpath.h"
+#include "libtvk/core/io/linkguard.h"
 #include "libtvk/core/module.h"
 
 namespace {
@@ -28,26 +32,29 @@ int64_t sizeOf(FILE* file)
     return size;
 }
 
-// Reading a device or a pipe may block or never end.
-bool isRegularFile(FILE* file)
+// Reading a device or a pipe may block or never end, and opening one may change something.
+FILE* openRegularFile(const char* path, int flags)
 {
     struct stat facts;
-    return !fstat(fileno(file), &facts) && S_ISREG(facts.st_mode);
+    if (stat(path, &facts) || !S_ISREG(facts.st_mode))
+        return nullptr;
+    const int file = open(path, O_RDONLY | O_CLOEXEC | O_NONBLOCK | flags);
+    const bool isGood = file >= 0 && !fstat(file, &facts) && S_ISREG(facts.st_mode);
+    FILE* const opened = isGood ? fdopen(file, "rb") : nullptr;
+    if (file >= 0 && !opened)
+        close(file);
+    return opened;
 }
 
 FILE* openPath(const char* path, int mode)
 {
     if (mode == tvkStreamWrite)
         return fopen(path, "wbe");
-    struct stat facts;
-    if (stat(path, &facts) || !S_ISREG(facts.st_mode))
-        return nullptr;
-    FILE* const file = fopen(path, "rbe");
-    if (file && !isRegularFile(file)) {
-        fclose(file);
-        return nullptr;
-    }
-    return file;
+    const std::string place = LinkGuard::placeOf(path);
+    if (place.empty())
+        return openRegularFile(path, 0);
+    const HeldPath held(place, HeldPath::FollowFromFile);
+    return openRegularFile(held.path().c_str(), O_NOFOLLOW);
 }
 
 }  // namespace
