@@ -52,7 +52,11 @@ HeldPath::HeldPath(const std::string& path, Links links) : m_folder(open("/", O_
         levels.pop_front();
         const bool isLast = levels.empty();
         isFollowing = isFollowing || isLast;
-        int next = openat(m_folder, m_name.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
+        const int flags = O_PATH | O_NOFOLLOW | O_CLOEXEC;
+        // As a folder first: only that wakes network drives that are mounted on demand.
+        int next = isLast ? -1 : openat(m_folder, m_name.c_str(), flags | O_DIRECTORY);
+        if (next < 0)
+            next = openat(m_folder, m_name.c_str(), flags);
         const std::string target = isFollowing && linksLeft > 0 ? trustedTarget(next) : std::string();
         if (!target.empty()) {
             --linksLeft;
