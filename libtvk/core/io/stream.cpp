@@ -32,18 +32,34 @@ int64_t sizeOf(FILE* file)
     return size;
 }
 
-// Reading a device or a pipe may block or never end, and opening one may change something.
-FILE* openRegularFile(const char* path, int flags)
+// Reading a device or a pipe may block or never end.
+bool isRegularFile(FILE* file)
+{
+    struct stat facts;
+    return !fstat(fileno(file), &facts) && S_ISREG(facts.st_mode);
+}
+
+FILE* openToRead(const char* path)
 {
     struct stat facts;
     if (stat(path, &facts) || !S_ISREG(facts.st_mode))
         return nullptr;
-    const int file = open(path, O_RDONLY | O_CLOEXEC | O_NONBLOCK | flags);
-    const bool isGood = file >= 0 && !fstat(file, &facts) && S_ISREG(facts.st_mode);
-    FILE* const opened = isGood ? fdopen(file, "rb") : nullptr;
-    if (file >= 0 && !opened)
-        close(file);
-    return opened;
+    FILE* const file = fopen(path, "rbe");
+    if (file && !isRegularFile(file)) {
+        fclose(file);
+        return nullptr;
+    }
+    return file;
+}
+
+// Between two looks at its path, others could swap the file for a link or a pipe.
+FILE* openGuarded(const std::string& place)
+{
+    const HeldPath held(place, HeldPath::FollowFromFile);
+    const int found = open(held.path().c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
+    FILE* const file = found < 0 ? nullptr : openToRead(("/proc/self/fd/" + std::to_string(found)).c_str());
+    close(found);
+    return file;
 }
 
 FILE* openPath(const char* path, int mode)
@@ -51,10 +67,7 @@ FILE* openPath(const char* path, int mode)
     if (mode == tvkStreamWrite)
         return fopen(path, "wbe");
     const std::string place = LinkGuard::placeOf(path);
-    if (place.empty())
-        return openRegularFile(path, 0);
-    const HeldPath held(place, HeldPath::FollowFromFile);
-    return openRegularFile(held.path().c_str(), O_NOFOLLOW);
+    return place.empty() ? openToRead(path) : openGuarded(place);
 }
 
 }  // namespace
