@@ -192,10 +192,13 @@ void ConvertThread::run()
     const int threadCount = m_isConcurrent ? m_threadCount : 1;
     emit started(threadCount);
 
-    // One picture on each processor is faster than several processors on one picture.
+    // One picture on each processor is faster than several processors on one picture, but fewer pictures than
+    // processors share them.
     const int libraryThreads = tvkGetOmpMaxThread();
-    if (m_isConcurrent)
-        tvkSetOmpMaxThread(1);
+    if (m_isConcurrent) {
+        const int pictures = m_job.allPages ? threadCount : std::clamp(m_job.inputs.size(), 1, threadCount);
+        tvkSetOmpMaxThread(std::min(libraryThreads, threadCount / pictures));
+    }
     m_timer.start();
     std::vector<std::thread> others;
     try {
