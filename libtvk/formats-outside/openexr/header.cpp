@@ -1,6 +1,5 @@
 #include "libtvk/formats-outside/openexr/header.h"
 
-#include <algorithm>
 
 namespace {
 
