@@ -56,6 +56,7 @@ TiffSamples describeSamples(const _tiff_state& tiff, _ld_info* info)
                             tiff.ExtraSamples.size() < 2 && !tiff.HasSelections;
         if (found || likely) {
             samples.channels = 4;
+            samples.hasAlpha = true;
             samples.places[3] = found ? alpha : 3;
             samples.alphaMultiplied = found && alphaKind(tiff, alpha) == TiffMultipliedAlpha;
             info->Flags |= likely ? uint32_t(FlagAlphaIfUsed) : 0;
@@ -72,7 +73,7 @@ TiffSamples describeSamples(const _tiff_state& tiff, _ld_info* info)
     }
     samples.bits = tiff.BitsPerSample;
     samples.isFloat = tiff.SampleFormat == TiffFloatSamples;
-    samples.isSigned = tiff.SampleFormat == TiffSignedSamples && samples.bits == 16;
+    samples.isSigned = tiff.SampleFormat == TiffSignedSamples && (samples.bits > 8 || colours == 1);
     samples.bigEndian = tiff.BigEndian;
     samples.predictor = tiff.Predictor;
     samples.shift = shiftOf(tiff);
