@@ -55,6 +55,9 @@ TiffLevels TiffMeasurements::choose() const
     if (groups.empty() || m_isPicture)
         return {};
     const double lowest = groups.front().low, white = m_kind.white;
+    // Some programs call any bytes signed: their white is -1.
+    if (white == UINT8_MAX && lowest >= -1)
+        return {};
     leaveOutStrangers(&groups);
     const double low = groups.front().low, high = groups.back().high;
 
@@ -75,17 +78,18 @@ TiffLevels TiffMeasurements::choose() const
     }
     const double longRange = 16, widestRange = 300;  // of levels that are shown together
 
-    // Highlights are few, or too bright to be shown with the rest.
+    // A picture ranges from 0 to white. Its highlights are few, or too bright to be shown with the rest.
     const int64_t highlights = m_kind.areColours ? all / 2 : high > longRange * white ? all / 3 : all / 20;
     const bool isInside = below <= all / 100 && above <= highlights;
     const bool isBright =
         m_kind.haveProfile || high - (m_kind.mayBePale ? 0 : std::max(lowest, 0.0)) > m_kind.contrast;
-    const bool isVisible = !m_kind.areUnlimited || longRange * usual > white || widestRange * usual > high;
-    if (!m_kind.areNumbers && isInside && isBright && isVisible)
+    const bool isHidden = above > 0 && longRange * usual < white && widestRange * usual < high;
+    const bool isFlat = high - low <= (m_kind.areColours ? nearlyBlack : 0) && low >= 0 && high <= white;
+    if (!m_kind.areNumbers && isInside && (isFlat || (isBright && !isHidden)))
         return {0, 0, below > 0};
 
     const double black = m_kind.areColours ? std::min(low, 0.0) : low;
     const double range = m_kind.areColours ? longRange : widestRange;
-    const bool hidesRest = m_kind.areUnlimited && range * (usual - black) < high - black;
+    const bool hidesRest = m_kind.areUnlimited && usual > black && range * (usual - black) < high - black;
     return {black, hidesRest ? usual : high, true};
 }

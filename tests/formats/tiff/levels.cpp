@@ -106,6 +106,7 @@ TEST(TiffLevels, ShowWhatWasMeasured)
         {"the same with the largest number", scaled(1024, 512), 1e30, 255, tvkPictureHoldsMore},
         {"the same with none", scaled(1024, 512), NAN, 0, tvkPictureHoldsMore},
         {"shares of 1, and a place without one", slope, -9999, 0, 0},
+        {"a sea beside land", scaled(1024, 0), 0, 0, tvkPictureHoldsMore},
     };
     for (const auto& row : table) {
         std::vector<double> numbers = row.numbers;
@@ -118,6 +119,9 @@ TEST(TiffLevels, ShowWhatWasMeasured)
     }
     EXPECT_EQ(levelsOf(Loaded(fileOf({0, 1, 2, 10}, packedFloats))), (std::vector<int>{0, 25, 51, 255}))
         << "kinds of things";
+    EXPECT_EQ(levelsOf(Loaded(fileOf({0, 50, 100, -1}, {TiffSignedSamples, 8, false, TiffDeflate, false}))),
+              (std::vector<int>{0, 50, 100, 255}))
+        << "bytes that are called signed";
 }
 
 // In units of light, with a sun that is far brighter than all else.
