@@ -1,6 +1,7 @@
 // Describes a TIFF page: the layout of the delivered rows, and the properties shown to the user.
 #include <algorithm>
 
+#include "libtvk/core/oneof.h"
 #include "libtvk/formats/fax/fax.h"
 #include "libtvk/formats/tiff/state.h"
 
@@ -73,7 +74,8 @@ TiffSamples describeSamples(const _tiff_state& tiff, _ld_info* info)
     }
     samples.bits = tiff.BitsPerSample;
     samples.isFloat = tiff.SampleFormat == TiffFloatSamples;
-    samples.isSigned = tiff.SampleFormat == TiffSignedSamples && (samples.bits > 8 || colours == 1);
+    samples.isSigned = tiff.SampleFormat == TiffSignedSamples &&
+                       (tvkIsOneOf(samples.bits, {16, 32}) || (samples.bits == 8 && colours == 1));
     samples.bigEndian = tiff.BigEndian;
     samples.predictor = tiff.Predictor;
     samples.shift = shiftOf(tiff);

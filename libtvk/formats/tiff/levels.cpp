@@ -79,14 +79,15 @@ TiffLevels TiffMeasurements::choose() const
     const double longRange = 16, widestRange = 300;  // of levels that are shown together
 
     // A picture ranges from 0 to white. Its highlights are few, or too bright to be shown with the rest.
+    // Strong colours may be negative.
     const int64_t highlights = m_kind.areColours ? all / 2 : high > longRange * white ? all / 3 : all / 20;
-    const bool isInside = below <= all / 100 && above <= highlights;
+    const bool isInside = below <= all / (m_kind.areColours ? 8 : 100) && above <= highlights;
     const bool isBright =
         m_kind.haveProfile || high - (m_kind.mayBePale ? 0 : std::max(lowest, 0.0)) > m_kind.contrast;
     const bool isHidden = above > 0 && longRange * usual < white && widestRange * usual < high;
     const bool isFlat = high - low <= (m_kind.areColours ? nearlyBlack : 0) && low >= 0 && high <= white;
-    if (!m_kind.areNumbers && isInside && (isFlat || (isBright && !isHidden)))
-        return {0, 0, below > 0};
+    if (isFlat || (!m_kind.areNumbers && isInside && isBright && !isHidden))
+        return {0, 0, below > 0 && !m_kind.areColours};
 
     const double black = m_kind.areColours ? std::min(low, 0.0) : low;
     const double range = m_kind.areColours ? longRange : widestRange;

@@ -161,6 +161,9 @@ const CaseRows rows(
                     packedBits(Bytes("\x9C\xFF\0\0\x64\0\0\x80", 8), 8),
                     {{TiffSampleFormat, Short, {TiffSignedSamples}}}),
                tvkTypeGrey, 4, greys({0, 127, 255, 0}), tvkPictureHoldsMore),
+        reader("bits that are called signed",
+               file({3, 1, 1}, "\x40", {{TiffSampleFormat, Short, {TiffSignedSamples}}}), tvkTypeBit, 3,
+               greys({0, 255, 0})),
         reader("an index from -1 to 1",
                file({4, 1, 32, 1, TiffBlackIsZero, TiffPackBits},
                     packedBits(Bytes("\0\0\x80\xBF\0\0\0\0\0\0\0\x3F\0\0\x80\x3F", 16), 16), {floats}),
@@ -472,6 +475,7 @@ TEST(Tiff, SaysWhyItDeclines)
         {{1, 1, 10}, {}, "TIFF : Bad bits per sample!"},
         {{1, 1, 4, 4, TiffPalette}, {{TiffColorMap, Short, {1, 2, 3}}}, "TIFF : Bad bits per sample!"},
         {{1, 1, 24}, {floats}, "TIFF : Bad bits per sample!"},
+        {{1, 1, 32}, {{TiffSampleFormat, Short, {TiffComplexIntegers}}}, "TIFF : Bad bits per sample!"},
         {{1, 1, 8, 1, TiffBlackIsZero, TiffGroup4}, {}, "TIFF : Bad bits per sample!"},
         {{1, 1, 8, 1, TiffBlackIsZero, TiffLzw}, {}, "TIFF : Bad LZW codes !"},
     };
