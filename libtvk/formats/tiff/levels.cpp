@@ -54,7 +54,7 @@ TiffLevels TiffMeasurements::choose() const
                  [](const Group& group) { return group.count > 0; });
     if (groups.empty() || m_isPicture)
         return {};
-    const double lowest = groups.front().low, white = m_kind.white;
+    const double lowest = groups.front().low, highest = groups.back().high, white = m_kind.white;
     // Some programs call any bytes signed: their white is -1.
     if (white == UINT8_MAX && lowest >= -1)
         return {};
@@ -66,7 +66,7 @@ TiffLevels TiffMeasurements::choose() const
     int64_t all = 0, below = 0, above = 0;
     for (const Group& group : groups) {
         all += std::max(-group.low, group.high) > nearlyBlack ? group.count : 0;
-        below += group.high < -white / 20 ? group.count : 0;
+        below += group.high < -white / (m_kind.areColours ? 2 : 20) ? group.count : 0;
         above += group.low > white * 1.1 ? group.count : 0;
     }
     // All but a few samples are darker, such as the sun and its glare.
@@ -82,12 +82,17 @@ TiffLevels TiffMeasurements::choose() const
     // Strong colours may be negative.
     const int64_t highlights = m_kind.areColours ? all / 2 : high > longRange * white ? all / 3 : all / 20;
     const bool isInside = below <= all / (m_kind.areColours ? 8 : 100) && above <= highlights;
-    const bool isBright =
-        m_kind.haveProfile || high - (m_kind.mayBePale ? 0 : std::max(lowest, 0.0)) > m_kind.contrast;
+    const bool hasStranger = high <= white / 4 && highest >= white;
+    const double brightest = hasStranger ? high : std::min(highest, white);
+    const double darkest = m_kind.mayBePale ? 0 : std::max(lowest, 0.0);
+    const bool isBright = m_kind.haveProfile || brightest - darkest > m_kind.contrast;
     const bool isHidden = above > 0 && longRange * usual < white && widestRange * usual < high;
     const bool isFlat = high - low <= (m_kind.areColours ? nearlyBlack : 0) && low >= 0 && high <= white;
-    if (isFlat || (!m_kind.areNumbers && isInside && isBright && !isHidden))
-        return {0, 0, below > 0 && !m_kind.areColours};
+    if (isFlat || (!m_kind.areNumbers && isInside && isBright && !isHidden)) {
+        // What comes out dark or black may have been measured.
+        const bool isClear = isFlat || m_kind.areColours || m_kind.haveProfile || !m_kind.areUnlimited;
+        return {0, 0, !isClear && (below > 0 || high < white / 4)};
+    }
 
     const double black = m_kind.areColours ? std::min(low, 0.0) : low;
     const double range = m_kind.areColours ? longRange : widestRange;

@@ -66,7 +66,7 @@ private:
         // measured.
         const bool areColours = m_tiff.colours() == 3;
         const bool isPlain = m_tiff.Compression == TiffUncompressed && !m_tiff.TileWidth;
-        const bool areInstruments = m_tiff.IsMap || (!areColours && (m_samples.isFloat || isPlain));
+        const bool areInstruments = m_tiff.IsMap || (!areColours && isPlain);
         TiffSampleKind kind = {};
         kind.white = m_samples.isFloat ? 1 : std::ldexp(1, m_samples.bits) - 1;
         kind.contrast = kind.white / (areInstruments ? 4 : 16);

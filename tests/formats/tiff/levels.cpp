@@ -119,6 +119,10 @@ TEST(TiffLevels, ShowWhatWasMeasured)
     }
     EXPECT_EQ(levelsOf(Loaded(fileOf({0, 1, 2, 10}, packedFloats))), (std::vector<int>{0, 25, 51, 255}))
         << "kinds of things";
+    EXPECT_EQ(levelsOf(Loaded(fileOf({0.9, 0.95, 1}, packedFloats))), (std::vector<int>{229, 242, 255}))
+        << "a pale picture";
+    EXPECT_EQ(Loaded(fileOf({0, 0.1, 0.2}, packedFloats)).info.PictureFlags, tvkPictureHoldsMore)
+        << "a dark one, or something measured";
     EXPECT_EQ(levelsOf(Loaded(fileOf({0, 50, 100, -1}, {TiffSignedSamples, 8, false, TiffDeflate, false}))),
               (std::vector<int>{0, 50, 100, 255}))
         << "bytes that are called signed";
