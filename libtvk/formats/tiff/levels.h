@@ -21,11 +21,19 @@ struct TiffSampleKind {
     bool areColours;
     bool areUnlimited;  // may be far brighter than white
     bool haveProfile;   // which says what the tones are
+
+    double nearlyBlack() const { return white / 1e6; }
 };
 
 // Counts the samples of a page by their size.
 class TiffMeasurements {
 public:
+    struct Group {
+        double low, high;
+        int64_t count;
+    };
+    typedef std::vector<Group> Groups;  // from low to high
+
     explicit TiffMeasurements(const TiffSampleKind& kind) : m_kind(kind), m_groups(1 << 16) {}
 
     void add(double number);
@@ -34,14 +42,6 @@ public:
     TiffLevels choose() const;
 
 private:
-    struct Group {
-        double low, high;
-        int64_t count;
-    };
-    typedef std::vector<Group> Groups;  // from low to high
-
-    static void leaveOutStrangers(Groups* groups);
-
     const TiffSampleKind m_kind;
     Groups m_groups;
     bool m_isPicture = false;
