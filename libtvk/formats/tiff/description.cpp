@@ -73,7 +73,7 @@ TiffSamples describeSamples(const _tiff_state& tiff, _ld_info* info)
         return samples;
     }
     samples.bits = tiff.BitsPerSample;
-    samples.isFloat = tiff.SampleFormat == TiffFloatSamples;
+    samples.isFloat = tiff.SampleFormat == TiffFloatSamples && tvkIsOneOf(samples.bits, {16, 32, 64});
     samples.isSigned = tiff.SampleFormat == TiffSignedSamples &&
                        (tvkIsOneOf(samples.bits, {16, 32}) || (samples.bits == 8 && colours == 1));
     samples.bigEndian = tiff.BigEndian;

@@ -206,6 +206,8 @@ const CaseRows rows(
                file({2, 1, 16, 3, TiffLogLuv, TiffSgiLog24}, "\xC0\x3F\xA1\xA0\x3F\xA1"), tvkTypeRgb, 2,
                greys({255, 128})),
         reader("JPEG with common tables", jpegFile(false), tvkTypeGrey, 8, greys(std::vector<int>(16, 100))),
+        reader("JPEG called floats", jpegFile(false, {floats}), tvkTypeGrey, 8,
+               greys(std::vector<int>(16, 100))),
         reader("a whole JPEG file", jpegFile(true), tvkTypeGrey, 8, greys(std::vector<int>(16, 100))),
         reader("a whole JPEG file, turned", jpegFile(true, {{TiffOrientation, Short, {6}}}), tvkTypeGrey, 2,
                greys(std::vector<int>(16, 100))),
