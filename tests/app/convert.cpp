@@ -43,6 +43,17 @@ ConvertThread::Counts run(const ConvertJob& job, bool isConcurrent, std::functio
     return thread.counts();
 }
 
+QStringList logOf(const ConvertJob& job)
+{
+    ConvertThread thread(job);
+    QStringList log;
+    QObject::connect(&thread, &ConvertThread::info,
+                     [&](int, const QString&, const QString& text) { log += text; });
+    thread.start(1);
+    thread.wait();
+    return log;
+}
+
 // All files of the folder become JPEG files beside them.
 ConvertJob jobFor(const PictureFolder& folder)
 {
@@ -662,15 +673,22 @@ TEST(Convert, LogsTheLossOfWordsForEachFileAndThatOfCameraDataOnce)
             ConvertJob job = jobFor(folder);
             job.format = tvkFormatGetIndex("bmp");
             job.deleteSource = deletes;
-            ConvertThread thread(job);
-            QStringList log;
-            QObject::connect(&thread, &ConvertThread::info,
-                             [&](int, const QString&, const QString& text) { log += text; });
-            thread.start(1);
-            thread.wait();
+            const QStringList log = logOf(job);
             EXPECT_EQ(log.filter("Left out").size(), expected);
             EXPECT_EQ(log.filter("is kept").size(), deletes && expected == 2 ? 2 : 0);
         }
+}
+
+TEST(Convert, TellsWhyAPictureIsNotRead)
+{
+    for (const bool allPages : {false, true}) {
+        PictureFolder folder;
+        writeFile(folder.path("a.tif"), "II+" + std::string(13, '\0'));
+        ConvertJob job = jobFor(folder);
+        job.format = tvkFormatGetIndex("bmp");
+        job.allPages = allPages;
+        EXPECT_EQ(logOf(job), QStringList("TIFF : BigTIFF files are not supported !")) << allPages;
+    }
 }
 
 TEST(Convert, GreysLoseNothingInAGreyFormatHoweverTheyAreStored)
