@@ -377,12 +377,17 @@ OutputNames::Place OutputNames::look(const QString& path)
 {
     Place place = lookByThisRoad(path);
     const auto namesakes = m_namesakes.constFind(nameKey(path));
-    if (!place.present || namesakes == m_namesakes.constEnd())
+    if (!(place.present || m_job.deleteSource) || namesakes == m_namesakes.constEnd())
         return place;
     for (auto other = namesakes->begin(); other != namesakes->end(); ++other) {
         const std::optional<bool> isSame = isSameFile(place, other.key(), other.value());
-        if (!isSame.value_or(true))
+        if (!isSame.value_or(place.present.has_value()))
             continue;
+        if (!place.present) {
+            // A union of folders deletes a file from all of them, and an output that is in another with it.
+            place.isReserved = true;
+            break;
+        }
         const Place same = lookByThisRoad(other.key());
         place.isReserved = place.isReserved || same.isReserved || !isSame;
         if (same.input)
