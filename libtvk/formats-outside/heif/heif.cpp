@@ -7,6 +7,7 @@
 #include "libtvk/core/bitmap/memory.h"
 #include "libtvk/core/colour/codepoints.h"
 #include "libtvk/core/metadata/containerblocks.h"
+#include "libtvk/formats-outside/shared/room.h"
 #include "libtvk/ops/frame/premultiply.h"
 
 RuntimeLibrary<HeifFunctions> heifLibrary("heif");
@@ -229,6 +230,9 @@ short deliver(const HeifFunctions& heif, const heif_image_handle* handle, _ld_in
         return stop;
     RowFeeder rows(context, *info);
     const Image image = decode(heif, handle, info->BitsPerPlane == 32);
+    const int64_t bytesPerPixel = 16;  // that libheif takes about
+    if (!image && !tvkHasRoomFor(bytesPerPixel * info->Width * info->Height, 1))
+        return tvkNoMemory;
     if (!image)
         return tvkNotRecognised;  // lets the fallback reader try AVIF files
     int step;
