@@ -228,11 +228,11 @@ short deliver(const HeifFunctions& heif, const heif_image_handle* handle, _ld_in
 {
     if (const short stop = InitializeReadBlock(context, info))
         return stop;
+    const int64_t bytesPerPixel = 12;  // that libheif takes
+    if (!tvkHasRoomFor(bytesPerPixel * info->Width * info->Height))
+        return tvkNoMemory;
     RowFeeder rows(context, *info);
     const Image image = decode(heif, handle, info->BitsPerPlane == 32);
-    const int64_t bytesPerPixel = 16;  // that libheif takes about
-    if (!image && !tvkHasRoomFor(bytesPerPixel * info->Width * info->Height, 1))
-        return tvkNoMemory;
     if (!image)
         return tvkNotRecognised;  // lets the fallback reader try AVIF files
     int step;
