@@ -17,6 +17,7 @@
 #include "libtvk/api/formats.h"
 #include "libtvk/api/library.h"
 #include "libtvk/core/formattable.h"
+#include "libtvk/core/io/linkguard.h"
 
 namespace {
 
@@ -83,6 +84,14 @@ ConvertJob stoppable(ConvertJob job, const std::atomic<bool>& stop)
     return job;
 }
 
+LinkGuard::Folders hotFolders(const ConvertJob& job)
+{
+    LinkGuard::Folders folders;
+    for (auto folder = job.hotFolders.begin(); folder != job.hotFolders.end(); ++folder)
+        folders.emplace_back(QFile::encodeName(folder.key()), QFile::encodeName(folder.value()));
+    return folders;
+}
+
 }  // namespace
 
 struct ConvertThread::Page {
@@ -146,6 +155,7 @@ ConvertThread::Counts ConvertThread::counts() const
 // Multi-page documents are written by one thread, and overwrite questions must be asked one at a time.
 bool ConvertThread::canRunConcurrently() const
 {
+    const LinkGuard guard(hotFolders(m_job));
     const int pdf = tvkFormatGetIndex("pdf");
     const bool joinsPages = m_job.multipage && m_job.allPages;
     if (m_job.overwriteMode == overwriteAsk || (m_job.format >= 0 && m_job.format == pdf))
@@ -205,6 +215,7 @@ void ConvertThread::run()
 
 void ConvertThread::convertItems()
 {
+    const LinkGuard guard(hotFolders(m_job));
     try {
         auto output = std::make_unique<SafeWrite>();
         ConvertItem item;
@@ -320,9 +331,7 @@ bool ConvertThread::loadPage(const ConvertItem& item, int number, Page& page)
     params.ImageWanted = number;
     if (m_job.save.useOriginalJPEGQuality)
         params.Flags |= tvkLoadJpegQuality;
-    short failure = TVK::load(source.path, page.bitmap, params, &page.info);
-    if (!failure && !source.file.isInPlace())
-        failure = tvkCannotOpen;
+    const short failure = TVK::load(source.path, page.bitmap, params, &page.info);
     if (failure) {
         if (failure != tvkStopped)
             emit loaded(index, source.path, {}, failure);

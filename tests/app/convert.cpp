@@ -1030,8 +1030,9 @@ TEST(Convert, FollowsNoLinkThatTookTheFoldersPlace)
                 QObject::connect(&thread, &ConvertThread::loaded, swap);
             thread.start();
             thread.wait();
-            const std::string output = *target && !isEarly ? " out/x.jpg=3" : "";
-            EXPECT_EQ(folder.pictures(), "hot/was/x.png=3" + output + " private/x.png=3");
+            const std::string output = isEarly ? "" : *target ? " out/x.jpg=3" : "hot/was/x.jpg=3 ";
+            EXPECT_EQ(folder.pictures(), *target ? "hot/was/x.png=3" + output + " private/x.png=3"
+                                                 : output + "hot/was/x.png=3 private/x.png=3");
         }
     }
 }
