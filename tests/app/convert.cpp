@@ -11,6 +11,7 @@
 #include "app/core/bridge/savepicture.h"
 #include "app/core/settings/generalsettings.h"
 #include "app/run/batchrun.h"
+#include "libtvk/api/library.h"
 #include "libtvk/core/metadata/namedtexts.h"
 #include "tests/app/support/card.h"
 #include "tests/app/support/contents.h"
@@ -40,6 +41,17 @@ ConvertThread::Counts run(const ConvertJob& job, bool isConcurrent, std::functio
     thread.start(isConcurrent ? 4 : 1);
     loop.exec();
     return thread.counts();
+}
+
+QStringList logOf(const ConvertJob& job)
+{
+    ConvertThread thread(job);
+    QStringList log;
+    QObject::connect(&thread, &ConvertThread::info,
+                     [&](int, const QString&, const QString& text) { log += text; });
+    thread.start(1);
+    thread.wait();
+    return log;
 }
 
 // All files of the folder become JPEG files beside them.
@@ -661,15 +673,22 @@ TEST(Convert, LogsTheLossOfWordsForEachFileAndThatOfCameraDataOnce)
             ConvertJob job = jobFor(folder);
             job.format = tvkFormatGetIndex("bmp");
             job.deleteSource = deletes;
-            ConvertThread thread(job);
-            QStringList log;
-            QObject::connect(&thread, &ConvertThread::info,
-                             [&](int, const QString&, const QString& text) { log += text; });
-            thread.start(1);
-            thread.wait();
+            const QStringList log = logOf(job);
             EXPECT_EQ(log.filter("Left out").size(), expected);
             EXPECT_EQ(log.filter("is kept").size(), deletes && expected == 2 ? 2 : 0);
         }
+}
+
+TEST(Convert, TellsWhyAPictureIsNotRead)
+{
+    for (const bool allPages : {false, true}) {
+        PictureFolder folder;
+        writeFile(folder.path("a.tif"), "II+" + std::string(13, '\0'));
+        ConvertJob job = jobFor(folder);
+        job.format = tvkFormatGetIndex("bmp");
+        job.allPages = allPages;
+        EXPECT_EQ(logOf(job), QStringList("TIFF : BigTIFF files are not supported !")) << allPages;
+    }
 }
 
 TEST(Convert, GreysLoseNothingInAGreyFormatHoweverTheyAreStored)
@@ -847,6 +866,24 @@ TEST(Convert, DoesNotCountTheFileThatAStopInterrupts)
     thread.wait();
     EXPECT_EQ(filesDone, 0);
     EXPECT_EQ(thread.counts().extractedPages, 0);
+}
+
+TEST(Convert, SharesTheProcessorsAmongFewPictures)
+{
+    PictureFolder folder;
+    std::string shares;
+    for (const QString name : {"a", "b", "c", "d", "e"}) {
+        folder.add(name + ".png=3");
+        ConvertThread thread(jobFor(folder));
+        std::atomic<int> share(0);
+        QObject::connect(&thread, &ConvertThread::loaded, [&] { share = tvkGetOmpMaxThread(); });
+        thread.start(4);
+        thread.wait();
+        for (const QString& output : thread.counts().converted)
+            QFile::remove(QString(output).replace(".png", ".jpg"));
+        shares += std::to_string(share);
+    }
+    EXPECT_EQ(shares, "42111");
 }
 
 TEST(Convert, StopsWithoutLoss)
