@@ -1023,6 +1023,23 @@ TEST(Convert, LosesNothingInAFolderWithTwoRoads)
     }
 }
 
+TEST(Convert, KeepsAnOutputThatAUnionWouldDeleteWithItsSource)
+{
+    const PictureFolder roads;
+    const PictureFolder other(roads.path("b"));
+    const SecondRoad pool(roads.path("a") + ':' + other.path(), roads.path("pool"), "mergerfs");
+    if (!pool.isThere())
+        GTEST_SKIP() << "nothing can be mounted here";
+    roads.add("a/x.png=3");
+    ConvertJob job = jobFor(roads);
+    job.inputs = QStringList(roads.path("pool/x.png"));
+    job.format = -1;
+    job.folder = other.path();
+    job.deleteSource = true;
+    run(job, false);
+    EXPECT_EQ(other.pictures(), "x_1.png=3");
+}
+
 // Other users may write to a hot folder.
 TEST(Convert, FollowsNoLinkThatTookTheFoldersPlace)
 {
