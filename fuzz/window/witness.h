@@ -1,6 +1,6 @@
 // Counts what the runs of a window do, in lines like "COUNT pictures saved 3", and ends the program when a
-// picture is lost: when a file's content is nowhere any more, not in the trash either, and no whole picture
-// has taken its name.
+// picture is saved damaged or lost: when a file's content is nowhere any more, not in the trash either, and
+// no whole picture has taken its name.
 #pragma once
 
 #include <QMap>
@@ -17,6 +17,10 @@ public:
 
     // What the user himself deletes or damages is not lost.
     static void keepCopy(const QString& file);
+
+    // Some counts are for the members of a group, like "format png".
+    static QStringList groups();
+    static QStringList names(const QString& group);
 
 private:
     void onBegan(const BatchRun* run);
