@@ -117,7 +117,8 @@ Step Chooser::dropFiles()
 }
 
 // Of a habit. "?" stands for what can only be chosen when its turn comes: "set ? ?" changes any field, "set
-// ?NAME ?" one that lies in NAME, "set NAME ?" that one, and "entry ?" takes any entry of the menu.
+// ?NAME ?" one that lies in NAME, and "set NAME ?" that one. "entry" takes any entry of the menu, "drop" some
+// files.
 Step Chooser::filledIn(Step step)
 {
     const Chance chance = [this](int count) { return below(count); };
@@ -125,6 +126,8 @@ Step Chooser::filledIn(Step step)
         return Step{"entry"} + (qobject_cast<QMenu*>(topWindow())
                                     ? anyEntry(static_cast<QMenu*>(topWindow()), chance)
                                     : QStringList());
+    if (step == Step{"drop"})
+        return dropFiles();
     if (step.first() != "set")
         return step;
     if (step[1].startsWith('?')) {
@@ -152,7 +155,7 @@ Step Chooser::choose()
     if (!window)
         return {"wait", "50"};  // between two starts
     const bool isMain = qobject_cast<ConvertDialog*>(window);
-    if (m_plan.isEmpty() && isMain && below(8) == 0)
+    if (m_plan.isEmpty() && isMain && below(4) == 0)
         m_plan = habit([this](int count) { return below(count); });
     // Questions come first.
     if (!m_plan.isEmpty() && qobject_cast<QMessageBox*>(window))

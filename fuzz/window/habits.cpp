@@ -105,9 +105,8 @@ public:
         press("pbHotFolders");
         press("pbAddHot");
         m_steps += Step{"choose", m_below(2) ? "sub" : "."};
-        changeFields(1);
         accept();
-        wait(150);
+        wait(100);
         for (int i = m_below(3); i >= 0; --i)
             m_steps += Step{"file", "a.png", "copy", QString("sub/hot%1.png").arg(m_below(20))};
         wait(300);
@@ -172,8 +171,17 @@ private:
                 labels += encodedText(label);
         return labels[m_below(labels.size())];
     }
+    // A few, for with the outputs of earlier runs the list grows and grows.
+    void chooseSources()
+    {
+        open(DlgConvert::InputPage);
+        press("pbRemoveAll");
+        m_steps += Step{"drop"};
+    }
     void chooseTarget(const QString& target)
     {
+        if (m_below(2))
+            chooseSources();
         open(DlgConvert::OutputPage);
         set("cbOutput", target);
     }

@@ -52,7 +52,7 @@ private:
             m_isDone = !step;
             // Drags go on by themselves, and a menu takes a moment to open the next one.
             const bool takesTime = qobject_cast<QMenu*>(topWindow()) || (step && step->first() == "drag");
-            goOn(step && step->first() == "wait" ? step->value(1).toInt() : takesTime ? 60 : 0);
+            goOn(step && step->first() == "wait" ? step->value(1).toInt() : takesTime ? 10 : 0);
             if (step && step->first() == "finish")
                 m_runsEnd.setRemainingTime(5000);
             const int outerLevel = std::exchange(m_busyLevel, level);

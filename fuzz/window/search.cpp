@@ -4,6 +4,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QElapsedTimer>
 #include <QMap>
@@ -218,6 +219,8 @@ int search(const Use& use, int seconds, int processors, unsigned seed, const QSt
     for (auto count = counts.begin(); count != counts.end(); ++count)
         if (!Witness::groups().contains(count.key().section(' ', 0, 0)))
             std::printf("%6d %s\n", *count, qUtf8Printable(count.key()));
+    int count = 0;
+    const QCoreApplication plugInsAreBeside(count, nullptr);
     for (const QString& group : Witness::groups())
         showGroup(group, counts);
     return counts.value("faults") ? 1 : 0;

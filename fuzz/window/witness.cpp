@@ -95,6 +95,8 @@ void Witness::onEnded(const BatchRun* run)
             replaced += m_files.value(file.key(), file.value()) != file.value();
         }
     }
+    count("runs");
+    count("runs that saved nothing", result.outputs.isEmpty());
     if (!result.outputs.isEmpty())
         countChoices(run->settings());
     for (const QString& output : result.outputs)
