@@ -79,14 +79,19 @@ Witness::Witness(const DlgConvert& window) : m_files(m_place.contents())
 
 void Witness::onBegan(const BatchRun* run)
 {
-    look();
-    connect(run, &BatchRun::question, this, [] { count("questions"); });
+    look(true);
+    m_mayReplace =
+        run->settings().overwriteMode == overwriteReplace || run->settings().target != RunSettings::Folder;
+    connect(run, &BatchRun::question, this, [this] {
+        m_mayReplace = true;  // the answer decides
+        count("questions");
+    });
 }
 
 void Witness::onEnded(const BatchRun* run)
 {
     const QMap<QString, QByteArray> before = m_files;
-    look();
+    look(m_mayReplace);
     const BatchRun::Result& result = run->result();
     int replaced = 0, deleted = 0;
     for (auto file = before.begin(); file != before.end(); ++file) {
@@ -136,7 +141,7 @@ QStringList Witness::names(const QString& group)
     return names;
 }
 
-void Witness::look()
+void Witness::look(bool mayReplace)
 {
     const QMap<QString, QByteArray> before = std::exchange(m_files, m_place.contents());
     const QList<QByteArray> contents = m_files.values();
@@ -144,7 +149,7 @@ void Witness::look()
     for (auto file = before.begin(); file != before.end(); ++file) {
         const QString path = m_place.path(file.key());
         if (!isUsers(file.key()) || present.contains(file.value()) ||
-            (m_files.contains(file.key()) && !isDamaged(path)))
+            (mayReplace && m_files.contains(file.key()) && !isDamaged(path)))
             continue;
         fail("a picture is lost", file.key());
     }
