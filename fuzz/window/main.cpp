@@ -106,7 +106,8 @@ void use(int& count, char** arguments, const User::Source& source)
 // The watchdog's abort shows the stack of the hang. Leaks are for the tests to find, which know those of Qt.
 extern "C" const char* __asan_default_options()
 {
-    return "handle_abort=1:detect_leaks=0:quarantine_size_mb=16:thread_local_quarantine_size_kb=64";
+    return "handle_abort=1:handle_sigill=1:detect_leaks=0:quarantine_size_mb=16:thread_local_quarantine_size_"
+           "kb=64";
 }
 
 extern "C" const char* __ubsan_default_options()

@@ -46,14 +46,14 @@ struct Shared {
     }
 };
 
-// The same fault has the same name in every play: what happened, and in which of the program's event
-// handlers, the last function before the driver's.
+// The same fault has the same name in every play: what happened, in which of the program's functions, and in
+// which of its event handlers, the last function before the driver's.
 QString faultIn(const QString& log)
 {
     static const QRegularExpression summary("SUMMARY: .*|.*runtime error: .*|pure virtual method called.*"),
-        address("0x[0-9a-f]+|\\(/.*\\)|==\\d+==|\\d+ byte\\(s\\).*"),
-        place(" in ([^\n]*) \\S*/(app|fuzz)/\\S+\\n");
-    QString fault = summary.match(log).captured(), handler;
+        address("0x[0-9a-f]+|\\(/.*\\)|==\\d+==|\\d+ byte\\(s\\).*"), abortion(" nptl/.*"),
+        place(" in ([^\n]*) \\S*/(app|fuzz|libtvk|plugins)/\\S+\\n");
+    QString fault = summary.match(log).captured(), first, handler;
     if (fault.isEmpty())
         return "The program has ended early.";
     for (auto places = place.globalMatch(log); places.hasNext();) {
@@ -61,8 +61,13 @@ QString faultIn(const QString& log)
         if (next.captured(2) == "fuzz")
             break;
         handler = next.captured(1);
+        if (first.isEmpty())
+            first = handler;
     }
-    return (fault.remove(address) + " under " + handler).simplified();
+    fault.remove(address);
+    if (fault.contains(abortion))
+        fault.replace(abortion, " in " + first);
+    return (handler.isEmpty() ? fault : fault + " under " + handler).simplified();
 }
 
 class Searcher {
@@ -131,13 +136,18 @@ private:
 
     QStringList shorten(QStringList steps, const QString& fault, const QString& path) const
     {
-        // Mostly the last steps are enough, after the first, which fills the list.
-        for (int last = 10; last < steps.size() - 1; last *= 2) {
-            const QStringList fewer = steps.mid(0, 1) + steps.mid(steps.size() - last);
+        // Mostly what was done last is enough, after the first step, which fills the list. Whatever is done
+        // in one go begins with a page of the window.
+        int wanted = 1;
+        for (int i = steps.size() - 1, found = 0; i > 1; --i) {
+            if (!steps[i].startsWith("page\t") || ++found < wanted)
+                continue;
+            const QStringList fewer = steps.mid(0, 1) + steps.mid(i);
             if (leadsTo(fault, fewer, path)) {
                 steps = fewer;
                 break;
             }
+            wanted *= 2;
         }
         // Leaves out ever smaller parts, from the end to the beginning, as long as the fault stays.
         for (int size = steps.size(); size > 0; size /= 2) {

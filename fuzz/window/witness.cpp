@@ -151,7 +151,7 @@ void Witness::look(bool mayReplace)
         if (!isUsers(file.key()) || present.contains(file.value()) ||
             (mayReplace && m_files.contains(file.key()) && !isDamaged(path)))
             continue;
-        fail("a picture is lost", file.key());
+        fail(mayReplace ? "a picture is lost" : "a picture that was to be kept is lost", file.key());
     }
 }
 
