@@ -117,8 +117,8 @@ Step Chooser::dropFiles()
 }
 
 // Of a habit. "?" stands for what can only be chosen when its turn comes: "set ? ?" changes any field, "set
-// ?NAME ?" one that lies in NAME, and "set NAME ?" that one. "entry" takes any entry of the menu, "drop" some
-// files.
+// ?NAME ?" one that lies in NAME, and "set NAME ?" that one. "entry" takes any entry of the menu, "drop"
+// and "copy" some files.
 Step Chooser::filledIn(Step step)
 {
     const Chance chance = [this](int count) { return below(count); };
@@ -126,8 +126,8 @@ Step Chooser::filledIn(Step step)
         return Step{"entry"} + (qobject_cast<QMenu*>(topWindow())
                                     ? anyEntry(static_cast<QMenu*>(topWindow()), chance)
                                     : QStringList());
-    if (step == Step{"drop"})
-        return dropFiles();
+    if (step == Step{"drop"} || step == Step{"copy"})
+        return step + dropFiles().mid(1);
     if (step.first() != "set")
         return step;
     if (step[1].startsWith('?')) {

@@ -9,6 +9,7 @@
 #include <QDoubleSpinBox>
 #include <QGroupBox>
 #include <QInputMethodEvent>
+#include <QLineEdit>
 #include <QMenu>
 #include <QScrollBar>
 #include <QTest>
@@ -69,7 +70,7 @@ bool isField(const QWidget* widget)
         qobject_cast<const QAbstractSpinBox*>(widget->parentWidget()))
         return false;
     if (const auto* const box = qobject_cast<const QComboBox*>(widget))
-        return box->count() > 0;
+        return box->count() > 0 || box->isEditable();
     return isSwitch(widget) || qobject_cast<const QAbstractSlider*>(widget) ||
            (widget->testAttribute(Qt::WA_InputMethodEnabled) &&
             !qobject_cast<const QAbstractItemView*>(widget));
@@ -78,7 +79,8 @@ bool isField(const QWidget* widget)
 QString anyValue(const QWidget* field, const Chance& below)
 {
     if (const auto* const box = qobject_cast<const QComboBox*>(field))
-        return box->count() ? encodedText(box->itemText(below(box->count()))) : QString();
+        return box->isEditable() && below(2) ? anyText(below)
+                                             : encodedText(box->itemText(below(qMax(1, box->count()))));
     if (const auto* const box = qobject_cast<const QSpinBox*>(field))
         return QString::number(anyNumber(box->minimum(), box->maximum(), below));
     if (const auto* const box = qobject_cast<const QDoubleSpinBox*>(field))
@@ -97,7 +99,7 @@ void setField(QWidget* field, const QString& value)
     if (auto* const box = qobject_cast<QComboBox*>(field)) {
         const int entry = box->findText(text, Qt::MatchFixedString | Qt::MatchCaseSensitive);
         if (entry < 0)
-            return;
+            return box->lineEdit() ? setField(box->lineEdit(), value) : void();
         box->showPopup();
         box->view()->setCurrentIndex(box->model()->index(entry, box->modelColumn(), box->rootModelIndex()));
         QTest::keyClick(box->view(), Qt::Key_Return);

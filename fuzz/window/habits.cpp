@@ -77,7 +77,8 @@ public:
     {
         chooseTarget("E-Mail");
         press("pbConvert");
-        changeFields(2);
+        finish();
+        changeFields(3);
         set("cbUseClient", "on");
         accept();
         finish();
@@ -87,8 +88,9 @@ public:
         chooseTarget("FTP");
         press("tbFtpSettings");
         set("leHost", "host");
-        set("cbName#2", "site");
         press("tbSave");
+        set("cbList", "site");
+        accept();
         changeFields(2);
         accept();
         convert();
@@ -117,6 +119,7 @@ public:
         const char* const views[] = {"rbThumb1", "rbThumb", "rbThumb2", "rbList"};
         open(DlgConvert::InputPage);
         press(views[m_below(4)]);
+        m_steps += Step{"copy"};
         m_steps += Step{"click", "wFilelist", QString("%1 %2").arg(m_below(100)).arg(m_below(100)), "right"};
         m_steps += Step{"entry"};
     }

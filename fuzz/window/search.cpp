@@ -134,29 +134,36 @@ private:
         return run([&](int output) { return repeatSteps(m_use, path, output); }).fault == fault;
     }
 
+    // What is done in one go begins with a page of the window.
+    static bool isBeginning(const QString& step) { return step.startsWith("page\t"); }
+
     QStringList shorten(QStringList steps, const QString& fault, const QString& path) const
     {
-        // Mostly what was done last is enough, after the first step, which fills the list. Whatever is done
-        // in one go begins with a page of the window.
-        int wanted = 1;
-        for (int i = steps.size() - 1, found = 0; i > 1; --i) {
-            if (!steps[i].startsWith("page\t") || ++found < wanted)
-                continue;
-            const QStringList fewer = steps.mid(0, 1) + steps.mid(i);
-            if (leadsTo(fault, fewer, path)) {
+        const auto keep = [&](const QStringList& fewer) {
+            const bool isEnough = leadsTo(fault, fewer, path);
+            if (isEnough)
                 steps = fewer;
+            return isEnough;
+        };
+        // Mostly the last things are enough, after the first step, which fills the list.
+        int things = 0;
+        for (int i = steps.size() - 1, wanted = 1; i > 1; --i) {
+            if (!isBeginning(steps[i]) || ++things < wanted)
+                continue;
+            if (keep(steps.mid(0, 1) + steps.mid(i)))
                 break;
-            }
             wanted *= 2;
         }
-        // Leaves out ever smaller parts, from the end to the beginning, as long as the fault stays.
-        for (int size = steps.size(); size > 0; size /= 2) {
-            for (int first = steps.size() - size; first > -size; first -= size) {
-                const int begin = qMax(first, 0);
-                const QStringList fewer = steps.mid(0, begin) + steps.mid(first + size);
-                if (leadsTo(fault, fewer, path))
-                    steps = fewer;
+        for (int i = steps.size() - 1, end = steps.size(); i > 0; --i) {
+            if (isBeginning(steps[i])) {
+                keep(steps.mid(0, i) + steps.mid(end));
+                end = i;
             }
+        }
+        // Then ever smaller parts, from the end to the beginning.
+        for (int size = qMin(8, steps.size()); size > 0; size /= 2) {
+            for (int first = steps.size() - size; first > -size; first -= size)
+                keep(steps.mid(0, qMax(first, 0)) + steps.mid(first + size));
         }
         return steps;
     }

@@ -4,6 +4,7 @@
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QCheckBox>
+#include <QClipboard>
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QDropEvent>
@@ -266,6 +267,14 @@ void drop(const Step& step)
     QApplication::sendEvent(dialog->mainWindow(), &drop);
 }
 
+// In the file manager.
+void copy(const Step& step)
+{
+    auto* const data = new QMimeData;
+    data->setUrls(urlsOf(step.mid(1)));
+    QGuiApplication::clipboard()->setMimeData(data);
+}
+
 void changeFile(const Step& step)
 {
     const QString name = step.value(1), how = step.value(2);
@@ -347,6 +356,7 @@ void perform(const Step& step)
         {"accept", accept},
         {"choose", answerFileDialog},
         {"drop", drop},
+        {"copy", copy},
         {"file", changeFile},
         {"size",
          [](const Step& size) {
