@@ -42,7 +42,6 @@ struct ConvertJob {
     bool allPages = false;
     bool keepFolders = false, keepParentFolder = false;
     bool keepExtension = false;
-    // Folders that others may write to, each with the one that it was when its files were found. No link
-    // below them leads to an input.
+    // Folders that others may write to, each with the one that it was when its files were found (LinkGuard).
     QHash<QString, QString> hotFolders;
 };

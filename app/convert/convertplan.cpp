@@ -35,16 +35,6 @@ short loadErrorOf(const QString& path)
     return failure ? failure : short(tvkNotRecognised);
 }
 
-// Empty for a file that nobody else can have swapped.
-QString foundPlace(const ConvertJob& job, const QString& path)
-{
-    QString folder;
-    for (const QString& hot : job.hotFolders.keys())
-        if (path.startsWith(hot) && hot.size() > folder.size())
-            folder = hot;
-    return folder.isEmpty() ? QString() : job.hotFolders[folder] + path.mid(folder.size());
-}
-
 }  // namespace
 
 int outputFormat(const ConvertJob& job, const TVK_FILEINFO& source)
@@ -112,10 +102,8 @@ bool ConvertPlan::openSource()
     m_nextPage = 0;
     m_info.clear();
 
-    source.file = SourceFile(source.path, foundPlace(m_job, source.path));
-    if (!source.file.isInPlace())
-        source.failure = tvkCannotOpen;
-    else if (needsInfo(m_job) && !readInfo())
+    source.file = SourceFile(source.path);
+    if (needsInfo(m_job) && !readInfo())
         source.failure = loadErrorOf(source.path);
     if (m_job.allPages)
         source.pages = std::max(m_info.NumberOfImages, 1);

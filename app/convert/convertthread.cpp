@@ -17,6 +17,7 @@
 #include "libtvk/api/formats.h"
 #include "libtvk/api/library.h"
 #include "libtvk/core/formattable.h"
+#include "libtvk/core/io/linkguard.h"
 
 namespace {
 
@@ -83,6 +84,14 @@ ConvertJob stoppable(ConvertJob job, const std::atomic<bool>& stop)
     return job;
 }
 
+LinkGuard::Folders hotFolders(const ConvertJob& job)
+{
+    LinkGuard::Folders folders;
+    for (auto folder = job.hotFolders.begin(); folder != job.hotFolders.end(); ++folder)
+        folders.emplace_back(QFile::encodeName(folder.key()), QFile::encodeName(folder.value()));
+    return folders;
+}
+
 }  // namespace
 
 struct ConvertThread::Page {
@@ -146,6 +155,7 @@ ConvertThread::Counts ConvertThread::counts() const
 // Multi-page documents are written by one thread, and overwrite questions must be asked one at a time.
 bool ConvertThread::canRunConcurrently() const
 {
+    const LinkGuard guard(hotFolders(m_job));
     const int pdf = tvkFormatGetIndex("pdf");
     const bool joinsPages = m_job.multipage && m_job.allPages;
     if (m_job.overwriteMode == overwriteAsk || (m_job.format >= 0 && m_job.format == pdf))
@@ -182,10 +192,13 @@ void ConvertThread::run()
     const int threadCount = m_isConcurrent ? m_threadCount : 1;
     emit started(threadCount);
 
-    // One picture on each processor is faster than several processors on one picture.
+    // One picture on each processor is faster than several processors on one picture, but fewer pictures than
+    // processors share them.
     const int libraryThreads = tvkGetOmpMaxThread();
-    if (m_isConcurrent)
-        tvkSetOmpMaxThread(1);
+    if (m_isConcurrent) {
+        const int pictures = m_job.allPages ? threadCount : std::clamp(m_job.inputs.size(), 1, threadCount);
+        tvkSetOmpMaxThread(std::min(libraryThreads, threadCount / pictures));
+    }
     m_timer.start();
     std::vector<std::thread> others;
     try {
@@ -205,6 +218,7 @@ void ConvertThread::run()
 
 void ConvertThread::convertItems()
 {
+    const LinkGuard guard(hotFolders(m_job));
     try {
         auto output = std::make_unique<SafeWrite>();
         ConvertItem item;
@@ -320,9 +334,7 @@ bool ConvertThread::loadPage(const ConvertItem& item, int number, Page& page)
     params.ImageWanted = number;
     if (m_job.save.useOriginalJPEGQuality)
         params.Flags |= tvkLoadJpegQuality;
-    short failure = TVK::load(source.path, page.bitmap, params, &page.info);
-    if (!failure && !source.file.isInPlace())
-        failure = tvkCannotOpen;
+    const short failure = TVK::load(source.path, page.bitmap, params, &page.info);
     if (failure) {
         if (failure != tvkStopped)
             emit loaded(index, source.path, {}, failure);

@@ -14,6 +14,8 @@
 #include "app/meta/path.h"
 #include "app/platform/trash.h"
 #include "libtvk/api/formats.h"
+#include "libtvk/core/io/heldpath.h"
+#include "libtvk/core/io/linkguard.h"
 #include "libtvk/core/module.h"
 
 namespace {
@@ -62,6 +64,13 @@ SourceFate fateAfterSaving(const TVK_BITMAP& picture, uint32_t held, uint32_t lo
     return lost & ~tvkPartComment ? SourceFate::Finer : SourceFate::MayGo;
 }
 
+SourceFile::SourceFile(const QString& path)
+    : m_path(path),
+      m_place(QFile::decodeName(LinkGuard::placeOf(QFile::encodeName(path).toStdString()).c_str())),
+      m_attributes(path)
+{
+}
+
 bool SourceFile::isInPlace() const
 {
     if (m_place.isEmpty())
@@ -93,9 +102,12 @@ QString SourceFile::prepareReplacement(SafeWrite& output, bool toTrash) const
     if (m_attributes.hasChanged() || !isInPlace())
         return changedText();
     // A commit follows symbolic links, so it is the link's target that must be rescued.
-    const QString overwritten = m_place.isEmpty() || QFileInfo(m_place).isSymLink()
-                                    ? QFileInfo(output.target()).canonicalFilePath()
-                                    : m_place;
+    QString overwritten = QFileInfo(output.target()).canonicalFilePath();
+    if (!m_place.isEmpty()) {
+        const HeldPath held(QFile::encodeName(m_place).toStdString(), HeldPath::FollowFromFile);
+        const QString folder = QFileInfo(held.folderPath().c_str()).canonicalFilePath();
+        overwritten = withSlash(folder) + QFile::decodeName(held.name().c_str());
+    }
     if (toTrash && !(output.prepareToReplace() && moveAway(overwritten, true)))
         return notTrashedText();
     return {};

@@ -56,25 +56,21 @@ SourceFate fateAfterSaving(const TVK_BITMAP& picture, uint32_t held, uint32_t lo
 class SourceFile {
 public:
     SourceFile() = default;
-    // In a folder that others may write to, `place` is the file's path without links when it was found.
-    explicit SourceFile(const QString& path, const QString& place = {})
-        : m_path(path), m_place(place), m_attributes(path)
-    {
-    }
+    explicit SourceFile(const QString& path);
 
     const QString& path() const { return m_path; }
     const MyFileAttribute& attributes() const { return m_attributes; }
-    // False if somebody has put a link in the way, which leads to a file that was never handed over.
-    bool isInPlace() const;
-
     // For "Delete original".
     QString remove(bool toTrash) const;
     // To be called before the commit of an output that overwrites this file.
     QString prepareReplacement(SafeWrite& output, bool toTrash) const;
 
 private:
+    // False if somebody has put a link in the way, which leads to a file that was never handed over.
+    bool isInPlace() const;
     bool moveAway(const QString& path, bool toTrash) const;
 
-    QString m_path, m_place;
+    QString m_path;
+    QString m_place;  // of a file that others can swap: where it was found
     MyFileAttribute m_attributes;
 };

@@ -10,6 +10,7 @@
 
 #include "app/meta/codepages.h"
 #include "app/meta/path.h"
+#include "libtvk/edit/wholefile.h"
 
 bool Description::s_useUtf8 = false;
 
@@ -63,12 +64,14 @@ bool readLines(const QString& folder, QVector<Line>* lines)
     const QFileInfo info(commentFile(folder));
     if (!info.exists())
         return true;
-    QFile file(info.filePath());
-    if (!info.isFile() || info.size() > largestFile || !file.open(QIODevice::ReadOnly))
+    std::string content;
+    if (info.size() > largestFile || tvkReadWholeFile(QFile::encodeName(info.filePath()), &content))
         return false;
-    while (!file.atEnd())
-        lines->append(parse(file.readLine()));
-    return file.error() == QFile::NoError;
+    for (size_t start = 0, end; start < content.size(); start = end) {
+        end = std::min(content.find('\n', start), content.size() - 1) + 1;
+        lines->append(parse(QByteArray(content.data() + start, int(end - start))));
+    }
+    return true;
 }
 
 bool writeLines(const QString& folder, const QVector<Line>& lines)

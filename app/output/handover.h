@@ -17,6 +17,10 @@ public:
     explicit HandOver(std::unique_ptr<OutputTarget> target);
 
     bool hasFolder() const { return m_folder.isValid(); }
+    bool confirm(const ConvertJob& job, QWidget* window)
+    {
+        return m_target->confirm(job.deleteSource, window);
+    }
     void redirect(ConvertJob& job);  // makes the job write to the folder and defer deleting sources
 
     // Delivers the outputs of a finished run. Returns when done; the GUI stays responsive meanwhile.

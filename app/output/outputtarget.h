@@ -18,6 +18,8 @@ public:
 
     virtual const char* folderPrefix() const { return "Pexolt_convert_"; }
 
+    // Asks what can be asked before the conversion, which may take all night. False if the user declines.
+    virtual bool confirm(bool /*replacesSources*/, QWidget* /*window*/) { return true; }
     // Returns when done; the GUI stays responsive meanwhile. "window" is the parent for dialogs. Without one
     // nobody is there: no dialog opens, and the stored answers hold.
     virtual Delivery deliver(const Outputs& outputs, QWidget* window) = 0;

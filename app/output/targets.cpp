@@ -37,11 +37,19 @@ public:
     const char* folderPrefix() const override { return "Pexolt_zip_"; }
     void abort() override { m_task.cancel(); }
 
+    bool confirm(bool replacesSources, QWidget* window) override
+    {
+        if (!m_mayReplace || freePath() == m_path)
+            return true;
+        m_isAgreed = !m_task.isCancelled() && askToOverwrite(replacesSources, window);
+        return m_isAgreed;
+    }
+
     Delivery deliver(const Outputs& outputs, QWidget* window) override
     {
-        const QString freePath = m_task.run([path = m_path](TaskContext&) { return freeZipPath(path); });
-        const QString path = m_mayReplace ? m_path : freePath;
-        if (m_task.isCancelled() || (path != freePath && !askToOverwrite(outputs, window)))
+        const QString freePath = this->freePath(), path = m_mayReplace ? m_path : freePath;
+        const bool isAgreed = path == freePath || m_isAgreed;
+        if (m_task.isCancelled() || !(isAgreed || askToOverwrite(outputs.replaceSources, window)))
             return {};
         emit message(tr("Saving ZIP file..."));
         const Delivery delivery = m_task.run(
@@ -52,11 +60,16 @@ public:
     }
 
 private:
+    QString freePath()
+    {
+        return m_task.run([path = m_path](TaskContext&) { return freeZipPath(path); });
+    }
+
     // The question shows the full path, because a relative name would not identify the archive.
-    bool askToOverwrite(const Outputs& outputs, QWidget* window) const
+    bool askToOverwrite(bool replacesSources, QWidget* window) const
     {
         QString text = tr("Output file exists already, do you want to overwrite it?") + "\n\n" + m_path;
-        if (outputs.replaceSources)
+        if (replacesSources)
             text += "\n\n" + tr("All that it holds will be lost, also pictures whose originals were deleted "
                                 "by an earlier run.");
         QMessageBox box(QMessageBox::Question, tr("Overwrite"), text, QMessageBox::Yes | QMessageBox::No,
@@ -81,6 +94,7 @@ private:
 
     const QString m_path;
     const bool m_mayReplace;
+    bool m_isAgreed = false;
     Task m_task;
 };
 

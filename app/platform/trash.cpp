@@ -19,6 +19,7 @@
 #include <fstream>
 #include <vector>
 
+#include "libtvk/core/io/heldpath.h"
 #include "libtvk/core/io/safefile.h"
 
 namespace {
@@ -63,28 +64,6 @@ bool isSharedTrash(const fs::path& folder)
     struct stat facts;
     return !lstat(folder.c_str(), &facts) && S_ISDIR(facts.st_mode) && facts.st_mode & S_ISVTX;
 }
-
-// A folder that stays the same one, whatever becomes of its path. Not valid if that leads through a link.
-class HeldFolder {
-public:
-    explicit HeldFolder(const fs::path& path) : m_file(open("/", wanted))
-    {
-        for (const fs::path& level : path.relative_path()) {
-            const int next = level.empty() ? dup(m_file) : openat(m_file, level.c_str(), wanted);
-            close(m_file);
-            m_file = next;
-        }
-    }
-    ~HeldFolder() { close(m_file); }
-    HeldFolder(const HeldFolder&) = delete;
-    HeldFolder& operator=(const HeldFolder&) = delete;
-
-    operator int() const { return m_file; }
-
-private:
-    static const int wanted = O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC;
-    int m_file;
-};
 
 // The trashes that a file may be moved to without copying it, best first.
 std::vector<Trash> trashesFor(const fs::path& file, uid_t fileOwner)
@@ -174,7 +153,7 @@ bool writeRecord(const fs::path& record, const fs::path& origin)
     return file && flushToDisk(record);
 }
 
-bool moveInto(const Trash& trash, const fs::path& file, const HeldFolder& folder)
+bool moveInto(const Trash& trash, const fs::path& file, const HeldPath& held)
 {
     if (!makeFolder(trash.folder / "files") || !makeFolder(trash.folder / "info"))
         return false;
@@ -184,7 +163,7 @@ bool moveInto(const Trash& trash, const fs::path& file, const HeldFolder& folder
     // In this order, no power cut leaves a file without its record.
     const fs::path origin = trash.top.empty() ? file : file.lexically_relative(trash.top);
     if (writeRecord(trash.record(name), origin) &&
-        !renameat(folder, file.filename().c_str(), AT_FDCWD, trash.file(name).c_str())) {
+        !renameat(held.folder(), held.name().c_str(), AT_FDCWD, trash.file(name).c_str())) {
         flushToDisk(trash.folder / "files");
         settleMoves(trash.folder / "files");
         return true;
@@ -195,13 +174,13 @@ bool moveInto(const Trash& trash, const fs::path& file, const HeldFolder& folder
 
 bool moveToTrash(const fs::path& file)
 {
-    const HeldFolder folder(file.parent_path());
+    const HeldPath held(file, HeldPath::FollowNone);
     struct stat facts;
-    if (fstatat(folder, file.filename().c_str(), &facts, AT_SYMLINK_NOFOLLOW))
+    if (fstatat(held.folder(), held.name().c_str(), &facts, AT_SYMLINK_NOFOLLOW))
         return false;
     const std::vector<Trash> trashes = trashesFor(file, facts.st_uid);
     return std::any_of(trashes.begin(), trashes.end(),
-                       [&](const Trash& trash) { return moveInto(trash, file, folder); });
+                       [&](const Trash& trash) { return moveInto(trash, file, held); });
 }
 
 }  // namespace
@@ -218,7 +197,9 @@ bool RemoveFileOrRecycle(const QString& path, bool toRecycleBin, QWidget*)
 
 bool removeUnlinked(const QString& path, bool toRecycleBin)
 {
-    const fs::path file = QFile::encodeName(path).toStdString();
-    return toRecycleBin ? moveToTrash(file)
-                        : !unlinkat(HeldFolder(file.parent_path()), file.filename().c_str(), 0);
+    const std::string file = QFile::encodeName(path).toStdString();
+    if (toRecycleBin)
+        return moveToTrash(file);
+    const HeldPath held(file, HeldPath::FollowNone);
+    return !unlinkat(held.folder(), held.name().c_str(), 0);
 }

@@ -26,7 +26,6 @@ BatchRun::~BatchRun() = default;
 
 void BatchRun::start()
 {
-    m_time.start();
     emit line(tr("Started at: ") + currentTimeText() + '\n');
     if (!isAttended() && m_settings.deleteSource)
         emit line(tr("The 'Delete original' option is enabled.") + '\n');
@@ -38,6 +37,7 @@ void BatchRun::start()
         return;
     }
 
+    m_time.start();
     m_worker = std::make_unique<ConvertThread>(m_job);
     ConvertThread* const worker = m_worker.get();
     connect(worker, &ConvertThread::started, this, &BatchRun::onStarted);
@@ -78,7 +78,11 @@ bool BatchRun::prepareHandOver()
     connect(m_handOver.get(), &HandOver::message, this, &BatchRun::line);
     connect(m_handOver.get(), &HandOver::uploaded, this, &BatchRun::onUploaded);
     connect(m_handOver.get(), &HandOver::progress, this, &BatchRun::delivering);
-    return true;
+    if (m_handOver->confirm(m_job, m_window))
+        return true;
+    stop();
+    m_result.isDelivered = false;
+    return false;
 }
 
 void BatchRun::stop(Wish left)

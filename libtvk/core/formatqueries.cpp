@@ -108,7 +108,7 @@ bool tvkFormatIsReadable(int index)
 bool tvkFormatIsWritable(int index)
 {
     const _tvk_format* const format = tvkFormatAt(index);
-    return format && format->Save;
+    return format && format->Save && (!format->HasEncoder || format->HasEncoder());
 }
 
 bool tvkFormatIsSupported(const char* shortName)

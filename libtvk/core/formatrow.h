@@ -104,12 +104,16 @@ struct _tvk_format {
     int LargestBlock = 0;
     bool (*TakesProfile)(const _tvk_metadatentry& profile) = nullptr;
     const char* SideFile = nullptr;
+    bool (*HasEncoder)() = nullptr;
 
     _tvk_format& reads(tvkLoadFunction load);
     _tvk_format& writes(tvkSaveFunction save, tvkGetFormatFunction types = nullptr)
     {
         return set(Save, save).set(GetFormat, types);
     }
+    // For a library that may be installed without its encoder. Asked only when the format is about to be used,
+    // because that loads the library.
+    _tvk_format& writesIf(bool (*hasEncoder)()) { return set(HasEncoder, hasEncoder); }
     _tvk_format& writesPages(const tvkPageWriter* pages) { return set(Pages, pages); }
     _tvk_format& byContent() { return set(Flags, Flags | ByContent); }
     _tvk_format& needsFile() { return set(Flags, Flags | NeedsFile); }

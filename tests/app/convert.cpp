@@ -11,6 +11,7 @@
 #include "app/core/bridge/savepicture.h"
 #include "app/core/settings/generalsettings.h"
 #include "app/run/batchrun.h"
+#include "libtvk/api/library.h"
 #include "libtvk/core/metadata/namedtexts.h"
 #include "tests/app/support/card.h"
 #include "tests/app/support/contents.h"
@@ -849,6 +850,24 @@ TEST(Convert, DoesNotCountTheFileThatAStopInterrupts)
     EXPECT_EQ(thread.counts().extractedPages, 0);
 }
 
+TEST(Convert, SharesTheProcessorsAmongFewPictures)
+{
+    PictureFolder folder;
+    std::string shares;
+    for (const QString name : {"a", "b", "c", "d", "e"}) {
+        folder.add(name + ".png=3");
+        ConvertThread thread(jobFor(folder));
+        std::atomic<int> share(0);
+        QObject::connect(&thread, &ConvertThread::loaded, [&] { share = tvkGetOmpMaxThread(); });
+        thread.start(4);
+        thread.wait();
+        for (const QString& output : thread.counts().converted)
+            QFile::remove(QString(output).replace(".png", ".jpg"));
+        shares += std::to_string(share);
+    }
+    EXPECT_EQ(shares, "42111");
+}
+
 TEST(Convert, StopsWithoutLoss)
 {
     for (const bool isConcurrent : {false, true}) {
@@ -1013,8 +1032,9 @@ TEST(Convert, FollowsNoLinkThatTookTheFoldersPlace)
                 QObject::connect(&thread, &ConvertThread::loaded, swap);
             thread.start();
             thread.wait();
-            const std::string output = *target && !isEarly ? " out/x.jpg=3" : "";
-            EXPECT_EQ(folder.pictures(), "hot/was/x.png=3" + output + " private/x.png=3");
+            const std::string output = isEarly ? "" : *target ? " out/x.jpg=3" : "hot/was/x.jpg=3 ";
+            EXPECT_EQ(folder.pictures(), *target ? "hot/was/x.png=3" + output + " private/x.png=3"
+                                                 : output + "hot/was/x.png=3 private/x.png=3");
         }
     }
 }

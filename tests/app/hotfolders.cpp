@@ -7,6 +7,7 @@
 
 #include <QtTest>
 #include <atomic>
+#include <filesystem>
 
 #include "tests/app/support/card.h"
 #include "tests/app/support/files.h"
@@ -23,12 +24,15 @@ std::atomic<int> failedListings, hungListings;
 // Folders of these names stand for network drives.
 extern "C" DIR* opendir(const char* path)
 {
-    if (strstr(path, "/hung/")) {
+    std::error_code failure;
+    const std::string place = std::filesystem::canonical(path, failure).native() + '/';
+    const bool isWatcher = gettid() != getpid();
+    if (isWatcher && place.find("/hung/") != std::string::npos) {
         ++hungListings;
         while (true)
             pause();
     }
-    if (driveFails && strstr(path, "/flaky/")) {
+    if (driveFails && place.find("/flaky/") != std::string::npos) {
         ++failedListings;
         errno = EIO;
         return nullptr;
@@ -219,6 +223,29 @@ TEST_F(Watching, ForgetsBrokenFilesWhoseFolderBecameALink)
     EXPECT_EQ(snapshot.takeResting(), QStringList());
 }
 
+// In a shared folder, others may put a link in the hot folder's place.
+TEST_F(Watching, TakesNothingThatSomebodyElsesLinkLeadsTo)
+{
+    put({"elsewhere/old.jpg", "elsewhere/sub/older.jpg"});
+    const uid_t user = geteuid(), somebodyElse = 1;
+    for (const uid_t owner : {user, somebodyElse}) {
+        put({"hot/sub/"});
+        FolderNotices notices;
+        FolderClaims claims;
+        HotFolderSnapshot snapshot({path("hot"), true}, {}, notices, claims);
+        QDir(path("hot")).removeRecursively();
+        QFile::link(path("elsewhere"), path("hot"));
+        if (lchown(QFile::encodeName(path("hot")), owner, gid_t(-1)))
+            GTEST_SKIP() << "only root can make another user's link";
+        snapshot.scan({FolderNotices::allFolders});
+        EXPECT_EQ(snapshot.takeResting().size(), owner == user ? 2 : 0);
+        write("elsewhere/new.jpg", "picture");
+        snapshot.scan({FolderNotices::allFolders});
+        EXPECT_EQ(snapshot.takeResting().size(), owner == user ? 1 : 0);
+        EXPECT_TRUE(QFile::remove(path("hot")) && QFile::remove(path("elsewhere/new.jpg")));
+    }
+}
+
 TEST_F(Watching, AsksAgainForFilesThatWereHeldBack)
 {
     put({"hot/"});
@@ -402,8 +429,7 @@ TEST_F(Watching, DoesNotTakeOldFilesForNewAfterADriveError)
 // The thread still hangs when the watcher is destroyed, and when this program ends.
 TEST_F(Watching, GoesOnBesideAFolderThatHangs)
 {
-    put({"hot/", "share/"});
-    QFile::link(path("share"), path("hung"));
+    put({"hot/", "hung/"});
     watch({{"hung", true}, {"hot", false}}, {}, 1);
     EXPECT_TRUE(QTest::qWaitFor([] { return hungListings > 0; }, patience));
     put({"hot/a.jpg", "hot/output.jpg"});

@@ -60,6 +60,15 @@ TEST_F(Hosts, LeaveNoRowWithoutTheirLibrary)
         EXPECT_FALSE(tvkFormatIsSupported(format)) << format;
 }
 
+TEST_F(Hosts, OfferNoWriterWithoutItsEncoder)
+{
+    const auto isWritable = [] { return tvkFormatIsWritable(tvkFormatGetIndex("heic")); };
+    EXPECT_TRUE(isWritable());
+    install("heif.so");
+    EXPECT_TRUE(tvkFormatIsSupported("heic"));
+    EXPECT_FALSE(isWritable());
+}
+
 TEST_F(Hosts, CheckWhatImportersReturn)
 {
     const struct {

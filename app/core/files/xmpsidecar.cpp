@@ -1,6 +1,7 @@
 #include "app/core/files/xmpsidecar.h"
 
 #include <QFile>
+#include <QFileInfo>
 #include <QRegularExpression>
 
 #include "app/core/files/rawfiles.h"
@@ -57,10 +58,10 @@ bool isFor(const QString& packet, const QString& sidecar, const PathParts& pictu
 std::pair<QString, QString> firstFor(const PathParts& picture, const QStringList& sidecars)
 {
     for (const QString& path : sidecars) {
-        QFile file(path);
-        if (file.size() > largestSidecar || !file.open(QIODevice::ReadOnly))
+        std::string content;
+        if (QFileInfo(path).size() > largestSidecar || tvkReadWholeFile(QFile::encodeName(path), &content))
             continue;
-        const QString packet = QString::fromUtf8(file.readAll());
+        const QString packet = QString::fromStdString(content);
         if (isFor(packet, path, picture))
             return {path, packet};
     }

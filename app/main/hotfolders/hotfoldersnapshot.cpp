@@ -16,21 +16,19 @@
 #include "app/core/files/fileidentity.h"
 #include "app/meta/path.h"
 #include "app/platform/sharedvolume.h"
+#include "libtvk/core/io/heldpath.h"
 
 namespace {
 
-struct Listing {
-    QStringList files, subFolders;  // names, without the hidden ones
-};
-
 // Returns nothing if the drive fails. An empty listing would make every file look new when it is back.
-std::optional<Listing> listFolder(const QString& path)
+std::optional<HotFolderSnapshot::Listing> listFolder(const QString& path)
 {
-    const QByteArray folder = QFile::encodeName(path);
+    const QByteArray folder = QFile::encodeName(withSlash(path));
     DIR* const open = opendir(folder);
     if (!open)
         return {};
-    Listing listing;
+    HotFolderSnapshot::Listing listing;
+    listing.place = withSlash(QFileInfo(QString("/proc/self/fd/%1").arg(dirfd(open))).canonicalFilePath());
     while (const dirent* const entry = (errno = 0, readdir(open))) {
         if (entry->d_name[0] == '.')
             continue;
@@ -130,22 +128,35 @@ QSet<QString> HotFolderSnapshot::scan(const QSet<int>& changed)
     return gone;
 }
 
+// Returns nothing if the drive fails, or if somebody else's link has taken the folder's place.
+std::optional<HotFolderSnapshot::Listing> HotFolderSnapshot::list(const QString& path) const
+{
+    const bool isTop = path == m_top;
+    const QString place = isTop ? path : m_place + path.mid(m_top.size());
+    const HeldPath held(QFile::encodeName(place + "file").toStdString(),
+                        isTop ? HeldPath::FollowAll : HeldPath::FollowNone);
+    if (held.isValid())
+        return listFolder(held.folderPath().c_str());
+    // The user may have chosen a path that leads through other people's links.
+    const std::optional<Listing> listing = isTop ? listFolder(path) : std::nullopt;
+    return listing && (m_place.isEmpty() || listing->place == m_place) ? listing : std::nullopt;
+}
+
 void HotFolderSnapshot::scanFolder(const QString& path, Folder& folder, QSet<QString>& gone)
 {
     // Watch before listing, so that no file arrives unnoticed in between.
     const int oldWatch = std::exchange(folder.watch, m_notices.watch(path));
     if (path == m_top && oldWatch != folder.watch)
         m_notices.unwatch(oldWatch);  // it followed the folder that was moved away
-    const std::optional<Listing> listing = listFolder(path);
+    const std::optional<Listing> listing = list(path);
     if (!listing)
         return;
     folder.id = idOf(path);
     if (path == m_top) {
         m_isShared = isSharedVolume(path);
-        const QString canonical = QFileInfo(path).canonicalFilePath();
-        m_place = withSlash(canonical);
+        m_place = listing->place;
         if (!folder.isListed)
-            folder.claim = m_claims.claim(canonical) ? canonical : QString();
+            folder.claim = m_claims.claim(m_place) ? m_place : QString();
     }
 
     QSet<QString> present;
@@ -191,7 +202,7 @@ void HotFolderSnapshot::scanSubFolders(const QStringList& names, bool areNew, QS
     }
 
     for (const QString& path : qAsConst(paths)) {
-        const QString canonical = QFileInfo(path).canonicalFilePath();
+        const QString canonical = withSlash(QFileInfo(path).canonicalFilePath());
         if (m_claims.claim(canonical))
             m_folders[path] = {canonical, 0, {}, areNew, {}};
     }

@@ -55,6 +55,11 @@ public:
     };
     static std::optional<Stamp> stampOf(const QString& file);
 
+    struct Listing {
+        QString place;                  // the folder without links
+        QStringList files, subFolders;  // names, without the hidden ones
+    };
+
     bool hasArrivals() const { return !m_arrivals.empty(); }
     // The time until an arrival can have rested for so long; -1 without arrivals.
     qint64 millisecondsToRest(qint64 rest) const;
@@ -79,6 +84,7 @@ private:
         bool isListed = false;  // from then on unknown files are new
         QSet<QString> known;    // names, also those of arrivals
     };
+    std::optional<Listing> list(const QString& path) const;
     void scanFolder(const QString& path, Folder& folder, QSet<QString>& gone);
     void scanSubFolders(const QStringList& names, bool areNew, QSet<QString>& gone);
     void addArrival(const QString& path, const Stamp& stamp);

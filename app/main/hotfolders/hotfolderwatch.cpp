@@ -51,7 +51,7 @@ void HotFolderWatch::awaitChange(const QStringList& files)
 void HotFolderWatch::markKnown(const QStringList& outputs)
 {
     const Lock lock(m_mutex);
-    if (m_listener && !outputs.isEmpty())
+    if (m_listener)
         m_outputs.append(outputs);
     m_notices.wake();
 }
@@ -189,6 +189,7 @@ void HotFolderWatch::handOver(HotFolderSnapshot& snapshot, const QList<QStringLi
         dropPending(snapshot.markKnown(paths));
         const Lock lock(m_mutex);
         m_outputs.removeFirst();
+        m_hasArrivals = snapshot.hasArrivals();
     }
     if (!outputs.isEmpty() || !files.isEmpty())
         notify(NewFiles);

@@ -95,7 +95,8 @@ private:
     bool isHeldOpen() const;
     void onClose();
     void askToStopRun();
-    void closeWithoutNewFiles();
+    bool exitsAfterRun();
+    void closeWhenDone();
     void offerToLeaveRun();
     QMessageBox* askToClose(const QString& text, const QString& yes, const QString& no,
                             const std::function<void()>& close);
@@ -145,7 +146,12 @@ private:
     QString m_scriptFolder, m_inputFolder;
     std::unique_ptr<SetupWatch> m_setup;
     QPointer<QMessageBox> m_stopQuestion;
+    QTimer m_nextLook;         // at what keeps the window open
+    QElapsedTimer m_sinceRun;  // has ended
+    // What the run that has ended left: the converted part of the input list, and the settings.
+    QSet<QString> m_doneFiles;
+    QByteArray m_doneSetup;
     bool m_isClosing = false;  // the user has answered it with yes
     bool m_isTitleFinished = false;
-    bool m_isLogNeeded = false;  // it tells of something that went wrong or was stopped
+    bool m_isNeeded = false;  // somebody reads how a run went wrong, or has begun something new
 };

@@ -51,13 +51,15 @@ void DlgConvert::askToStopRun()
     });
 }
 
-// Nobody has answered yet, and the next batch may follow.
-void DlgConvert::closeWithoutNewFiles()
+// After "Exit after conversion", or when nobody has answered the question. Files that wait in the hot folders
+// are converted first: the next start would take them for old ones. But some never become whole.
+void DlgConvert::closeWhenDone()
 {
-    if (!m_stopQuestion || isRunning())
+    const qint64 patience = 5 * 60 * 1000;
+    if (isRunning() || !(m_stopQuestion || exitsAfterRun()))
         return;
-    if (m_hotFolders->haveNewFiles() || m_queue->holdsBack()) {
-        QTimer::singleShot(200, this, &DlgConvert::closeWithoutNewFiles);
+    if (m_queue->holdsBack() || (m_hotFolders->haveNewFiles() && m_sinceRun.elapsed() < patience)) {
+        m_nextLook.start();
         return;
     }
     delete m_stopQuestion;

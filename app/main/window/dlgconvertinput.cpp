@@ -61,11 +61,12 @@ void DlgConvert::argMessage(const QStringList& arguments)
     }
 }
 
-// Drops are refused during a run, whose end may clear the list, and if the drag began in this program.
+// Drops are refused during the run of the list, whose end may clear it, and if the drag began in this
+// program.
 bool DlgConvert::acceptDrop(QDropEvent* event) const
 {
     event->ignore();
-    return !isRunning() && !event->source() && acceptAsCopy(event);
+    return !m_queue->isListRunning() && !event->source() && acceptAsCopy(event);
 }
 
 void DlgConvert::dragEnterEvent(QDragEnterEvent* event)

@@ -18,17 +18,23 @@
 #include "app/run/runtexts.h"
 #include "ui_dlgconvert.h"
 
+namespace {
+
+QByteArray presetOf(const RunSettings& settings)
+{
+    QBuffer preset;
+    saveScript(preset, settings.toPreset());
+    return preset.data();
+}
+
+}  // namespace
+
 void DlgConvert::setupRun()
 {
     m_queue = std::make_unique<RunQueue>();
     m_queue->setParent(this);
     m_queue->setHotFolders([this] { return takeNewFiles(); });
-    const auto asPreset = [this] {
-        QBuffer preset;
-        saveScript(preset, currentSettings().toPreset());
-        return preset.data();
-    };
-    m_setup = std::make_unique<SetupWatch>(asPreset);
+    m_setup = std::make_unique<SetupWatch>([this] { return presetOf(currentSettings()); });
     m_queue->setSettingsSource([this] {
         return m_setup->isComplete() ? std::optional<RunSettings>(currentSettings()) : std::nullopt;
     });
@@ -40,6 +46,10 @@ void DlgConvert::setupRun()
     });
     connect(ui->pbConvert, &QPushButton::clicked, this, &DlgConvert::onConvert);
     connect(ui->pbStop, &QPushButton::clicked, this, &DlgConvert::onStop);
+    m_nextLook.setSingleShot(true);
+    m_nextLook.setInterval(200);
+    connect(&m_nextLook, &QTimer::timeout, this, &DlgConvert::closeWhenDone);
+    connect(ui->cbClose, &QCheckBox::toggled, this, [this] { m_isNeeded = false; });
     connect(m_status, &StatusForm::logSaveRequested, this, &DlgConvert::exportLog);
     connect(inputModel(), &ItemModel::addingFinished, m_queue.get(), &RunQueue::next);
     ui->tabWidget->setTabEnabled(StatusPage, false);  // until the first run
@@ -71,7 +81,7 @@ void DlgConvert::onConvert()
     m_setup->accept();
     if (!isRunning()) {  // nobody has seen yet how the batch under way ends
         m_status->clear();
-        m_isLogNeeded = false;
+        m_isNeeded = false;
     }
     ui->tabWidget->setCurrentIndex(StatusPage);
     // All pending additions belong to it.
@@ -115,6 +125,9 @@ void DlgConvert::onRunBegan(BatchRun* run)
     connect(run, &BatchRun::errorsChanged, m_status, &StatusForm::showErrors);
     connect(run, &BatchRun::progress, this, &DlgConvert::onThreadProgress);
     connect(run, &BatchRun::delivering, m_status, &StatusForm::showDelivery);
+    connect(run, &BatchRun::delivering, this, [this](int percent) {
+        emit titleChangeRequest(percent < 0 ? QString("Ravinex") : QString("Ravinex - %1%").arg(percent));
+    });
     connect(run, &BatchRun::question, this, &DlgConvert::onThreadOverwrite);
     connect(run, &BatchRun::notice, this, [this](const QString& title, const QString& text) {
         openBox(QMessageBox::Warning, title, text, QMessageBox::Ok);
@@ -190,22 +203,39 @@ void DlgConvert::onRunEnded(const BatchRun* run)
     m_hotFolders->awaitChange(result.unconverted);
     showRunning();
     emit filesChanged(settings.deleteSource ? result.outputs + result.converted : result.outputs);
-    // Whoever stopped a run or has to mend something needs the log, also when a hot folder's batch follows,
-    // which does not take the list away from somebody who is still filling it either.
-    m_isLogNeeded |= !result.isSuccess();
-    const bool isNeeded =
-        m_isLogNeeded || isRunning() || (!run->isAttended() && !inputModel()->allFiles().isEmpty());
-    // Who wants to close waits no longer for a batch, but may like to read how the run of the list has ended.
-    if (m_stopQuestion && !isRunning()) {
-        if (run->isAttended())
+    m_isNeeded |= !result.isSuccess();
+    // The panels of actions may follow the preview, but nobody could use them during a run of the list.
+    m_doneSetup = presetOf(run->isAttended() ? currentSettings() : settings);
+    if (run->isAttended()) {
+        const QStringList files = settings.closesProgram ? inputModel()->allFiles() : QStringList();
+        m_doneFiles = QSet<QString>(files.begin(), files.end());
+        // Who wants to close waits no longer for a batch, but may like to read how the run of the list has
+        // ended.
+        if (!isRunning())
             delete m_stopQuestion;
-        else
-            QTimer::singleShot(0, this, &DlgConvert::closeWithoutNewFiles);
     }
+    m_sinceRun.start();
     if (m_isClosing && !result.undeliveredFolder.isEmpty())
         showUndelivered(result.undeliveredFolder);
-    else if (run->wish() == BatchRun::Nothing || (settings.closesProgram && !isNeeded))
+    else if (run->wish() == BatchRun::Nothing)
         emit rejected();
+    else
+        closeWhenDone();
+}
+
+// Not for whoever stopped a run or has to mend something and needs the log, and not under the hands of
+// somebody who has begun something new. Later batches of hot folders don't change that.
+bool DlgConvert::exitsAfterRun()
+{
+    const QWidget* const dialog = QApplication::activeModalWidget();
+    const bool isInDialog = dialog && dialog->windowModality() == Qt::ApplicationModal;  // notices are not
+    const QStringList files = inputModel()->allFiles();
+    const bool hasNewFiles =
+        inputModel()->isAdding() ||
+        std::any_of(files.begin(), files.end(), [this](auto& file) { return !m_doneFiles.contains(file); });
+    m_isNeeded |= isInDialog || hasNewFiles || QApplication::activePopupWidget() ||
+                  presetOf(currentSettings()) != m_doneSetup;
+    return ui->cbClose->isChecked() && !m_isNeeded;
 }
 
 // Not after the batches of hot folders: hundreds of them may come in a night, or beside somebody's work.

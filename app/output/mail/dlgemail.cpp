@@ -52,7 +52,12 @@ Delivery DlgEmail::send(const QStringList& files, Task& task) const
 QString DlgEmail::obstacle(const QString& recipient)
 {
     restore(recipient, false);
-    return ui->cbUseClient->isChecked() ? QString() : smtpObstacle(ui->cbRecipient->currentText(), m_account);
+    return ui->cbUseClient->isChecked() ? tr("The default mail client opens a window for every mail, and "
+                                             "somebody has to send it there. "
+                                             "Please switch off \"Use default mail client\", in the dialog "
+                                             "that opens when files of the "
+                                             "list are sent.")
+                                        : smtpObstacle(ui->cbRecipient->currentText(), m_account);
 }
 
 void DlgEmail::get(EmailOptions& options) const

@@ -20,6 +20,8 @@
 #include "libtvk/api/result.h"
 #include "libtvk/core/asciitext.h"
 #include "libtvk/core/io/files.h"
+#include "libtvk/core/io/heldpath.h"
+#include "libtvk/core/io/linkguard.h"
 
 namespace {
 
@@ -36,11 +38,12 @@ fs::path withoutLinks(fs::path path)
     return path;
 }
 
-// rename() checks only the folder's permissions, so those of the file are checked here.
+// rename() checks only the folder's permissions, so those of the file are checked here. A link is left only
+// where it is somebody else's.
 bool mayReplace(const fs::path& path)
 {
     struct stat facts;
-    if (stat(path.c_str(), &facts))
+    if (lstat(path.c_str(), &facts))
         return errno == ENOENT;
     return S_ISREG(facts.st_mode) && !access(path.c_str(), W_OK);
 }
@@ -155,9 +158,9 @@ void removeAbandoned(const fs::path& parent)
     static std::mutex guard;
     static std::set<fs::path> known;  // once is enough for large folders
     const std::lock_guard<std::mutex> lock(guard);
-    if (!known.insert(parent).second)
-        return;
     std::error_code none;
+    if (!known.insert(fs::canonical(parent, none)).second)
+        return;
     for (fs::directory_iterator entry(parent, none), end; entry != end; entry.increment(none)) {
         const fs::path& path = entry->path();
         if (beginsWith(path.filename().native(), folderPrefix) && isAbandoned(path))
@@ -190,6 +193,8 @@ std::vector<fs::path> missingSideFiles(const std::vector<fs::path>& names,
 
 }  // namespace
 
+SafeFile::SafeFile() = default;
+
 SafeFile::~SafeFile()
 {
     discard();
@@ -198,15 +203,36 @@ SafeFile::~SafeFile()
 bool SafeFile::begin(const std::string& target)
 {
     std::error_code none;
-    const fs::path place = withoutLinks(fs::absolute(target, none));
+    const fs::path given = fs::absolute(target, none);
+    const std::string found = LinkGuard::placeOf(given);
+    const fs::path place = found.empty() ? withoutLinks(given) : fs::path(holdPlace(found));
     const bool isBeside = !m_folder.empty() && fs::path(m_folder).parent_path() == place.parent_path();
     if (m_isPending || !isBeside || access(m_folder.c_str(), W_OK))
         discard();
+    if (found.empty())
+        m_held.reset();
 
     m_name = place.filename();
     m_sideExtensions.clear();
     m_isPending = !m_name.empty() && mayReplace(place) && (!m_folder.empty() || makeFolder(place));
     return m_isPending;
+}
+
+// Returns a path to the target that stays valid as long as m_held. A private folder beside it is kept.
+std::string SafeFile::holdPlace(const std::string& target)
+{
+    auto held = std::make_unique<const HeldPath>(target, HeldPath::FollowAll);
+    if (m_held && m_held->isBeside(*held))
+        return m_held->folderPath() + '/' + held->name();
+    discard();
+    m_held = std::move(held);
+    return m_held->path();
+}
+
+fs::path SafeFile::replacedBy(const fs::path& name) const
+{
+    const fs::path place = fs::path(m_folder).parent_path() / name;
+    return m_held ? place : withoutLinks(place);
 }
 
 bool SafeFile::makeFolder(const std::string& besideFile)
@@ -244,15 +270,14 @@ short SafeFile::commit(IfExists ifExists, bool toDisk)
     const bool isTaken = ifExists == Keep && (isThere || std::any_of(stale.begin(), stale.end(), exists));
     const bool isSynced = toDisk || isThere;
     // Checked first: finding a write-protected file midway would leave the set partly replaced.
-    const bool isProtected =
-        ifExists == Replace && names.size() > 1 &&
-        !std::all_of(names.begin(), names.end(), [&](const fs::path& name) { return mayReplace(to / name); });
+    const bool isProtected = ifExists == Replace && names.size() > 1 &&
+                             !std::all_of(names.begin(), names.end(),
+                                          [&](const fs::path& name) { return mayReplace(replacedBy(name)); });
     short result = names.empty() || isProtected ? short(tvkCannotCreate)
                    : isTaken                    ? outputExists
                                                 : short(tvkOk);
     for (size_t i = 0; i < names.size() && !result; ++i)
-        result =
-            moveIntoPlace((from / names[i]).c_str(), withoutLinks(to / names[i]).c_str(), ifExists, isSynced);
+        result = moveIntoPlace((from / names[i]).c_str(), replacedBy(names[i]).c_str(), ifExists, isSynced);
     for (size_t i = 0; i < stale.size() && !result && ifExists == Replace; ++i)
         unlink((to / stale[i]).c_str());
 

@@ -4,8 +4,12 @@
 // an hour at the earliest.
 #pragma once
 
+#include <filesystem>
+#include <memory>
 #include <string>
 #include <vector>
+
+class HeldPath;
 
 // Result code: another file already has the name. Runs report skipped outputs with it.
 const short outputExists = -513;
@@ -17,7 +21,7 @@ public:
         Keep,  // an existing file is kept, and commit returns outputExists
     };
 
-    SafeFile() = default;
+    SafeFile();
     ~SafeFile();
     SafeFile(const SafeFile&) = delete;
     SafeFile& operator=(const SafeFile&) = delete;
@@ -56,11 +60,14 @@ public:
     bool rename(const std::string& target);
 
 private:
+    std::string holdPlace(const std::string& target);
+    std::filesystem::path replacedBy(const std::filesystem::path& name) const;
     bool makeFolder(const std::string& besideFile);
 
-    std::string m_folder;  // the private one, empty for none
-    int m_lock = -1;       // file descriptor that locks that folder
-    std::string m_name;    // of the target, without links
+    std::unique_ptr<const HeldPath> m_held;  // the target, if others could turn its path elsewhere
+    std::string m_folder;                    // the private one, empty for none
+    int m_lock = -1;                         // file descriptor that locks that folder
+    std::string m_name;                      // of the target, without links
     std::vector<std::string> m_sideExtensions;
     bool m_isPending = false;
 };

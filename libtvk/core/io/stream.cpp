@@ -1,10 +1,14 @@
 #include "libtvk/core/io/stream.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <cstring>
 
+#include "libtvk/core/io/heldpath.h"
+#include "libtvk/core/io/linkguard.h"
 #include "libtvk/core/module.h"
 
 namespace {
@@ -35,10 +39,8 @@ bool isRegularFile(FILE* file)
     return !fstat(fileno(file), &facts) && S_ISREG(facts.st_mode);
 }
 
-FILE* openPath(const char* path, int mode)
+FILE* openToRead(const char* path)
 {
-    if (mode == tvkStreamWrite)
-        return fopen(path, "wbe");
     struct stat facts;
     if (stat(path, &facts) || !S_ISREG(facts.st_mode))
         return nullptr;
@@ -48,6 +50,24 @@ FILE* openPath(const char* path, int mode)
         return nullptr;
     }
     return file;
+}
+
+// Between two looks at its path, others could swap the file for a link or a pipe.
+FILE* openGuarded(const std::string& place)
+{
+    const HeldPath held(place, HeldPath::FollowFromFile);
+    const int found = open(held.path().c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
+    FILE* const file = found < 0 ? nullptr : openToRead(("/proc/self/fd/" + std::to_string(found)).c_str());
+    close(found);
+    return file;
+}
+
+FILE* openPath(const char* path, int mode)
+{
+    if (mode == tvkStreamWrite)
+        return fopen(path, "wbe");
+    const std::string place = LinkGuard::placeOf(path);
+    return place.empty() ? openToRead(path) : openGuarded(place);
 }
 
 }  // namespace

@@ -290,6 +290,7 @@ extern const FormatRows heifFormats = {
         .reads(LoadHeif)
         .looksBeside(heifBeside)
         .writes(SaveHeif, HeifGetFormat)
+        .writesIf(HeifHasEncoder)
         .holds(tvkPartExif | tvkPartXmp | tvkPartIcc, HoldsAlpha)
         .onlyIf(InitHeif)
         .onExit(ExitHeif),

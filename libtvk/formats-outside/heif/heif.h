@@ -36,6 +36,7 @@ struct HeifFunctions : RuntimeFunctions {
     TVK_FUNCTION(heif_image_get_height)
     TVK_FUNCTION(heif_image_get_plane_readonly)
 
+    TVK_FUNCTION(heif_have_encoder_for_format)
     TVK_FUNCTION(heif_context_get_encoder_for_format)
     TVK_FUNCTION(heif_encoder_release)
     TVK_FUNCTION(heif_encoder_set_lossless)
@@ -67,4 +68,5 @@ short LoadHeif(_tvk_iostream_* stream, _ld_fileio* context);
 // For AVIF files too.
 uint32_t heifBeside(FileBytes& file);
 short SaveHeif(const char* path, _sv_fileio* context);
+bool HeifHasEncoder();
 void HeifGetFormat(_tvk_savetype* types);

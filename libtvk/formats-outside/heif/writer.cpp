@@ -171,6 +171,12 @@ short SaveHeif(const char* path, _sv_fileio* context)
     return *path ? tvkWriteFile(path, context, SaveHeifWithLib) : short(tvkNotRecognised);
 }
 
+bool HeifHasEncoder()
+{
+    const HeifFunctions* const heif = heifLibrary.get();
+    return heif && heif->heif_have_encoder_for_format(heif_compression_HEVC);
+}
+
 void HeifGetFormat(_tvk_savetype* types)
 {
     tvkAccept(types, {tvkThreeByteTypes, tvkFourByteTypes});

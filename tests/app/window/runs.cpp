@@ -136,15 +136,15 @@ TEST_F(Window, WaitsForFilesThatAreStillBeingAdded)
 
 TEST_F(Window, RunsOfHotFoldersLeaveTheListAndTheLog)
 {
-    drop("listed.png=3");
     ui->cbClear->setChecked(true);
     for (const QString name : {"a.png", "b.png"}) {
         folder.add(name + "=5");
         convertNew({folder.path(name)});
+        drop("listed_" + name + "=3");
         finish();
     }
     EXPECT_TRUE(logs("a_result.png : saved") && logs("b_result.png : saved") && !logs("listed"));
-    EXPECT_EQ(listed(), "listed.png");
+    EXPECT_EQ(listed(), "listed_a.png listed_b.png");
 }
 
 TEST_F(Window, OnlyWhatWasConvertedLeavesTheList)
@@ -203,6 +203,43 @@ TEST_F(Window, ABatchClosesTheWindowOnlyWhenNobodyNeedsIt)
     EXPECT_FALSE(closesAfter("a.png"));  // the log still tells of the missing one
     restart();
     EXPECT_TRUE(closesAfter("a.png"));
+}
+
+// What comes during a batch would be an old file for the next start. But whoever has begun something new is
+// not thrown out by a later batch.
+TEST_F(Window, ExitsWhenTheHotFoldersAreDoneAndNobodyHasBegunAnew)
+{
+    enum Course { LeftAlone, SetsUp, AddsFiles };
+    HotFolders::usualWaits = {100, 500};
+    for (const Course course : {LeftAlone, SetsUp, AddsFiles}) {
+        SCOPED_TRACE(course);
+        const PictureFolder hot;
+        HotFolderSettings{{{hot.path(), false}}, {}}.save();
+        ui->rbDstFolder->setChecked(true);
+        ui->wDstFolder->setFolder(hot.path("out"));
+        ui->cbFilename->setTemplate("{Filename}");
+        ui->cbClose->setChecked(true);
+        restart();
+        auto* const queue = window->findChild<RunQueue*>();
+        QSignalSpy watching(window->findChild<HotFolders*>(), &HotFolders::watching);
+        QSignalSpy ends(queue, &RunQueue::ended);
+        ASSERT_TRUE(watching.wait(60000));
+        hot.add("a.png=3");
+        ASSERT_TRUE(QSignalSpy(queue, &RunQueue::began).wait(60000));
+        hot.add("b.png=5");
+        ASSERT_TRUE(ends.size() || ends.wait(60000));
+        EXPECT_TRUE(window->isVisible());
+        if (course == SetsUp)
+            ui->cbFilename->setTemplate("{Filename}_");
+        else if (course == AddsFiles)
+            drop("c.png=7");
+        ASSERT_TRUE(comesTrue([&] { return ends.size() == 2; }));
+        EXPECT_EQ(hot.pictures(), std::string("a.png=3 b.png=5 out/a.png=3 out/b") +
+                                      (course == SetsUp ? "_" : "") + ".png=5");
+        EXPECT_EQ(QTest::qWaitFor([this] { return !window->isVisible(); }, 2000), course == LeftAlone);
+        list()->setFileList(QStringList(), {});
+    }
+    HotFolders::usualWaits = {};
 }
 
 TEST_F(Window, ABatchOfAHotFolderDisturbsNobody)

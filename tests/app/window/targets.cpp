@@ -37,6 +37,18 @@ protected:
         return QDir(temporary.path()).entryList({"Pexolt_*"}, QDir::Dirs).join(' ');
     }
 
+    // Once the outputs are complete, and before they go.
+    void whenDelivering(const std::function<void()>& act) const
+    {
+        QObject::connect(window->findChild<RunQueue*>(), &RunQueue::began, window,
+                         [this, act](BatchRun* run) {
+                             QObject::connect(run, &BatchRun::delivering, window, [act](int percent) {
+                                 if (percent < 0)
+                                     act();
+                             });
+                         });
+    }
+
     const PictureFolder temporary;
 
 private:
@@ -62,7 +74,7 @@ protected:
         };
     }
 
-    // Once the outputs are complete, and before they go.
+    // The same for targets with a dialog.
     void whenAsked(const QString& button, const std::function<void()>& act)
     {
         answer([act](QWidget*) { act(); });
@@ -82,7 +94,8 @@ void HandOvers::prepareZip(Course course)
 {
     archives.add("all.zip=9");
     ui->leZIPFile->setText(archives.path("all"));
-    whenAsked(course == Refusal ? "No" : "Yes", [this, course] {
+    answerWith("Yes");
+    whenDelivering([this, course] {
         if (course == SecondFails)
             loseSecondOutput();
         else if (course == Abort)
@@ -201,10 +214,13 @@ TEST_P(HandOvers, DeleteSourcesOnlyWhenEveryOutputHasArrived)
 
 std::vector<Case> allCases()
 {
-    std::vector<Case> cases = {{RunSettings::Zip, DiskIsFull}, {RunSettings::Zip, WindowCloses}};
-    for (int kind = RunSettings::Email; kind <= RunSettings::PhotoSharing; ++kind) {
+    std::vector<Case> cases;
+    for (const Course course : {Success, SecondFails, Abort, DiskIsFull, WindowCloses})
+        cases.push_back({RunSettings::Zip, course});
+    for (const auto kind :
+         {RunSettings::Email, RunSettings::Ftp, RunSettings::PhotoAlbum, RunSettings::PhotoSharing}) {
         for (const Course course : {Success, Refusal, SecondFails, Abort})
-            cases.push_back({RunSettings::Target(kind), course});
+            cases.push_back({kind, course});
     }
     return cases;
 }
@@ -225,13 +241,29 @@ TEST_F(Targets, AnArchiveKeepsFoldersAndSparesASourceThatChanged)
     ui->cbDelOrg->setChecked(true);
     ui->cbCore->setChecked(true);
     answerWith("OK");
-    answer([this](QWidget*) { folder.add("a.png=30"); });
     answerWith("Yes");
+    whenDelivering([this] { folder.add("a.png=30"); });
     convert();
     EXPECT_TRUE(logs("Saving ZIP file...\nall.ZIP: saved\na.png\nThe file has changed"));
     ASSERT_TRUE(runs("unzip", {folder.path("all.ZIP"), "-d", folder.path("x")}));
     QFile::remove(folder.path("all.ZIP"));
     EXPECT_EQ(folder.pictures(), "a.png=30 x/a_result.png=3 x/sub/b_result.png=5");
+}
+
+// Not after a night's work.
+TEST_F(Targets, AsksForAnArchivesPlaceFirst)
+{
+    drop("a.png=3");
+    folder.add("all.zip=9");
+    choose(RunSettings::Zip);
+    ui->leZIPFile->setText("all");
+    ui->cbClear->setChecked(true);
+    answerWith("No");
+    convert();
+    EXPECT_FALSE(logs("loaded"));
+    EXPECT_TRUE(logs("Stopped at: "));
+    EXPECT_EQ(keptFolder(), "");
+    EXPECT_EQ(listed(), "a.png");
 }
 
 TEST_F(Targets, NoBatchOfAHotFolderTakesThePlaceOfAnEarlierOne)
@@ -338,6 +370,18 @@ TEST_F(Targets, AMailIsAbortedByAnAnswerNotByAKey)
     EXPECT_TRUE(logs("Stopped at: "));
 }
 
+// Hundreds may come in a night, each with a window that waits for somebody.
+TEST_F(Targets, AHotFolderOpensNoMailClient)
+{
+    SettingsHelper("Email").setValue("default", true);
+    choose(RunSettings::Email);
+    ui->cbRecipient->setEditText("you@example.org");
+    folder.add("a.png=3");
+    convertNew({folder.path("a.png")});
+    EXPECT_FALSE(window->isRunning());
+    EXPECT_TRUE(comesTrue([this] { return logs("The default mail client opens a window for every mail"); }));
+}
+
 TEST_F(Targets, AMailThatFailsIsMendedWithoutAnotherRun)
 {
     const MailServer mail("");
@@ -407,8 +451,9 @@ TEST_F(Targets, TheContextMenuEntryLeavesFoldersToTheFileManager)
 {
     const QByteArray usualFolders = qgetenv("XDG_DATA_DIRS");
     QDir().mkpath(folder.path("applications"));
-    writeFile(folder.path("applications/manager.desktop"),
-              "[Desktop Entry]\nType=Application\nName=Files\nExec=/bin/true %U\nMimeType=inode/directory;\n");
+    writeFile(
+        folder.path("applications/manager.desktop"),
+        "[Desktop Entry]\nType=Application\nName=Files\nExec=/bin/true %U\nMimeType=inode/directory;\n");
     ASSERT_TRUE(runs("update-desktop-database", {folder.path("applications")}));
     qputenv("XDG_DATA_DIRS", QFile::encodeName(folder.path()));
 
