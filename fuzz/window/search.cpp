@@ -20,6 +20,7 @@
 namespace {
 
 const int stepsInPlay = 300;
+const char unfinished[] = ".unfinished";
 
 struct Outcome {
     QString fault;  // empty after a sound end
@@ -81,16 +82,16 @@ public:
     {
         const unsigned seed = m_shared.nextSeed++;
         const QString path = m_folder.absoluteFilePath(QString::number(seed) + ".steps");
+        const QString played = path + unfinished;
         const Outcome outcome =
-            run([&](int output) { return playAtRandom(m_use, seed, stepsInPlay, path, output); });
+            run([&](int output) { return playAtRandom(m_use, seed, stepsInPlay, played, output); });
         const QByteArray counts = "COUNT plays 1\n" + countsIn(outcome.log);
         tell(counts);
-        if (outcome.fault.isEmpty() || !m_shared.isNew(outcome.fault)) {
-            QFile::remove(path);
+        const QString steps = QString::fromStdString(readFile(played));
+        QFile::remove(played);
+        if (outcome.fault.isEmpty() || !m_shared.isNew(outcome.fault))
             return;
-        }
         tell("COUNT faults 1\n" + outcome.fault.toUtf8() + '\n');
-        const QString steps = QString::fromStdString(readFile(path));
         const QString shortest =
             shorten(steps.split(QRegularExpression("(?<=\n)"), Qt::SkipEmptyParts), outcome.fault, path)
                 .join("");
@@ -231,6 +232,9 @@ int search(const Use& use, int seconds, int processors, unsigned seed, const QSt
     std::fclose(lines);
     while (wait(nullptr) > 0) {
     }
+    const QDir findings(folder);
+    for (const QString& left : findings.entryList({QString("*") + unfinished}, QDir::Files))
+        QFile::remove(findings.filePath(left));
 
     std::printf("From seed %u on:\n", seed);
     for (auto count = counts.begin(); count != counts.end(); ++count)
