@@ -20,7 +20,7 @@ const QLatin1String optionsName("Options");
 const int largestScript = 16 << 20;
 const int mostAttributes = 1000;  // Qt compares each of an element with all others
 const int mostNames = 100000, mostNamespaces = 100;
-const int mostActions = 1000;  // each gets a panel
+const int mostActions = 200;  // each gets a panel
 
 // Whether reading it takes no longer than anybody waits. Declarations could stand for any amount of text.
 bool isFitToRead(const QByteArray& text)
