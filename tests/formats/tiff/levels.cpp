@@ -82,6 +82,15 @@ TEST(TiffLevels, AreTheSameHoweverTheyAreStored)
                 }
 }
 
+TEST(TiffLevels, ShowTheBandsOfSatellites)
+{
+    std::vector<double> numbers;
+    for (const double number : {0, 500, 1000, 2000})
+        numbers.insert(numbers.end(), 3, number);
+    const Loaded loaded(fileOf(numbers, {1, 32, false, TiffDeflate, false}, 3));
+    EXPECT_EQ(levelsOf(loaded), (std::vector<int>{0, 63, 127, 255}));
+}
+
 TEST(TiffLevels, ShowWhatWasMeasured)
 {
     const std::vector<double> slope = {0, 0.125, 0.25, 0.375, 0.5, 0.625, 0.75, 0.875, 1};
