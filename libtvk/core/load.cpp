@@ -154,9 +154,9 @@ bool isFewLevels(const TVK_BITMAP& bitmap)
 
 // Distances, numbers of things and other measurements often use a small part of the range that their samples
 // have, or go far beyond white. Next to nothing of them is left in 256 levels.
-bool losesItsSamples(const _ld_fileio& context)
+bool losesItsSamples(const _ld_fileio& context, const _tvk_format& format)
 {
-    const bool isDeep = context.Info->BitsPerComponent > 8 || context.PictureFlags & tvkPictureFiner;
+    const bool isDeep = context.Info->BitsPerComponent > 8 || format.PictureFlags & tvkPictureFiner;
     return isDeep && context.Bitmap->Type & (tvkTypeGrey | tvkTrueColourTypes) &&
            isFewLevels(*context.Bitmap);
 }
@@ -188,7 +188,7 @@ short tryReader(const Request& request, int index)
         result = tvkCatch([&] {
             if (mayReplaceItsSource(context))
                 context.PictureFlags |=
-                    losesItsSamples(context) ? besideMore : tvkBesidePicture(context, format);
+                    losesItsSamples(context, format) ? besideMore : tvkBesidePicture(context, format);
             finish(&context, index);
             return short(tvkOk);
         });
