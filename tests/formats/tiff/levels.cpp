@@ -130,6 +130,9 @@ TEST(TiffLevels, ShowWhatWasMeasured)
         << "kinds of things";
     EXPECT_EQ(levelsOf(Loaded(fileOf({0.9, 0.95, 1}, packedFloats))), (std::vector<int>{229, 242, 255}))
         << "a pale picture";
+    EXPECT_EQ(levelsOf(Loaded(fileOf({0, 0.02, 0.04, 1, 1}, packedFloats))),
+              (std::vector<int>{0, 5, 10, 255, 255}))
+        << "a caption in the night";
     EXPECT_EQ(Loaded(fileOf({0, 0.1, 0.2}, packedFloats)).info.PictureFlags, tvkPictureHoldsMore)
         << "a dark one, or something measured";
     EXPECT_EQ(levelsOf(Loaded(fileOf({0, 50, 100, -1}, {TiffSignedSamples, 8, false, TiffDeflate, false}))),
