@@ -8,6 +8,7 @@ SetupWatch::Waits SetupWatch::waits;
 SetupWatch::SetupWatch(const Settings& settings) : m_settings(settings)
 {
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { onFocusChanged(now); });
+    qApp->installEventFilter(this);
 }
 
 void SetupWatch::accept()
@@ -23,6 +24,19 @@ bool SetupWatch::isComplete()
         m_sinceChange.elapsed() >= (isUnfinished() ? waits.unfinished : waits.more))
         accept();
     return !m_sinceChange.isValid();
+}
+
+bool SetupWatch::isInUse() const
+{
+    return m_sinceInput.isValid() && m_sinceInput.elapsed() < waits.use;
+}
+
+bool SetupWatch::eventFilter(QObject*, QEvent* event)
+{
+    const QEvent::Type type = event->type();
+    if (type == QEvent::MouseButtonPress || type == QEvent::KeyPress || type == QEvent::Wheel)
+        m_sinceInput.start();
+    return false;
 }
 
 void SetupWatch::look()
