@@ -13,6 +13,12 @@ SetupWatch::SetupWatch(const Settings& settings) : m_settings(settings)
 
 void SetupWatch::accept()
 {
+    settle();
+    m_sinceInput.invalidate();
+}
+
+void SetupWatch::settle()
+{
     m_seen = m_beforeField = m_settings();
     m_sinceChange.invalidate();
 }
@@ -22,7 +28,7 @@ bool SetupWatch::isComplete()
     look();
     if (m_sinceChange.isValid() &&
         m_sinceChange.elapsed() >= (isUnfinished() ? waits.unfinished : waits.more))
-        accept();
+        settle();
     return !m_sinceChange.isValid();
 }
 

@@ -26,12 +26,13 @@ public:
     typedef std::function<QByteArray()> Settings;
     explicit SetupWatch(const Settings& settings);
 
-    void accept();  // the settings are complete as they are
+    void accept();  // the user has said that the settings are complete, and waits
     bool isComplete();
     bool isInUse() const;
 
 private:
     bool eventFilter(QObject* watched, QEvent* event) override;
+    void settle();
     void look();
     bool isUnfinished() const;
     void onFocusChanged(QWidget* now);

@@ -1,4 +1,5 @@
 // Converting pictures through the window.
+#include <QPointer>
 #include <QScrollBar>
 #include <QSignalSpy>
 
@@ -433,7 +434,9 @@ TEST_F(Window, AClickOnCloseLeavesNoNewFilesUnasked)
         ASSERT_TRUE(comesTrue([&] { return hotFolders->haveNewFiles(); }));
         const auto isConverted = [&] { return QFile::exists(hot.path("a_result.png")); };
         if (caption.isEmpty())
-            answer([&](QWidget*) { EXPECT_TRUE(comesTrue(isConverted)); });
+            answer([](QWidget* box) {
+                EXPECT_TRUE(comesTrue([question = QPointer<QWidget>(box)] { return !question; }));
+            });
         else
             answerWith(caption);
         window->window()->close();
