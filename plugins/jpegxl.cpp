@@ -321,13 +321,26 @@ bool addBoxes(JxlEncoder* encoder, const Writer& writer)
            !(xmp.size && failed(JxlEncoderAddBox(encoder, "xml ", xmp.data, xmp.size, JXL_FALSE)));
 }
 
+// Whether the picture is all of one colour, or nearly.
+bool isPlain(const Writer& writer)
+{
+    const size_t pixel = size_t(writer.components);
+    const uint8_t* const pixels = writer.pixels.get();
+    int changes = 64;
+    for (size_t i = pixel; i < writer.size() && changes > 0; i += pixel)
+        changes -= memcmp(pixels + i, pixels + i - pixel, pixel) != 0;
+    return changes > 0;
+}
+
 bool addFrame(JxlEncoder* encoder, const Writer& writer, int quality, int effort)
 {
     JxlEncoderFrameSettings* const settings = JxlEncoderFrameSettingsCreate(encoder, nullptr);
     const JxlPixelFormat format = writer.format();
     const bool isLossless = quality >= JPEGXLlossless;
+    // With more effort libjxl aborts the program over a plain picture, for which it could gain nothing.
+    const int mostEffort = isLossless && isPlain(writer) ? 7 : 9;
     return !failed(JxlEncoderFrameSettingsSetOption(settings, JXL_ENC_FRAME_SETTING_EFFORT,
-                                                    std::clamp(effort, 1, 9))) &&
+                                                    std::clamp(effort, 1, mostEffort))) &&
            !failed(JxlEncoderFrameSettingsSetOption(settings, JXL_ENC_FRAME_SETTING_KEEP_INVISIBLE,
                                                     isLossless)) &&
            !failed(isLossless ? JxlEncoderSetFrameLossless(settings, JXL_TRUE)

@@ -16,7 +16,7 @@ build_packages=(
 # pattern may match nothing.
 optional_packages='?exact-name(libheif-plugin-x265)'
 test_packages=(imagemagick libimage-exiftool-perl libjpeg-turbo-progs libpng-tools netpbm poppler-utils qpdf)
-test_packages+=(libjxl-tools locales python3 dosfstools fusefat fuse3 bindfs)
+test_packages+=(libjxl-tools locales python3 dosfstools fusefat fuse3 bindfs mergerfs)
 test_packages+=(python3-pyftpdlib python3-aiosmtpd microsocks tinyproxy-bin openssl zip unzip zbar-tools)
 fuzz_packages=(clang libclang-rt-dev llvm)
 oldest_compiler=11

@@ -28,10 +28,11 @@ bool needsInfo(const ConvertJob& job)
            TemplateNeedReadInfo(name) || hasExtensionForEachSize(job.format);
 }
 
-short loadErrorOf(const QString& path)
+short loadErrorOf(const QString& path, QString* reason)
 {
-    TvkFileInfo unused;
-    const short failure = tvkFileInformation(QFile::encodeName(path), -1, 0, &unused);
+    TvkFileInfo info;
+    const short failure = tvkFileInformation(QFile::encodeName(path), -1, 0, &info);
+    *reason = info.ErrorText;
     return failure ? failure : short(tvkNotRecognised);
 }
 
@@ -104,7 +105,7 @@ bool ConvertPlan::openSource()
 
     source.file = SourceFile(source.path);
     if (needsInfo(m_job) && !readInfo())
-        source.failure = loadErrorOf(source.path);
+        source.failure = loadErrorOf(source.path, &source.reason);
     if (m_job.allPages)
         source.pages = std::max(m_info.NumberOfImages, 1);
     source.format = outputFormat(m_job, m_info);

@@ -16,6 +16,7 @@ struct ConvertSource {
     QString path;
     SourceFile file;
     short failure = 0;      // the error code if the file cannot be read
+    QString reason;         // if the library has words for it
     int format = -1;        // of the outputs
     int pages = 1;          // number of pages to convert
     bool isJoined = false;  // all pages go into one output

@@ -257,6 +257,12 @@ void ConvertThread::logInfo(const ConvertSource& source, const QString& text)
         emit info(signalIndex(source), source.path, text);
 }
 
+void ConvertThread::reportUnread(const ConvertSource& source, short failure, const QString& reason)
+{
+    emit loaded(signalIndex(source), source.path, {}, failure);
+    logInfo(source, reason);
+}
+
 void ConvertThread::convertItem(const ConvertItem& item, std::unique_ptr<SafeWrite>& output)
 {
     ConvertSource& source = *item.source;
@@ -289,7 +295,7 @@ short ConvertThread::writePages(const ConvertItem& item, SafeWrite& output, int&
 {
     const ConvertSource& source = *item.source;
     if (source.failure) {
-        emit loaded(signalIndex(source), source.path, {}, source.failure);
+        reportUnread(source, source.failure, source.reason);
         return alreadyReported;
     }
     if (item.output.refusal)
@@ -337,7 +343,7 @@ bool ConvertThread::loadPage(const ConvertItem& item, int number, Page& page)
     const short failure = TVK::load(source.path, page.bitmap, params, &page.info);
     if (failure) {
         if (failure != tvkStopped)
-            emit loaded(index, source.path, {}, failure);
+            reportUnread(source, failure, page.info.ErrorText);
         return false;
     }
     page.isTurned = TVK::checkEXIFOrientation(&page.bitmap, &page.info, true, false, nullptr, nullptr,

@@ -73,6 +73,7 @@ private:
     void convertItems();
     void reportRest();
     int signalIndex(const ConvertSource& source) const { return m_isConcurrent ? -1 : source.index; }
+    void reportUnread(const ConvertSource& source, short failure, const QString& reason);
     void logInfo(const ConvertSource& source, const QString& text);
     void reportKept(const ConvertSource& source, const QString& obstacle);
 

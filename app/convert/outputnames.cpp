@@ -370,19 +370,25 @@ bool OutputNames::isListedAgain(int input)
 
 void OutputNames::remember(const Place& place)
 {
-    m_namesakes[nameKey(place.path)][place.path] = place.looks;
+    m_namesakes[nameKey(place.path)][place.path] = {&folderAt(folderOf(place.path)), place.looks};
 }
 
 OutputNames::Place OutputNames::look(const QString& path)
 {
     Place place = lookByThisRoad(path);
     const auto namesakes = m_namesakes.constFind(nameKey(path));
-    if (!place.present || namesakes == m_namesakes.constEnd())
+    if (!(place.present || m_job.deleteSource) || namesakes == m_namesakes.constEnd())
         return place;
+    const Folder& folder = folderAt(folderOf(path));
     for (auto other = namesakes->begin(); other != namesakes->end(); ++other) {
-        const std::optional<bool> isSame = isSameFile(place, other.key(), other.value());
-        if (!isSame.value_or(true))
+        const std::optional<bool> isSame = isSameFile(place, folder, other.key(), other.value());
+        if (!isSame.value_or(place.present.has_value()))
             continue;
+        if (!place.present) {
+            // A union of folders deletes a file from all of them, and an output that is in another with it.
+            place.isReserved = true;
+            break;
+        }
         const Place same = lookByThisRoad(other.key());
         place.isReserved = place.isReserved || same.isReserved || !isSame;
         if (same.input)
@@ -392,54 +398,51 @@ OutputNames::Place OutputNames::look(const QString& path)
 }
 
 // Whether a file of the same name is this one, seen by another road.
-std::optional<bool> OutputNames::isSameFile(const Place& place, const QString& other, const Looks& looks)
+std::optional<bool> OutputNames::isSameFile(const Place& place, const Folder& folder, const QString& other,
+                                            const Namesake& namesake)
 {
-    const QString folder = folderOf(place.path), otherFolder = folderOf(other);
-    if (folder == otherFolder)
+    const Folder& otherFolder = *namesake.folder;
+    if (&folder == &otherFolder)
         return false;  // all is known about this road
-    if (looks != place.looks && !mayBeOneFolder(folder, otherFolder))
-        return false;
-    const std::optional<bool> isOne = isOneFolder(folder, otherFolder);
-    return isOne || beginAlike(place.path, other) ? isOne : false;
-}
-
-std::optional<bool> OutputNames::isOneFolder(const QString& a, const QString& b)
-{
-    const auto [known, isNew] = m_areOneFolder.try_emplace(std::minmax(a, b));
-    if (!isNew)
-        return known->second;
-    struct stat first, second;
-    const bool areFound = !stat(QFile::encodeName(a), &first) && !stat(QFile::encodeName(b), &second);
     // A disk gives each folder a number of its own. But a file manager shows all servers in one mount, and
     // one server by each of its names.
-    const bool isOneDisk = areFound && first.st_dev == second.st_dev && !isSharedVolume(a);
-    return known->second = isOneDisk ? first.st_ino == second.st_ino : ::isOneFolder(a, b);
+    if (folder.id && otherFolder.id && folder.id->first == otherFolder.id->first && !folder.isShared)
+        return folder.id == otherFolder.id;
+    if (namesake.looks != place.looks && !mayBeOneFolder(folder, otherFolder))
+        return false;
+    const auto [known, isNew] = m_areOneFolder.try_emplace(std::minmax(&folder, &otherFolder));
+    if (isNew)
+        known->second = isOneFolder(folder.path, otherFolder.path);
+    return known->second || beginAlike(place.path, other) ? known->second : false;
 }
 
 // Two roads to a folder have the same names from it up to where one of the mounts begins. This spares a look
 // at each pair of folders when all of them hold files of one name.
-bool OutputNames::mayBeOneFolder(const QString& a, const QString& b)
+bool OutputNames::mayBeOneFolder(const Folder& a, const Folder& b)
 {
-    const QStringList first = namesInMount(a), second = namesInMount(b);
-    const int common = std::min(first.size(), second.size());
-    return std::equal(first.begin(), first.begin() + common, second.begin());
+    const int common = std::min(a.namesInMount.size(), b.namesInMount.size());
+    return std::equal(a.namesInMount.begin(), a.namesInMount.begin() + common, b.namesInMount.begin());
 }
 
-// From the folder upwards. The topmost name is left out: a file manager shows servers as folders of one
-// mount.
-const QStringList& OutputNames::namesInMount(const QString& folder)
+const OutputNames::Folder& OutputNames::folderAt(const QString& path)
 {
-    auto known = m_namesInMount.find(folder);
-    if (known == m_namesInMount.end()) {
-        const QString path = QDir(folder).canonicalPath();
-        QStringList names =
-            withoutCase(path.mid(QStorageInfo(path).rootPath().size())).split('/', Qt::SkipEmptyParts);
-        if (!names.isEmpty())
-            names.removeFirst();
-        std::reverse(names.begin(), names.end());
-        known = m_namesInMount.insert(folder, names);
-    }
-    return *known;
+    const auto [known, isNew] = m_knownFolders.try_emplace(path);
+    Folder& folder = known->second;
+    if (!isNew)
+        return folder;
+    folder.path = path;
+    struct stat facts;
+    if (!stat(QFile::encodeName(path), &facts))
+        folder.id = FileId(facts.st_dev, facts.st_ino);
+    folder.isShared = isSharedVolume(path);
+    const QString canonical = QDir(path).canonicalPath();
+    QStringList& names = folder.namesInMount;
+    names =
+        withoutCase(canonical.mid(QStorageInfo(canonical).rootPath().size())).split('/', Qt::SkipEmptyParts);
+    if (!names.isEmpty())
+        names.removeFirst();
+    std::reverse(names.begin(), names.end());
+    return folder;
 }
 
 OutputNames::Place OutputNames::lookByThisRoad(const QString& path)

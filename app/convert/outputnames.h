@@ -68,6 +68,20 @@ private:
         bool isReserved = false;        // by this run, or perhaps an input
     };
 
+    struct Folder {
+        QString path;
+        std::optional<FileId> id;
+        bool isShared = false;
+        // Its own and those above it. The topmost is left out: a file manager shows servers as folders of one
+        // mount.
+        QStringList namesInMount;
+    };
+
+    struct Namesake {
+        const Folder* folder;
+        Looks looks;
+    };
+
     QString outputFolder(const QString& sourceFolder) const;
     void evaluateTemplate(OutputName& output, int input, const TVK_FILEINFO& source,
                           const TVK_FILEINFO& result);
@@ -81,10 +95,10 @@ private:
     Place look(const QString& path);
     Place lookByThisRoad(const QString& path);
     void remember(const Place& place);
-    std::optional<bool> isSameFile(const Place& place, const QString& other, const Looks& looks);
-    std::optional<bool> isOneFolder(const QString& a, const QString& b);
-    bool mayBeOneFolder(const QString& a, const QString& b);
-    const QStringList& namesInMount(const QString& folder);
+    std::optional<bool> isSameFile(const Place& place, const Folder& folder, const QString& other,
+                                   const Namesake& namesake);
+    static bool mayBeOneFolder(const Folder& a, const Folder& b);
+    const Folder& folderAt(const QString& path);
     static bool isTaken(const Place& place, int input);
 
     const ConvertJob& m_job;
@@ -102,9 +116,9 @@ private:
     std::map<FileId, int> m_inputFiles;
     // The paths of inputs and of reserved files by their names. Other mounts give a file other numbers, and
     // may show its size and date of some time ago.
-    QHash<QString, QHash<QString, Looks>> m_namesakes;
-    std::map<std::pair<QString, QString>, std::optional<bool>> m_areOneFolder;
-    QHash<QString, QStringList> m_namesInMount;  // of each folder and those above it
+    QHash<QString, QHash<QString, Namesake>> m_namesakes;
+    std::map<QString, Folder> m_knownFolders;  // by their paths
+    std::map<std::pair<const Folder*, const Folder*>, std::optional<bool>> m_areOneFolder;
     QSet<QString> m_reservedNames;
     std::set<FileId> m_reservedFiles;
     QHash<QString, int> m_lastPageNumber;  // for each wanted path

@@ -19,6 +19,16 @@ const QLatin1String outputName("Output");
 const QLatin1String optionsName("Options");
 const int largestScript = 16 << 20;
 const int mostAttributes = 1000;  // Qt compares each of an element with all others
+const int mostNames = 100000, mostNamespaces = 100;
+
+// Whether reading it takes no longer than anybody waits. Declarations could stand for any amount of text.
+bool isFitToRead(const QByteArray& text)
+{
+    const XmlExtent extent = extentOfXml(text);
+    return text.size() <= largestScript && !text.contains('\0') && !text.contains("<!ENTITY") &&
+           !text.contains("<!ATTLIST") && extent.attributes <= mostAttributes && extent.names <= mostNames &&
+           extent.namespaces <= mostNamespaces;
+}
 
 // QXmlStreamWriter accepts any name, even one that makes the document unreadable.
 bool isXmlName(const QString& name)
@@ -140,7 +150,7 @@ std::optional<Script> loadScript(QIODevice& device)
     if (!(device.isOpen() ? device.isReadable() : device.open(QIODevice::ReadOnly)))
         return {};
     const QByteArray text = device.read(largestScript + 1);
-    if (text.size() > largestScript || text.contains('\0') || extentOfXml(text).attributes > mostAttributes)
+    if (!isFitToRead(text))
         return {};
     QXmlStreamReader xml(text);
     while (!xml.atEnd()) {

@@ -7,10 +7,11 @@
 #include <QDirIterator>
 #include <QFileDialog>
 #include <QMenu>
+#include <QMessageBox>
 #include <QTabBar>
-#include <QUrl>
 
 #include "app/main/window/convertdialog.h"
+#include "fuzz/window/fields.h"
 #include "fuzz/window/habits.h"
 
 namespace {
@@ -23,9 +24,6 @@ const char* const keys[] = {"Tab",    "Tab",   "Shift+Tab", "Space",  "Space",  
 
 const char* const keysOfLists[] = {"Up", "Down", "Shift+End", "Ctrl+A", "Space", "Return",
                                    "F2", "Del",  "*",         "+",      "-",     "Menu"};
-
-const char* const texts[] = {"1",       "99999", "-3.5",       "a",  "{Filename}", "{", "##", "/",   "..",
-                             "Grüße 😀", "<b>",   "line\vline", "%1", "a;b;c",      "&", "\"", "*.p", " "};
 
 QStringList files()
 {
@@ -42,6 +40,13 @@ bool isAny(const QWidget*)
     return true;
 }
 
+bool isIn(const QString& place, const QWidget* widget)
+{
+    while (widget && widget->objectName() != place)
+        widget = widget->parentWidget();
+    return widget || place.isEmpty();
+}
+
 template <class Type>
 bool isA(const QWidget* widget)
 {
@@ -56,7 +61,9 @@ NamedWidget Chooser::widget(bool (*isWanted)(const QWidget*))
 {
     QList<NamedWidget> widgets = namedWidgets(topWindow());
     widgets.erase(std::remove_if(widgets.begin(), widgets.end(),
-                                 [&](const NamedWidget& one) { return !isWanted(one.widget); }),
+                                 [&](const NamedWidget& one) {
+                                     return !isWanted(one.widget) || !isIn(m_place, one.widget);
+                                 }),
                   widgets.end());
     if (widgets.isEmpty())
         return {};
@@ -109,6 +116,32 @@ Step Chooser::dropFiles()
     return step;
 }
 
+// Of a habit. "?" stands for what can only be chosen when its turn comes: "set ? ?" changes any field, "set
+// ?NAME ?" one that lies in NAME, and "set NAME ?" that one. "entry" takes any entry of the menu, "drop"
+// and "copy" some files.
+Step Chooser::filledIn(Step step)
+{
+    const Chance chance = [this](int count) { return below(count); };
+    if (step.first() == "entry")
+        return Step{"entry"} + (qobject_cast<QMenu*>(topWindow())
+                                    ? anyEntry(static_cast<QMenu*>(topWindow()), chance)
+                                    : QStringList());
+    if (step == Step{"drop"} || step == Step{"copy"})
+        return step + dropFiles().mid(1);
+    if (step.first() != "set")
+        return step;
+    if (step[1].startsWith('?')) {
+        m_place = step[1].mid(1);
+        step[1] = widget(isField).name;
+        m_place.clear();
+    }
+    if (step[2] == "?")
+        for (const NamedWidget& field : namedWidgets(topWindow()))
+            if (field.name == step[1])
+                step[2] = anyValue(field.widget, chance);
+    return step;
+}
+
 Step Chooser::next()
 {
     const Step step = m_last.isEmpty() ? Step{"drop", "."} : choose();  // most of the window needs pictures
@@ -122,10 +155,13 @@ Step Chooser::choose()
     if (!window)
         return {"wait", "50"};  // between two starts
     const bool isMain = qobject_cast<ConvertDialog*>(window);
-    if (m_plan.isEmpty() && isMain && below(8) == 0)
+    if (m_plan.isEmpty() && isMain && below(4) == 0)
         m_plan = habit([this](int count) { return below(count); });
+    // Questions come first.
+    if (!m_plan.isEmpty() && qobject_cast<QMessageBox*>(window))
+        return click(widget(isA<QAbstractButton>));
     if (!m_plan.isEmpty())
-        return m_plan.takeFirst();
+        return filledIn(m_plan.takeFirst());
     m_stepsInDialog = isMain ? 0 : m_stepsInDialog + 1;
     if (qobject_cast<QFileDialog*>(window))
         return answerFileDialog();
@@ -140,7 +176,7 @@ Step Chooser::choose()
         return click(widget(isA<QAbstractButton>));
     const QWidget* const focus = QApplication::focusWidget();
     if (focus && focus->testAttribute(Qt::WA_InputMethodEnabled) && below(4) == 0)
-        return {"text", QUrl::toPercentEncoding(oneOf(texts))};
+        return {"text", anyText([this](int count) { return below(count); })};
     if (isA<QAbstractItemView>(focus) && below(4) == 0)
         return {"key", oneOf(keysOfLists)};
 
@@ -168,7 +204,7 @@ Step Chooser::choose()
     if (kind < 84)
         return {"wheel", one.name, below(2) ? "120" : "-240"};
     if (kind < 89)
-        return {"wait", QString::number(1 << below(10))};
+        return {"wait", QString::number(1 << below(8))};
     if (kind < 93)
         return changeFile();
     if (kind < 96 || !isMain)

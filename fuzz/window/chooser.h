@@ -27,6 +27,7 @@ private:
     Step answerFileDialog();
     Step changeFile();
     Step dropFiles();
+    Step filledIn(Step step);
     Step choose();
 
     std::mt19937 m_chance;
@@ -34,4 +35,5 @@ private:
     QString m_last;              // kind of the last step
     int m_stepsInDialog = 0;
     QList<Step> m_plan;  // the rest of a habit
+    QString m_place;     // where its next field lies
 };

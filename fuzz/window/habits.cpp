@@ -1,49 +1,67 @@
 #include "fuzz/window/habits.h"
 
+#include "app/core/formatlists.h"
+#include "app/core/settings/savesettings.h"
 #include "app/main/window/dlgconvert.h"
-#include "app/run/runsettings.h"
 
 namespace {
 
 class Habit {
 public:
-    explicit Habit(const std::function<int(int)>& below) : m_below(below) {}
+    explicit Habit(const Chance& below) : m_below(below) {}
 
     const QList<Step>& steps() const { return m_steps; }
 
-    void useFormat()
+    void writeWithOptions()
     {
-        open(DlgConvert::OutputPage);
-        pick("cbFormat", 60);
+        saveBesideSources();
+        set("cbFormat", formatWithOptions());
         press("tbFormatSettings");
+        changeFields(3);
+        accept();
+        convert();
     }
-    void useReadOptions()
+    void writeAnyFormat()
     {
-        open(DlgConvert::SettingsPage);
-        press("pbLoadSettings");
+        saveBesideSources();
+        set("cbFormat");
+        convert();
     }
-    void convert()
+    void useAction()
     {
-        press("pbConvert");
-        wait(400);
+        open(DlgConvert::ActionsPage);
+        if (m_below(2))
+            press("tbClear");
+        for (int i = m_below(3); i >= 0; --i) {
+            press("tbAdd");
+            m_steps += Step{"entry"};
+            changeFields(4, "apActionList");
+        }
+        if (m_below(2))
+            convert();
     }
-    // The second time there is a question.
+    void changeOutput()
+    {
+        saveBesideSources();
+        changeFields(6, "outputBoxes");
+        convert();
+    }
+    // The second time the files are there.
     void convertTwice()
     {
-        choose(RunSettings::Folder);
-        press("rbSrcFolder");
+        saveBesideSources();
+        set("cbOverwrite");
         convert();
         convert();
     }
     void replaceOriginals()
     {
-        choose(RunSettings::Folder);
-        press("cbDelOrg");
-        pick("cbOverwrite", 4);
-        pick("cbFormat", 8);
-        press("pbConvert");
-        key("Return");  // to the question about it
-        wait(400);
+        saveBesideSources();
+        set("cbDelOrg");
+        set("cbOverwrite");
+        if (m_below(2))
+            set("cbFormat", "Original");
+        convert();
     }
     void stop()
     {
@@ -57,26 +75,30 @@ public:
     }
     void sendMail()
     {
-        choose(RunSettings::Email);
-        convert();
-        press("cbUseClient");
-        key("Return");
-        wait(400);
+        chooseTarget("E-Mail");
+        press("pbConvert");
+        finish();
+        changeFields(3);
+        set("cbUseClient", "on");
+        accept();
+        finish();
     }
     void upload()
     {
-        choose(RunSettings::Ftp);
+        chooseTarget("FTP");
         press("tbFtpSettings");
-        write("leHost", "host");
-        key("Return");
-        write("cbList", "site");
-        key("Return");
+        set("leHost", "host");
+        press("tbSave");
+        set("cbList", "site");
+        accept();
+        changeFields(2);
+        accept();
         convert();
     }
     void pack()
     {
-        choose(RunSettings::Zip);
-        write("leZIPFile", "pictures");
+        chooseTarget("ZIP");
+        set("leZIPFile", m_below(2) ? "pictures" : "sub/more.zip");
         convert();
     }
     void useHotFolder()
@@ -85,23 +107,26 @@ public:
         press("pbHotFolders");
         press("pbAddHot");
         m_steps += Step{"choose", m_below(2) ? "sub" : "."};
-        press("QPushButton");  // OK
-        wait(200);
+        accept();
+        wait(100);
         for (int i = m_below(3); i >= 0; --i)
             m_steps += Step{"file", "a.png", "copy", QString("sub/hot%1.png").arg(m_below(20))};
-        wait(600);
+        wait(300);
+        finish();
     }
-    void openListMenu()
+    void useListMenu()
     {
         const char* const views[] = {"rbThumb1", "rbThumb", "rbThumb2", "rbList"};
         open(DlgConvert::InputPage);
         press(views[m_below(4)]);
+        m_steps += Step{"copy"};
         m_steps += Step{"click", "wFilelist", QString("%1 %2").arg(m_below(100)).arg(m_below(100)), "right"};
+        m_steps += Step{"entry"};
     }
     void filter()
     {
         open(DlgConvert::InputPage);
-        write("filter", m_below(2) ? "b" : "png");
+        set("filter", m_below(2) ? "b" : "png");
         press(m_below(2) ? "pbFilter" : "pbUnfilter");
     }
     void lookAtPreview()
@@ -112,46 +137,103 @@ public:
         m_steps += Step{"drag", "wDstView", "30 30", "wDstView", "70 60"};
         m_steps += Step{"wheel", "wDstView", m_below(2) ? "120" : "-240"};
     }
+    void usePreset()
+    {
+        press("tbScriptSave");
+        m_steps += Step{"choose", QString("preset%1").arg(m_below(3))};
+        if (m_below(2))
+            changeOutput();
+        set("cbScript");
+    }
+    void changeSettings()
+    {
+        open(DlgConvert::SettingsPage);
+        changeFields(3, "tab_2");
+        press("pbLoadSettings");
+        changeFields(4);
+        accept();
+    }
 
 private:
     void open(DlgConvert::Page page) { m_steps += Step{"page", QString::number(page)}; }
     void press(const QString& widget) { m_steps += Step{"click", widget, "50 50"}; }
-    void key(const QString& name) { m_steps += Step{"key", name}; }
+    void accept() { m_steps += Step{"accept"}; }
     void wait(int milliseconds) { m_steps += Step{"wait", QString::number(milliseconds)}; }
-    void write(const QString& field, const QString& text)
+    void finish() { m_steps += Step{"finish"}; }
+    void set(const QString& field, const QString& value = "?") { m_steps += Step{"set", field, value}; }
+    void changeFields(int most, const QString& place = {})
     {
-        press(field);
-        key("Ctrl+A");
-        m_steps += Step{"text", text};
+        for (int i = m_below(most); i >= 0; --i)
+            set('?' + place);
     }
-    void pickEntry(const QString& box, int number)
+    QString formatWithOptions() const
     {
-        press(box);
-        key("Home");
-        for (int i = 0; i < number; ++i)
-            key("Down");
-        key("Return");
+        QStringList labels;
+        for (const auto& [label, format] : formatList(true, false))
+            if (TVKSaveSettings::hasSettings(format))
+                labels += encodedText(label);
+        return labels[m_below(labels.size())];
     }
-    void pick(const QString& box, int count) { pickEntry(box, m_below(count)); }
-    void choose(RunSettings::Target target)
+    // A few, for with the outputs of earlier runs the list grows and grows.
+    void chooseSources()
     {
+        open(DlgConvert::InputPage);
+        press("pbRemoveAll");
+        m_steps += Step{"drop"};
+    }
+    void chooseTarget(const QString& target)
+    {
+        if (m_below(2))
+            chooseSources();
         open(DlgConvert::OutputPage);
-        pickEntry("cbOutput", target);
+        set("cbOutput", target);
+    }
+    void saveBesideSources()
+    {
+        chooseTarget("Folder");
+        set("rbSrcFolder", "on");
+    }
+    // A question may come up on the way.
+    void convert()
+    {
+        press("pbConvert");
+        finish();
+        finish();
     }
 
-    const std::function<int(int)> m_below;
+    const Chance m_below;
     QList<Step> m_steps;
 };
 
 }  // namespace
 
-QList<Step> habit(const std::function<int(int)>& below)
+QList<Step> habit(const Chance& below)
 {
     void (Habit::*const habits[])() = {
-        &Habit::useFormat,      &Habit::useFormat,    &Habit::useReadOptions,   &Habit::convert,
-        &Habit::convert,        &Habit::convertTwice, &Habit::replaceOriginals, &Habit::stop,
-        &Habit::closeDuringRun, &Habit::sendMail,     &Habit::upload,           &Habit::pack,
-        &Habit::useHotFolder,   &Habit::openListMenu, &Habit::filter,           &Habit::lookAtPreview,
+        &Habit::writeWithOptions,
+        &Habit::writeWithOptions,
+        &Habit::writeWithOptions,
+        &Habit::writeAnyFormat,
+        &Habit::useAction,
+        &Habit::useAction,
+        &Habit::useAction,
+        &Habit::changeOutput,
+        &Habit::changeOutput,
+        &Habit::convertTwice,
+        &Habit::replaceOriginals,
+        &Habit::replaceOriginals,
+        &Habit::stop,
+        &Habit::closeDuringRun,
+        &Habit::sendMail,
+        &Habit::upload,
+        &Habit::pack,
+        &Habit::useHotFolder,
+        &Habit::useListMenu,
+        &Habit::useListMenu,
+        &Habit::filter,
+        &Habit::lookAtPreview,
+        &Habit::usePreset,
+        &Habit::changeSettings,
     };
     Habit habit(below);
     (habit.*habits[below(int(std::size(habits)))])();

@@ -87,19 +87,27 @@ void enter(const PictureFolder& place)
 
 }  // namespace
 
-int inIsolation(const std::function<void()>& play)
+int inIsolation(const std::function<void()>& play, int output)
 {
-    const PictureFolder folder;  // nobody in it could remove it
-    const pid_t child = fork();
-    if (child < 0)
-        fail("fork");
-    if (child == 0) {
-        enter(folder);
-        play();
-        exit(0);
-    }
-    signal(SIGINT, SIG_IGN);  // it ends the child
     int status = 0;
-    waitpid(child, &status, 0);
+    {
+        const PictureFolder folder;  // nobody in it could remove it
+        const pid_t child = fork();
+        if (child < 0)
+            fail("fork");
+        if (child == 0) {
+            if (output >= 0 && (dup2(output, STDOUT_FILENO) < 0 || dup2(output, STDERR_FILENO) < 0))
+                fail("dup2");
+            enter(folder);
+            play();
+            fflush(stdout);
+            _exit(0);  // the sanitizer takes long to unload a program
+        }
+        signal(SIGINT, SIG_IGN);
+        waitpid(child, &status, 0);
+        signal(SIGINT, SIG_DFL);
+    }
+    if (WIFSIGNALED(status) && WTERMSIG(status) == SIGINT)
+        raise(SIGINT);
     return WIFEXITED(status) ? WEXITSTATUS(status) : 1;
 }

@@ -5,5 +5,5 @@
 #include <functional>
 
 // Does it in a process of its own, whose exit code it returns, in a folder with some pictures. Before any
-// thread starts.
-int inIsolation(const std::function<void()>& play);
+// thread starts. What the play prints goes to the file descriptor `output`, if there is one.
+int inIsolation(const std::function<void()>& play, int output = -1);

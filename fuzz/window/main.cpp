@@ -1,10 +1,10 @@
 // Uses the real window at random, and tells the few steps that lead to a fault. scripts/fuzz-window builds
 // and runs it.
-//     fuzz-window --search SECONDS SEED FOLDER    many plays; findings are written to the folder
-//     fuzz-window --play SEED COUNT FILE          random steps, which are noted in the file
-//     fuzz-window --repeat FILE                   these steps
+//     fuzz-window --search SECONDS PROCESSORS SEED FOLDER    many plays; findings are written to the folder
+//     fuzz-window --play SEED COUNT FILE                     random steps, which are noted in the file
+//     fuzz-window --repeat FILE                              these steps
 #include <QApplication>
-#include <QFile>
+#include <QDeadlineTimer>
 #include <QMenu>
 #include <QThread>
 #include <QTimer>
@@ -17,8 +17,7 @@
 #include "app/main/startup.h"
 #include "app/main/window/convertdialog.h"
 #include "app/main/window/dlgconvert.h"
-#include "fuzz/window/chooser.h"
-#include "fuzz/window/isolation.h"
+#include "fuzz/window/plays.h"
 #include "fuzz/window/search.h"
 #include "fuzz/window/watchdog.h"
 #include "fuzz/window/witness.h"
@@ -46,21 +45,34 @@ private:
             // No window manager does this when a menu or dialog has closed.
             if (!QApplication::activePopupWidget() && topWindow())
                 QApplication::setActiveWindow(topWindow());
+            if (!m_runsEnd.hasExpired() && isRunning())
+                return goOn(5);
+            m_runsEnd = {};
             const std::optional<Step> step = m_isDone ? std::nullopt : m_source();
             m_isDone = !step;
             // Drags go on by themselves, and a menu takes a moment to open the next one.
             const bool takesTime = qobject_cast<QMenu*>(topWindow()) || (step && step->first() == "drag");
-            goOn(step && step->first() == "wait" ? step->value(1).toInt() : takesTime ? 60 : 0);
+            goOn(step && step->first() == "wait" ? step->value(1).toInt() : takesTime ? 10 : 0);
+            if (step && step->first() == "finish")
+                m_runsEnd.setRemainingTime(5000);
             const int outerLevel = std::exchange(m_busyLevel, level);
             perform(step ? *step : Step{"close"});
             m_busyLevel = outerLevel;
         });
     }
 
+    // Nobody has to answer anything.
+    static bool isRunning()
+    {
+        const auto* const dialog = qobject_cast<ConvertDialog*>(topWindow());
+        return dialog && dialog->mainWindow()->isRunning();
+    }
+
     const Source m_source;
     QObject m_context;
     Watchdog m_watchdog;
-    int m_busyLevel = 0;  // of the event loop in which a step is being done
+    QDeadlineTimer m_runsEnd;  // the longest wait for it
+    int m_busyLevel = 0;       // of the event loop in which a step is being done
     bool m_isDone = false;
 };
 
@@ -89,22 +101,13 @@ void use(int& count, char** arguments, const User::Source& source)
     }
 }
 
-QList<Step> readSteps(const QString& path)
-{
-    QFile file(path);
-    file.open(QIODevice::ReadOnly);
-    QList<Step> steps;
-    while (!file.atEnd())
-        steps += QString::fromUtf8(file.readLine().chopped(1)).split('\t');
-    return steps;
-}
-
 }  // namespace
 
 // The watchdog's abort shows the stack of the hang. Leaks are for the tests to find, which know those of Qt.
 extern "C" const char* __asan_default_options()
 {
-    return "handle_abort=1:detect_leaks=0";
+    return "handle_abort=1:handle_sigill=1:detect_leaks=0:quarantine_size_mb=16:thread_local_quarantine_size_"
+           "kb=64";
 }
 
 extern "C" const char* __ubsan_default_options()
@@ -123,30 +126,13 @@ int main(int count, char** values)
         return texts;
     }();
     const QString mode = arguments.value(0);
-    if (mode == "--search" && arguments.size() == 4)
-        return search(arguments[1].toInt(), arguments[2].toUInt(), arguments[3]);
-    if (mode == "--play" && arguments.size() == 4) {
-        QFile log(arguments[3]);
-        log.open(QIODevice::WriteOnly | QIODevice::Unbuffered);
-        return inIsolation([&] {
-            Chooser chooser(arguments[1].toUInt());
-            use(count, values, [&, left = arguments[2].toInt()]() mutable -> std::optional<Step> {
-                if (!left--)
-                    return {};
-                const Step step = chooser.next();
-                log.write(step.join('\t').toUtf8() + '\n');
-                return step;
-            });
-        });
-    }
-    if (mode == "--repeat" && arguments.size() == 2) {
-        QList<Step> steps = readSteps(arguments[1]);
-        return inIsolation([&] {
-            use(count, values, [&]() -> std::optional<Step> {
-                return steps.isEmpty() ? std::nullopt : std::optional(steps.takeFirst());
-            });
-        });
-    }
+    const Use play = [&](const User::Source& source) { use(count, values, source); };
+    if (mode == "--search" && arguments.size() == 5)
+        return search(play, arguments[1].toInt(), arguments[2].toInt(), arguments[3].toUInt(), arguments[4]);
+    if (mode == "--play" && arguments.size() == 4)
+        return playAtRandom(play, arguments[1].toUInt(), arguments[2].toInt(), arguments[3]);
+    if (mode == "--repeat" && arguments.size() == 2)
+        return repeatSteps(play, arguments[1]);
     std::fputs("The usage is at the top of fuzz/window/main.cpp.\n", stderr);
     return 2;
 }

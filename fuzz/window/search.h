@@ -1,6 +1,8 @@
-// Plays until the time is over, and shortens the steps that led to a fault.
+// Looks for faults by many plays at random.
 #pragma once
 
-class QString;
+#include "fuzz/window/plays.h"
 
-int search(int seconds, unsigned seed, const QString& folder);  // returns the exit code
+// Each fault's shortest steps are written to a file in the folder. Returns the exit code. Before any thread
+// starts.
+int search(const Use& use, int seconds, int processors, unsigned seed, const QString& folder);

@@ -4,11 +4,11 @@
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QCheckBox>
-#include <QComboBox>
+#include <QClipboard>
+#include <QDialogButtonBox>
 #include <QDir>
 #include <QDropEvent>
 #include <QFileDialog>
-#include <QInputMethodEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
@@ -24,6 +24,7 @@
 
 #include "app/main/window/convertdialog.h"
 #include "app/main/window/dlgconvert.h"
+#include "fuzz/window/fields.h"
 #include "fuzz/window/witness.h"
 #include "tests/app/support/mouse.h"
 
@@ -212,13 +213,27 @@ void pressKey(const Step& step)
         QTest::keyClick(receiver, Qt::Key(key & ~int(Qt::KeyboardModifierMask)), modifiers);
 }
 
-// As an input method or the clipboard brings it.
 void enter(const Step& step)
 {
-    QInputMethodEvent text;
-    text.setCommitString(QUrl::fromPercentEncoding(step.value(1).toLatin1()));
     if (QWidget* const receiver = keyReceiver())
-        QApplication::sendEvent(receiver, &text);
+        enterText(receiver, step.value(1));
+}
+
+void set(const Step& step)
+{
+    if (QWidget* const field = find(step.value(1)))
+        setField(field, step.value(2));
+}
+
+// Whatever the button for it is called.
+void accept(const Step&)
+{
+    QWidget* const window = topWindow();
+    if (const auto* const box = window ? window->findChild<QDialogButtonBox*>() : nullptr)
+        for (QAbstractButton* const button : box->buttons())
+            if (const auto role = box->buttonRole(button);
+                role == QDialogButtonBox::AcceptRole || role == QDialogButtonBox::YesRole)
+                return button->click();
 }
 
 void answerFileDialog(const Step& step)
@@ -250,6 +265,14 @@ void drop(const Step& step)
     QDropEvent drop({1, 1}, Qt::CopyAction, &data, Qt::LeftButton, {});
     QApplication::sendEvent(dialog->mainWindow(), &enter);
     QApplication::sendEvent(dialog->mainWindow(), &drop);
+}
+
+// In the file manager.
+void copy(const Step& step)
+{
+    auto* const data = new QMimeData;
+    data->setUrls(urlsOf(step.mid(1)));
+    QGuiApplication::clipboard()->setMimeData(data);
 }
 
 void changeFile(const Step& step)
@@ -328,8 +351,12 @@ void perform(const Step& step)
         {"wheel", turnWheelOver},
         {"key", pressKey},
         {"text", enter},
+        {"set", set},
+        {"entry", [](const Step& step) { chooseEntry(qobject_cast<QMenu*>(topWindow()), step.mid(1)); }},
+        {"accept", accept},
         {"choose", answerFileDialog},
         {"drop", drop},
+        {"copy", copy},
         {"file", changeFile},
         {"size",
          [](const Step& size) {

@@ -8,6 +8,7 @@
 #include "libtvk/core/metadata/containerblocks.h"
 #include "libtvk/core/process/runtimelibrary.h"
 #include "libtvk/formats-outside/heif/heif.h"
+#include "libtvk/formats-outside/shared/room.h"
 
 namespace {
 
@@ -29,6 +30,9 @@ struct Functions : RuntimeFunctions {
 
 RuntimeLibrary<Functions> codec("AVIFlib");
 
+// What the codecs take at most.
+const int64_t bytesPerPixelToRead = 16, bytesPerPixelToWrite = 60;
+
 short readPicture(const Functions& library, void* file, _ld_fileio* context)
 {
     _ld_info info;
@@ -44,6 +48,8 @@ short readPicture(const Functions& library, void* file, _ld_fileio* context)
     info.FileBytesPerPlane = tvkPaddedBytes(info.Width, info.FileBitsPerPlane * info.FileNumberOfPlanes, 1);
     if (const short stop = InitializeReadBlock(context, &info))
         return stop;
+    if (!tvkHasRoomFor(bytesPerPixelToRead * info.Width * info.Height))
+        return tvkNoMemory;
     library.AVIFloadSetThreads(file, tvkGetOmpMaxThread());
     for (int y = 0; y < info.Height; ++y) {
         if (!library.AVIFloadGetLine(file, info.Buffer, y))
@@ -74,6 +80,8 @@ short writeRows(const Functions& library, void* file, _tvk_iostream_* stream, _s
     info.BitsPerPlane = int16_t(context->BitsPerPixel);
     if (const short refusal = InitializeWriteBlock(context, &info))
         return refusal;
+    if (!tvkHasRoomFor(bytesPerPixelToWrite * context->Width * context->Height))
+        return tvkNoMemory;
     library.AVIFsaveSetInfo(file, context->Width, context->Height, 8, context->BitsPerPixel == 32);
     library.AVIFsaveSetThreads(file, tvkGetOmpMaxThread());
     addBlocks(library, file, *context);

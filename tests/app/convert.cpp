@@ -43,6 +43,17 @@ ConvertThread::Counts run(const ConvertJob& job, bool isConcurrent, std::functio
     return thread.counts();
 }
 
+QStringList logOf(const ConvertJob& job)
+{
+    ConvertThread thread(job);
+    QStringList log;
+    QObject::connect(&thread, &ConvertThread::info,
+                     [&](int, const QString&, const QString& text) { log += text; });
+    thread.start(1);
+    thread.wait();
+    return log;
+}
+
 // All files of the folder become JPEG files beside them.
 ConvertJob jobFor(const PictureFolder& folder)
 {
@@ -662,15 +673,22 @@ TEST(Convert, LogsTheLossOfWordsForEachFileAndThatOfCameraDataOnce)
             ConvertJob job = jobFor(folder);
             job.format = tvkFormatGetIndex("bmp");
             job.deleteSource = deletes;
-            ConvertThread thread(job);
-            QStringList log;
-            QObject::connect(&thread, &ConvertThread::info,
-                             [&](int, const QString&, const QString& text) { log += text; });
-            thread.start(1);
-            thread.wait();
+            const QStringList log = logOf(job);
             EXPECT_EQ(log.filter("Left out").size(), expected);
             EXPECT_EQ(log.filter("is kept").size(), deletes && expected == 2 ? 2 : 0);
         }
+}
+
+TEST(Convert, TellsWhyAPictureIsNotRead)
+{
+    for (const bool allPages : {false, true}) {
+        PictureFolder folder;
+        writeFile(folder.path("a.tif"), "II+" + std::string(13, '\0'));
+        ConvertJob job = jobFor(folder);
+        job.format = tvkFormatGetIndex("bmp");
+        job.allPages = allPages;
+        EXPECT_EQ(logOf(job), QStringList("TIFF : BigTIFF files are not supported !")) << allPages;
+    }
 }
 
 TEST(Convert, GreysLoseNothingInAGreyFormatHoweverTheyAreStored)
@@ -1003,6 +1021,23 @@ TEST(Convert, LosesNothingInAFolderWithTwoRoads)
         run(job, false);
         EXPECT_EQ(folder.pictures(), row.after);
     }
+}
+
+TEST(Convert, KeepsAnOutputThatAUnionWouldDeleteWithItsSource)
+{
+    const PictureFolder roads;
+    const PictureFolder other(roads.path("b"));
+    const SecondRoad pool(roads.path("a") + ':' + other.path(), roads.path("pool"), "mergerfs");
+    if (!pool.isThere())
+        GTEST_SKIP() << "nothing can be mounted here";
+    roads.add("a/x.png=3");
+    ConvertJob job = jobFor(roads);
+    job.inputs = QStringList(roads.path("pool/x.png"));
+    job.format = -1;
+    job.folder = other.path();
+    job.deleteSource = true;
+    run(job, false);
+    EXPECT_EQ(other.pictures(), "x_1.png=3");
 }
 
 // Other users may write to a hot folder.

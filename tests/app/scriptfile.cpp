@@ -123,7 +123,8 @@ TEST_F(ScriptFile, ReadsWhatOthersWrote)
         {root + R"(<A n="1"/><B n=)", "|A(n=1)|()|()|"},
         {root + R"(<Output format="2BP"><Options beep="true"/><2BP/></Output></Pexolt_script>)",
          "||(format=2BP)|(beep=true)|"},
-        {entities + "]>" + root + R"(<A/><B n="&z;"/></Pexolt_script>)", "|A()|()|()|"},
+        {root + QByteArray("<A/>").repeated(200000) + "</Pexolt_script>", "no script"},
+        {entities + "]>" + root + R"(<A/><B n="&z;"/></Pexolt_script>)", "no script"},
     };
     for (auto [document, expected] : cases) {
         QBuffer buffer(&document);

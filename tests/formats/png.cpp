@@ -307,6 +307,14 @@ TEST(Png, CarriesMetadata)
     EXPECT_EQ(all.picture.Xdpi, 300);
     EXPECT_EQ(Loaded(savedWith(picture)).info.Metadata, nullptr);
 
+    // Many profiles have their white point rounded otherwise than readers of PNG files expect it.
+    Picture rounded;
+    paint(&rounded, tvkTypeRgb, 5, 4);
+    Bytes profile = colourProfile();
+    --profile[79];
+    addBlock(&rounded, tvkMetaIcc, profile);
+    EXPECT_EQ(Loaded(savedWith(rounded, tvkSaveKeepIcc, true)).block(tvkMetaIcc).size(), profile.size());
+
     // A profile for colours says nothing about grey: the picture is written without it.
     Picture greyPicture;
     paint(&greyPicture, tvkTypeGrey, 5, 4);

@@ -103,6 +103,19 @@ TEST(JpegXl, MendsARenderingIntentInTheWrongByteOrder)
     EXPECT_TRUE(blockOf(found, tvkMetaIcc) == profile);
 }
 
+// libjxl aborts the program over them when it takes most pains.
+TEST(JpegXl, WritesPlainPictures)
+{
+    for (const int effort : {8, 9}) {
+        const Picture point(tvkTypeRgb, {{255, 0, 0}}),
+            page(tvkTypeGrey, Numbers(40, std::vector<int>(30, 255)));
+        for (const Picture* const picture : {&point, &page})
+            EXPECT_EQ(difference(*picture,
+                                 Loaded(MemoryFile(saved(*picture, withQuality(100, effort))), "jpegxl"), 0),
+                      "");
+    }
+}
+
 // libjxl aborts the program at some places when its runner gives up.
 TEST(JpegXl, StopsAtAnyMoment)
 {

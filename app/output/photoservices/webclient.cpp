@@ -2,6 +2,7 @@
 
 #include <QAuthenticator>
 #include <QMimeDatabase>
+#include <QTimer>
 
 #include "app/output/trace.h"
 
@@ -52,6 +53,11 @@ void WebClient::whenFinished(QNetworkReply* reply, const std::function<void(cons
         if (reply->bytesAvailable() > largestReply)
             reply->abort();
     });
+    // Replies are short, so one that still goes on so long after the request never ends.
+    auto* const limit = new QTimer(reply);
+    connect(limit, &QTimer::timeout, reply, &QNetworkReply::abort);
+    connect(reply, &QNetworkReply::uploadProgress, limit, [limit] { limit->start(); });
+    limit->start(stallMilliseconds);
     const auto finish = [reply, handle] {
         const int status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
         const bool isSuccess = reply->error() == QNetworkReply::NoError && status / 100 == 2;

@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <poll.h>
 #include <sched.h>
+#include <spawn.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -122,18 +123,46 @@ int becomeProgram(void* data)
 
 // posix_spawn can neither confine nor limit a program, and fork is slow while large pictures are in memory.
 // Where the system permits it, the program is the first process of a namespace: when it ends, for whatever
-// reason, the kernel ends all that it has started. Otherwise its group is all that can be ended.
-pid_t start(Launch launch)
+// reason, the kernel ends all that it has started. Otherwise all of that is in its group, which it cannot
+// leave, but somebody must end it.
+pid_t start(Launch launch, bool* isApart)
 {
     const int likeVfork = CLONE_VM | CLONE_VFORK | SIGCHLD, apart = CLONE_NEWPID | CLONE_NEWIPC;
     std::vector<char> stack(64 << 10);
     for (const int namespaces : {apart, apart | CLONE_NEWUSER, 0}) {
         const pid_t number =
             clone(becomeProgram, stack.data() + stack.size(), likeVfork | namespaces, &launch);
+        *isApart = namespaces;
         if (number > 0)
             return number;
     }
     return 0;
+}
+
+// Ends the group when this program dies, which closes the other end of the guard's input.
+pid_t startGuard(pid_t group, int input)
+{
+    const std::string number = std::to_string(group);
+    const std::vector<std::string> words = {"sh", "-c", "read -r end; kill -s KILL -- -$0", number};
+    posix_spawn_file_actions_t files;
+    posix_spawn_file_actions_init(&files);
+    posix_spawn_file_actions_adddup2(&files, input, STDIN_FILENO);
+    posix_spawn_file_actions_addclosefrom_np(&files, STDOUT_FILENO);
+    posix_spawnattr_t apart;
+    posix_spawnattr_init(&apart);
+    posix_spawnattr_setflags(&apart, POSIX_SPAWN_SETPGROUP);
+    pid_t guard = 0;
+    if (posix_spawn(&guard, "/bin/sh", &files, &apart, pointersTo(words).data(), environ))
+        guard = 0;
+    posix_spawnattr_destroy(&apart);
+    posix_spawn_file_actions_destroy(&files);
+    return guard;
+}
+
+void reap(pid_t number, int* status)
+{
+    while (waitpid(number, status, 0) < 0 && errno == EINTR) {
+    }
 }
 
 }  // namespace
@@ -152,12 +181,19 @@ Process::Process(const ProcessRequest& request)
     sigset_t all;
     sigfillset(&all);
     pthread_sigmask(SIG_SETMASK, &all, &launch.signals);
-    const pid_t number = start(launch);
+    bool isApart;
+    const pid_t number = start(launch, &isApart);
     pthread_sigmask(SIG_SETMASK, &launch.signals, nullptr);
     if (number == 0)
         return;
     m_number = number;
     m_watch = int(syscall(SYS_pidfd_open, number, 0));
+    int ends[2];
+    if (isApart || pipe2(ends, O_CLOEXEC))
+        return;
+    m_guard = startGuard(number, ends[0]);
+    m_life = ends[1];
+    close(ends[0]);
 }
 
 bool Process::hasEnded(int milliseconds) const
@@ -189,12 +225,15 @@ int Process::end()
     const pid_t number = std::exchange(m_number, 0);
     if (number == 0)
         return -1;
-    if (m_watch >= 0)
-        close(m_watch);
+    // Before the number of the group is free for others.
+    if (m_guard > 0 && !kill(m_guard, SIGKILL))
+        reap(m_guard, nullptr);
+    for (const int file : {m_watch, m_life})
+        if (file >= 0)
+            close(file);
     kill(-number, SIGKILL);
     kill(number, SIGKILL);  // it may have left its group
     int status = -1;
-    while (waitpid(number, &status, 0) < 0 && errno == EINTR) {
-    }
+    reap(number, &status);
     return WIFEXITED(status) && WEXITSTATUS(status) != notStarted ? WEXITSTATUS(status) : -1;
 }

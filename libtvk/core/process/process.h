@@ -52,4 +52,6 @@ public:
 private:
     pid_t m_number = 0;
     int m_watch = -1;  // becomes readable when it exits
+    pid_t m_guard = 0;
+    int m_life = -1;  // that the guard waits to see closed
 };

@@ -7,6 +7,7 @@
 #include "libtvk/core/bitmap/memory.h"
 #include "libtvk/core/colour/codepoints.h"
 #include "libtvk/core/metadata/containerblocks.h"
+#include "libtvk/formats-outside/shared/room.h"
 #include "libtvk/ops/frame/premultiply.h"
 
 RuntimeLibrary<HeifFunctions> heifLibrary("heif");
@@ -227,6 +228,9 @@ short deliver(const HeifFunctions& heif, const heif_image_handle* handle, _ld_in
 {
     if (const short stop = InitializeReadBlock(context, info))
         return stop;
+    const int64_t bytesPerPixel = 12;  // that libheif takes
+    if (!tvkHasRoomFor(bytesPerPixel * info->Width * info->Height))
+        return tvkNoMemory;
     RowFeeder rows(context, *info);
     const Image image = decode(heif, handle, info->BitsPerPlane == 32);
     if (!image)

@@ -1,4 +1,5 @@
 #include <string>
+#include <thread>
 
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/core/metadata/containerblocks.h"
@@ -154,7 +155,9 @@ short SaveHeifWithLib(_tvk_iostream_* stream, _sv_fileio* source)
     if (!encoder || !image)
         return tvkNotRecognised;
     const int64_t bytesPerPixel = 40;  // that the encoder takes at most
-    if (!tvkHasRoomFor(bytesPerPixel * source->Width * source->Height))
+    // It always has one for each processor, and a few that lead them.
+    const int threads = int(std::thread::hardware_concurrency()) + 4;
+    if (!tvkHasRoomFor(bytesPerPixel * source->Width * source->Height, threads))
         return tvkNoMemory;
     if (const short stop = fillImage(*heif, source, image))
         return stop;

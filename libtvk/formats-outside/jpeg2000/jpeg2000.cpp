@@ -356,7 +356,8 @@ short deliver(const Decoded& decoded, _ld_fileio* context)
         AddMetadata(context, tvkMetaIcc, image.icc_profile_buf, int(image.icc_profile_len));
     const opj_image_comp_t* const parts = image.comps;
     const int channels = countChannels(image);
-    if (channels == 0 || parts[0].prec < 8 || parts[0].prec > 31)
+    const OPJ_UINT32 leastDepth = isYcc(image) ? 8 : 1;
+    if (channels == 0 || parts[0].prec < leastDepth || parts[0].prec > 31)
         return tvkDecline(context, "JPEG-2000 : Unknown components!");
     if (image.numcomps > OPJ_UINT32(channels))
         context->PictureFlags |= tvkPictureHoldsMore;

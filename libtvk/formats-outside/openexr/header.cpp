@@ -1,6 +1,5 @@
 #include "libtvk/formats-outside/openexr/header.h"
 
-#include <algorithm>
 
 namespace {
 
@@ -135,8 +134,6 @@ bool readPart(ByteReader& in, ExrPart* part)
         part->attributes.push_back(
             {name, {name, size_t(reinterpret_cast<const char*>(value) + size - name)}});
     }
-    part->display.left = std::max<int64_t>(part->display.left, 0);
-    part->display.top = std::max<int64_t>(part->display.top, 0);
     return !in.cut();
 }
 

@@ -1,5 +1,7 @@
 // Writes PNG files: the image data are packed here, libpng writes all other chunks.
 #include <algorithm>
+#include <array>
+#include <cmath>
 
 #include "libtvk/core/metadata/namedtexts.h"
 #include "libtvk/formats/png/data.h"
@@ -80,6 +82,22 @@ void addNamed(const PngEncoder& encoder, const char* key, const std::string& tex
     addText(encoder, key, text.c_str(), isUtf8 ? PNG_ITXT_COMPRESSION_NONE : PNG_TEXT_COMPRESSION_NONE);
 }
 
+// Programs that read PNG files expect profiles for this white point, to the last bit.
+const std::array<unsigned char, 12> d50 = {0, 0, 0xF6, 0xD6, 0, 1, 0, 0, 0, 0, 0xD3, 0x2D};
+const int whiteAt = 68;
+
+void setProfile(const PngEncoder& encoder, const _tvk_metadatentry& entry)
+{
+    const int checksumAt = 84, checksumSize = 16;
+    PngBytes profile(entry.Data, entry.Data + entry.Size);
+    if (!std::equal(d50.begin(), d50.end(), &profile[whiteAt])) {
+        std::copy(d50.begin(), d50.end(), &profile[whiteAt]);
+        std::fill_n(&profile[checksumAt], checksumSize, 0);
+    }
+    png_set_iCCP(encoder.png, encoder.info, "ICC profile", PNG_COMPRESSION_TYPE_BASE, profile.data(),
+                 png_uint_32(profile.size()));
+}
+
 void setMetadata(const PngEncoder& encoder, const _sv_fileio& context)
 {
     const int exifHead = 6;  // "Exif" and two zero bytes
@@ -92,8 +110,7 @@ void setMetadata(const PngEncoder& encoder, const _sv_fileio& context)
             addText(encoder, pngXmpKey, entry->Data, PNG_ITXT_COMPRESSION_NONE);
         else if (entry->Type == tvkMetaIcc && context.Params.Flags & tvkSaveKeepIcc &&
                  pngTakesProfile(*entry))
-            png_set_iCCP(encoder.png, encoder.info, "ICC profile", PNG_COMPRESSION_TYPE_BASE, entry->Data,
-                         png_uint_32(entry->Size));
+            setProfile(encoder, *entry);
         else if (entry->Type == tvkMetaExif && context.Params.KeepExif && entry->Size > exifHead)
             png_set_eXIf_1(encoder.png, encoder.info, png_uint_32(entry->Size - exifHead),
                            entry->Data + exifHead);
@@ -199,11 +216,16 @@ short writePicture(_tvk_iostream_* stream, _sv_fileio* context)
 
 }  // namespace
 
-// Programs that read PNG files expect profiles for the white point D50.
 bool pngTakesProfile(const _tvk_metadatentry& profile)
 {
-    static const unsigned char d50[12] = {0, 0, 0xF6, 0xD6, 0, 1, 0, 0, 0, 0, 0xD3, 0x2D};
-    return profile.Size > 80 && !memcmp(profile.Data + 68, d50, sizeof d50);
+    const int headerSize = 128, rounding = 8;
+    if (profile.Size < headerSize)
+        return false;
+    ByteReader found(profile.Data + whiteAt, d50.size()), expected(d50.data(), d50.size());
+    while (found.left() > 0)
+        if (std::abs(int64_t(found.be32()) - int64_t(expected.be32())) > rounding)
+            return false;
+    return true;
 }
 
 short SavePng(const char* path, _sv_fileio* context)

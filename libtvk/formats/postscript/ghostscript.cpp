@@ -219,8 +219,8 @@ short tvkDrawPage(const Program& program, const GhostscriptPage& page, const Exc
     if (context->Stopped)
         return tvkStopped;
     const OwnedStream drawn = folder.open(nameOfPage(drawing.number).c_str());
-    if (!drawn)
-        return tvkNotRecognised;
+    if (!drawn)  // what took all the time is not tried as another format
+        return drawing.outcome == tvkCodecFailed ? tvkCodecFailed : tvkNotRecognised;
     // The metadata in Ghostscript's output describe Ghostscript, not the picture.
     context->Params.Flags &= ~(tvkLoadComments | tvkLoadTexts | tvkLoadMetadata);
     const int wanted = std::exchange(context->Params.ImageWanted, 0);

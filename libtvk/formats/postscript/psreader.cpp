@@ -150,7 +150,9 @@ short LoadPs(_tvk_iostream_* stream, _ld_fileio* context)
     page.Source = folder.file("source");
     if (!writeMoved(page.Source, text, comments))
         return tvkCannotOpen;
-    return tvkDrawPage(tvkGhostscript(), page, folder, context);
+    const short result = tvkDrawPage(tvkGhostscript(), page, folder, context);
+    const bool hasPreview = header.mark == previewMark;  // for another reader
+    return result == tvkCodecFailed && hasPreview ? short(tvkNotRecognised) : result;
 }
 
 short LoadEps(_tvk_iostream_* stream, _ld_fileio* context)

@@ -59,6 +59,8 @@ bool canReadBits(const _tiff_state& tiff)
         case TiffSgiLog24:
             return true;
     }
+    if (tiff.SampleFormat == TiffComplexIntegers || tiff.SampleFormat == TiffComplexFloats)
+        return false;
     const bool isFloat = tiff.SampleFormat == TiffFloatSamples;
     if (tiff.Photometric == TiffYCbCr)
         return !isFloat && (bits == 8 || bits == 16);

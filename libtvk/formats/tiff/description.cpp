@@ -1,6 +1,7 @@
 // Describes a TIFF page: the layout of the delivered rows, and the properties shown to the user.
 #include <algorithm>
 
+#include "libtvk/core/oneof.h"
 #include "libtvk/formats/fax/fax.h"
 #include "libtvk/formats/tiff/state.h"
 
@@ -56,6 +57,7 @@ TiffSamples describeSamples(const _tiff_state& tiff, _ld_info* info)
                             tiff.ExtraSamples.size() < 2 && !tiff.HasSelections;
         if (found || likely) {
             samples.channels = 4;
+            samples.hasAlpha = true;
             samples.places[3] = found ? alpha : 3;
             samples.alphaMultiplied = found && alphaKind(tiff, alpha) == TiffMultipliedAlpha;
             info->Flags |= likely ? uint32_t(FlagAlphaIfUsed) : 0;
@@ -71,8 +73,9 @@ TiffSamples describeSamples(const _tiff_state& tiff, _ld_info* info)
         return samples;
     }
     samples.bits = tiff.BitsPerSample;
-    samples.isFloat = tiff.SampleFormat == TiffFloatSamples;
-    samples.isSigned = tiff.SampleFormat == TiffSignedSamples && samples.bits == 16;
+    samples.isFloat = tiff.SampleFormat == TiffFloatSamples && tvkIsOneOf(samples.bits, {16, 32, 64});
+    samples.isSigned = tiff.SampleFormat == TiffSignedSamples &&
+                       (tvkIsOneOf(samples.bits, {16, 32}) || (samples.bits == 8 && colours == 1));
     samples.bigEndian = tiff.BigEndian;
     samples.predictor = tiff.Predictor;
     samples.shift = shiftOf(tiff);

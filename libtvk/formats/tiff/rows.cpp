@@ -1,5 +1,6 @@
 // Walks over the strips or tiles of a page and delivers their rows.
 #include <algorithm>
+#include <cmath>
 
 #include "libtvk/formats/tiff/blocks.h"
 
@@ -29,24 +30,14 @@ public:
             return failure;
         if (!makeRoom())
             return tvkNoMemory;
-        if (showsAllContrast()) {
-            eachPiece(&PageReader::findLevels);
-            if (!m_tiff.StackFlag && isPhotograph(m_levels))
-                m_levels = {};
-        } else if (mayBeMeasured()) {
-            eachPiece(&PageReader::findLevels);
-            // Some of these levels would be black, or nearly all.
-            if (m_samples.channels == 1 && (m_levels.low < -0.01 || m_levels.high < 0.25))
+        if (mayBeMeasured()) {
+            TiffMeasurements found(kindOfSamples());
+            eachPiece([&](const Piece& piece) { return measure(piece, &found); });
+            m_levels = found.choose();
+            if (m_levels.areMeasured)
                 m_context->PictureFlags |= tvkPictureHoldsMore;
-            if (m_levels.outside <= m_levels.inside || (m_samples.isSigned && isPhotograph(m_levels)))
-                m_levels = {};
-            else if (m_samples.channels > 1)
-                m_levels.low = std::min(m_levels.low, 0.0);
         }
-        // What was measured can't be told from the stretched levels.
-        if (m_levels.low < m_levels.high)
-            m_context->PictureFlags |= tvkPictureHoldsMore;
-        const short result = eachPiece(&PageReader::TiffPutRows);
+        const short result = eachPiece([&](const Piece& piece) { return TiffPutRows(piece); });
         if (m_blocks.damaged())
             m_context->PictureFlags |= tvkPictureIncomplete;
         return result == tvkOk && m_blocks.checksumFailed() ? short(tvkReadError) : result;
@@ -55,28 +46,36 @@ public:
 private:
     bool storesYCbCr() const { return m_tiff.Photometric == TiffYCbCr && m_tiff.Compression != TiffJpeg; }
 
-    // Whether to stretch the levels to the full range: instruments often use only a small part of it.
-    bool showsAllContrast() const
-    {
-        const bool fine = m_samples.bits == 16 || m_samples.isFloat;
-        if (!fine || m_tiff.Compression != TiffUncompressed || m_tiff.SamplesPerPixel > 1)
-            return false;
-        return m_tiff.StackFlag || (m_tiff.Photometric == TiffBlackIsZero && !m_tiff.TileWidth &&
-                                    !m_tiff.MaxSampleValue && !m_tiff.HasProfile);
-    }
-
-    // Floating-point pictures range from 0 to 1, but for a few highlights. Measurements may have any unit.
-    // Only measurements, such as heights, are stored as signed numbers.
+    // Whether the samples may be something else than the tones of a picture.
     bool mayBeMeasured() const
     {
-        return (m_samples.isFloat || m_samples.isSigned) && m_tiff.Photometric <= TiffRgb;
+        if (m_tiff.Photometric > TiffRgb)
+            return false;
+        if (m_samples.isFloat || m_samples.isSigned || m_samples.bits == 32)
+            return true;
+        if (m_samples.bits != 16)
+            return false;
+        const bool isGrey = m_tiff.Photometric == TiffBlackIsZero && m_tiff.SamplesPerPixel == 1;
+        return (m_tiff.StackFlag && m_tiff.SamplesPerPixel == 1) ||
+               ((m_tiff.IsMap || isGrey) && !m_tiff.MaxSampleValue && !m_tiff.HasProfile);
     }
 
-    // A scan or photograph uses much of the range, and keeps its tones.
-    bool isPhotograph(const TiffLevels& levels) const
+    TiffSampleKind kindOfSamples() const
     {
-        const double white = m_samples.isFloat ? 1 : UINT16_MAX;
-        return levels.low >= 0 && levels.high <= white && levels.high - levels.low > white / 4;
+        // Instruments often use only a small part of the range. Their files are plain, or say what was
+        // measured.
+        const bool areColours = m_tiff.colours() == 3;
+        const bool isPlain = m_tiff.Compression == TiffUncompressed && !m_tiff.TileWidth;
+        const bool areInstruments = m_tiff.IsMap || (!areColours && isPlain);
+        TiffSampleKind kind = {};
+        kind.white = m_samples.isFloat ? 1 : std::ldexp(1, m_samples.bits) - 1;
+        kind.contrast = kind.white / (areInstruments ? 4 : 16);
+        kind.mayBePale = areColours || !areInstruments;
+        kind.areNumbers = m_samples.isSigned || m_tiff.StackFlag;
+        kind.areColours = areColours;
+        kind.areUnlimited = m_samples.isFloat || areColours;
+        kind.haveProfile = m_tiff.HasProfile;
+        return kind;
     }
 
     bool makeRoom()
@@ -108,13 +107,14 @@ private:
     // The bitmap's next row if stored rows can be decoded straight into it, else null.
     unsigned char* placeOf(size_t* step) const
     {
-        const bool same = m_samples.bits == 8 && m_samples.isWhole() && !m_samples.alphaMultiplied &&
-                          !m_tiff.TileWidth && !storesYCbCr();
+        const bool same = m_samples.bits == 8 && !m_samples.isSigned && m_samples.isWhole() &&
+                          !m_samples.alphaMultiplied && !m_tiff.TileWidth && !storesYCbCr();
         unsigned char* const place = same ? tvkRowPlace(m_context, step) : nullptr;
         return place == m_info.Buffer ? nullptr : place;
     }
 
-    short eachPiece(short (PageReader::*use)(const Piece&))
+    template <class Use>
+    short eachPiece(const Use& use)
     {
         const int width = m_tiff.blockWidth();
         Piece piece = {};
@@ -125,7 +125,7 @@ private:
                 for (piece.firstRow = 0; piece.firstRow < rows; piece.firstRow += m_pieceRows) {
                     piece.y = top + piece.firstRow;
                     piece.rows = std::min(m_pieceRows, rows - piece.firstRow);
-                    if (const short stop = (this->*use)(piece))
+                    if (const short stop = use(piece))
                         return stop;
                 }
             }
@@ -191,14 +191,13 @@ private:
                 blocks[i] = blocks[2 * i + 1];
     }
 
-    short findLevels(const Piece& piece)
+    short measure(const Piece& piece, TiffMeasurements* found)
     {
         const int rows = decode(piece, m_rows.get());
-        for (int plane = 0; plane < m_planes; ++plane)
-            for (int y = 0; y < rows; ++y)
-                tvkFindTiffLevels(&m_rows[size_t(plane * m_planeBytes + y * m_rowBytes)],
-                                  piece.pixels * m_samples.step, m_samples, m_tiff.NoData, &m_levels);
-        return tvkOk;
+        for (int y = 0; y < rows; ++y)
+            tvkMeasureTiffRow(&m_rows[size_t(y * m_rowBytes)], size_t(m_planeBytes), piece.pixels, m_samples,
+                              m_tiff.NoData, found);
+        return found->isPicture() ? short(tvkStopped) : short(tvkOk);
     }
 
     short TiffPutRows(const Piece& piece)

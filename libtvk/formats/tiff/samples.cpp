@@ -83,23 +83,34 @@ unsigned char levelOf(double value)  // 0 for NaN too
     return (unsigned char)(value >= 255 ? 255 : value > 0 ? int(value) : 0);
 }
 
+// Calls use(channel, x, row, i) for each pixel of some channels, where sample i of the row belongs to it.
+template <class Use>
+void eachSample(const unsigned char* stored, size_t planeBytes, int pixels, const TiffSamples& samples,
+                int channels, const Use& use)
+{
+    for (int c = 0; c < channels; ++c) {
+        const unsigned char* const from = stored + (samples.separate ? samples.places[c] * planeBytes : 0);
+        const int first = samples.separate ? 0 : samples.places[c];
+        for (int x = 0; x < pixels; ++x)
+            use(c, x, from, first + x * samples.step);
+    }
+}
+
 // Gathers a row's channels. level(row, i) returns sample i of a stored row as 8 bits.
 template <class Level>
 void fill(const unsigned char* stored, size_t planeBytes, unsigned char* row, int pixels,
-          const TiffSamples& samples, const Level& level)
+          const TiffSamples& samples, int channels, const Level& level)
 {
-    if (samples.isWhole()) {
+    if (samples.isWhole() && channels == samples.channels) {
         const int count = pixels * samples.channels;
         for (int i = 0; i < count; ++i)
             row[i] = level(stored, i);
         return;
     }
-    for (int c = 0; c < samples.channels; ++c) {
-        const unsigned char* const from = stored + (samples.separate ? samples.places[c] * planeBytes : 0);
-        const int first = samples.separate ? 0 : samples.places[c];
-        for (int x = 0; x < pixels; ++x)
-            row[x * samples.channels + c] = level(from, first + x * samples.step);
-    }
+    eachSample(stored, planeBytes, pixels, samples, channels,
+               [&](int c, int x, const unsigned char* from, int i) {
+                   row[x * samples.channels + c] = level(from, i);
+               });
 }
 
 void divideByAlpha(unsigned char* pixel, int pixels)
@@ -120,14 +131,19 @@ double halfFloat(uint16_t bits)
     return bits & 0x8000 ? -value : value;
 }
 
+// For samples of whole bytes.
 double valueOf(const unsigned char* row, int index, const TiffSamples& samples)
 {
     const size_t i = size_t(index);
+    if (samples.isFloat)
+        return samples.bits == 16   ? halfFloat(numberAt<uint16_t>(row, i))
+               : samples.bits == 32 ? double(numberAt<float>(row, i))
+                                    : numberAt<double>(row, i);
     if (samples.isSigned)
-        return numberAt<int16_t>(row, i);
-    if (samples.bits == 16)
-        return samples.isFloat ? halfFloat(numberAt<uint16_t>(row, i)) : numberAt<uint16_t>(row, i);
-    return samples.bits == 64 ? numberAt<double>(row, i) : numberAt<float>(row, i);
+        return samples.bits == 8    ? numberAt<int8_t>(row, i)
+               : samples.bits == 16 ? numberAt<int16_t>(row, i)
+                                    : numberAt<int32_t>(row, i);
+    return samples.bits == 16 ? numberAt<uint16_t>(row, i) : numberAt<uint32_t>(row, i);
 }
 
 // For samples that are no whole bytes.
@@ -139,6 +155,29 @@ unsigned char levelOfBits(const unsigned char* row, int index, int bits)
     if (shift + used > 8)
         pair |= row[start / 8 + 1];
     return (unsigned char)((pair >> (16 - shift - used) & highest) * 255 / highest);
+}
+
+// Ordinary pictures, whose samples range from black to white.
+void fillAsStored(const unsigned char* stored, size_t planeBytes, unsigned char* row, int pixels,
+                  const TiffSamples& samples)
+{
+    const auto fillWith = [&](const auto& level) {
+        fill(stored, planeBytes, row, pixels, samples, samples.channels, level);
+    };
+    if (samples.isFloat)
+        fillWith([&](const unsigned char* from, int i) { return levelOf(255 * valueOf(from, i, samples)); });
+    else if (samples.bits == 8)
+        fillWith([](const unsigned char* from, int i) { return from[i]; });
+    else if (samples.bits < 16)
+        fillWith([&](const unsigned char* from, int i) { return levelOfBits(from, i, samples.bits); });
+    else if (samples.bits == 16 && samples.shift == 8)
+        fillWith([](const unsigned char* from, int i) { return from[2 * i + 1]; });
+    else if (samples.bits == 16)
+        fillWith([&](const unsigned char* from, int i) {
+            return (unsigned char)std::min(numberAt<uint16_t>(from, size_t(i)) >> samples.shift, 255);
+        });
+    else
+        fillWith([](const unsigned char* from, int i) { return from[4 * i + 3]; });
 }
 
 }  // namespace
@@ -167,20 +206,18 @@ void TiffApplyPredictor(unsigned char* row, size_t rowBytes, const TiffSamples& 
         addDifferences<unsigned char>(row, rowBytes, samples.step);
 }
 
-void tvkFindTiffLevels(const unsigned char* row, int count, const TiffSamples& samples, double noData,
-                       TiffLevels* levels)
+void tvkMeasureTiffRow(const unsigned char* stored, size_t planeBytes, int pixels, const TiffSamples& samples,
+                       double noData, TiffMeasurements* found)
 {
-    const double largest = std::numeric_limits<float>::max();  // stands for nothing, too
-    for (int i = 0; i < count; ++i) {
-        const double value = valueOf(row, i, samples);
-        if (!(std::abs(value) < largest) || value == noData || value == double(float(noData)) ||
-            (samples.isSigned && value == INT16_MIN))
-            continue;
-        ++(value >= 0 && value <= 1 ? levels->inside : levels->outside);
-        levels->low = levels->known ? std::min(levels->low, value) : value;
-        levels->high = levels->known ? std::max(levels->high, value) : value;
-        levels->known = true;
-    }
+    // The extreme numbers of a type stand for nothing, too.
+    const double most = std::numeric_limits<float>::max();
+    const double least = samples.isSigned ? -std::ldexp(1, samples.bits - 1) : -most;
+    eachSample(stored, planeBytes, pixels, samples, samples.colours(),
+               [&](int, int, const unsigned char* row, int i) {
+                   const double value = valueOf(row, i, samples);
+                   if (value > least && value < most && value != noData && value != double(float(noData)))
+                       found->add(value);
+               });
 }
 
 void tvkConvertTiffRow(const unsigned char* stored, size_t planeBytes, unsigned char* row, int pixels,
@@ -190,26 +227,13 @@ void tvkConvertTiffRow(const unsigned char* stored, size_t planeBytes, unsigned 
         memcpy(row, stored, size_t(pixels * samples.bits + 7) / 8);
         return;
     }
-    const auto fillWith = [&](const auto& level) { fill(stored, planeBytes, row, pixels, samples, level); };
-    const double range = levels.high - levels.low;
-    if (range > 0)
-        fillWith([&](const unsigned char* from, int i) {
-            return levelOf((valueOf(from, i, samples) - levels.low) * 255 / range);
-        });
-    else if (samples.isFloat)
-        fillWith([&](const unsigned char* from, int i) { return levelOf(255 * valueOf(from, i, samples)); });
-    else if (samples.bits == 8)
-        fillWith([](const unsigned char* from, int i) { return from[i]; });
-    else if (samples.bits < 16)
-        fillWith([&](const unsigned char* from, int i) { return levelOfBits(from, i, samples.bits); });
-    else if (samples.bits == 16 && samples.shift == 8)
-        fillWith([](const unsigned char* from, int i) { return from[2 * i + 1]; });
-    else if (samples.bits == 16)
-        fillWith([&](const unsigned char* from, int i) {
-            return (unsigned char)std::min(numberAt<uint16_t>(from, size_t(i)) >> samples.shift, 255);
-        });
-    else
-        fillWith([](const unsigned char* from, int i) { return from[4 * i + 3]; });
+    if (!levels.areStretched() || samples.hasAlpha)
+        fillAsStored(stored, planeBytes, row, pixels, samples);
+    if (levels.areStretched())
+        fill(stored, planeBytes, row, pixels, samples, samples.colours(),
+             [&, range = levels.white - levels.black](const unsigned char* from, int i) {
+                 return levelOf((valueOf(from, i, samples) - levels.black) * 255 / range);
+             });
     if (samples.alphaMultiplied)
         divideByAlpha(row, pixels);
 }

@@ -4,9 +4,11 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "libtvk/formats/tiff/levels.h"
+
 struct TiffSamples {
     int bits;
-    bool isFloat, isSigned, bigEndian;  // isSigned only with 16 bits
+    bool isFloat, isSigned, bigEndian;
     int predictor;
     int shift;  // right shift that reduces 16-bit samples to 8 bits
     int step;   // samples from one pixel to the next; 1 when each plane has rows of its own
@@ -14,23 +16,20 @@ struct TiffSamples {
 
     int channels;          // of the rows that come out; 0 when the stored bits are passed on as they are
     int places[4];         // which sample of the pixel, or which plane, each channel is
-    bool alphaMultiplied;  // the colours have been multiplied by the last channel
+    bool hasAlpha;         // the last channel
+    bool alphaMultiplied;  // the colours have been multiplied by it
 
+    int colours() const { return channels - hasAlpha; }
     bool isWhole() const;  // every sample becomes a channel, in the same order
 };
 
 // Undoes the predictor in one stored row, and converts it to the processor's byte order.
 void TiffApplyPredictor(unsigned char* row, size_t rowBytes, const TiffSamples& samples);
 
-// The darkest and the brightest sample of a picture whose levels are stretched to the full range.
-struct TiffLevels {
-    bool known;
-    double low, high;         // nothing is stretched when they are the same
-    int64_t inside, outside;  // how many samples lie between 0 and 1, and how many don't
-};
-// Samples that equal noData are no measurements.
-void tvkFindTiffLevels(const unsigned char* row, int count, const TiffSamples& samples, double noData,
-                       TiffLevels* levels);
+// Adds the colours of a stored row, or of one row of each plane, planeBytes apart. Samples that equal noData
+// are no measurements.
+void tvkMeasureTiffRow(const unsigned char* stored, size_t planeBytes, int pixels, const TiffSamples& samples,
+                       double noData, TiffMeasurements* found);
 
 // Converts the output of TiffApplyPredictor to 8-bit channels. `stored` is one row, or one row of each plane,
 // planeBytes apart.

@@ -152,6 +152,7 @@ _tiff_state tvkReadTiffState(const TiffDirectory& directory, const TiffPage& pag
         if (tiff.ExtraSamples.size() == 1 && textOf(directory, TiffSoftware).rfind("GraphicsMagick", 0) == 0)
             tiff.ExtraSamples = {TiffPlainAlpha};
     }
+    tiff.IsMap = tvkIsTiffMap(directory) || directory.find(TiffNoData);
     const std::string noData = textOf(directory, TiffNoData);
     tiff.NoData = NAN;
     std::from_chars(noData.data(), noData.data() + noData.size(), tiff.NoData);

@@ -23,6 +23,7 @@ struct _tiff_state {
     std::vector<uint16_t> ColorMap;  // all red values, then green, then blue
     std::vector<unsigned char> JPEGTables;
     bool StackFlag;  // a series of microscope pictures
+    bool IsMap;      // what was measured on Earth
 
     bool separatePlanes() const { return PlanarConfiguration == TiffSeparatePlanes && SamplesPerPixel > 1; }
     int samplesInRow() const { return separatePlanes() ? 1 : SamplesPerPixel; }

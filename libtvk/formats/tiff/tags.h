@@ -115,6 +115,8 @@ enum TiffOtherValues {
     TiffPredictFloats = 3,       // Predictor
     TiffSignedSamples = 2,       // SampleFormat
     TiffFloatSamples = 3,        // SampleFormat
+    TiffComplexIntegers = 5,     // SampleFormat
+    TiffComplexFloats = 6,       // SampleFormat
     TiffNoAlpha = 0,             // ExtraSamples: unspecified
     TiffMultipliedAlpha = 1,     // ExtraSamples: associated (premultiplied)
     TiffPlainAlpha = 2,          // ExtraSamples

@@ -1,14 +1,16 @@
 // A folder that a driver outside the kernel shows elsewhere, as when a server is opened twice: files have
-// other device numbers there.
+// other device numbers there. "mergerfs" shows the union of several, separated by colons.
 #pragma once
 
 #include "tests/app/support/runs.h"
 
 class SecondRoad {
 public:
-    SecondRoad(const QString& folder, const QString& mount) : m_mount(mount)
+    SecondRoad(const QString& folders, const QString& mount, const char* driver = "bindfs") : m_mount(mount)
     {
-        m_isThere = QDir().mkpath(folder) && QDir().mkpath(mount) && runs("bindfs", {folder, mount});
+        for (const QString& folder : folders.split(':') + QStringList(mount))
+            QDir().mkpath(folder);
+        m_isThere = runs(driver, {folders, mount});
     }
     ~SecondRoad()
     {

@@ -20,6 +20,10 @@ const std::string twoComponents = bytes(
     "\377O\377Q\0\54\0\0\0\0\0\1\0\0\0\1\0\0\0\0\0\0\0\0\0\0\0\1\0\0\0\1\0\0\0\0\0\0\0\0\0\2\7\1\1\7\1"
     "\1\377R\0\14\0\0\0\1\0\0\4\4\0\1\377\134\0\4\100\100\377d\0\5\0\1x\377\220\0\12\0\0\0\0\0\23\0\1"
     "\377\223\307\324\2\10\200\377\331");
+const std::string fourBits = bytes(
+    "\377O\377Q\0)\0\0\0\0\0\3\0\0\0\1\0\0\0\0\0\0\0\0\0\0\0\3\0\0\0\1\0\0\0\0\0\0\0\0\0\1\3\1\1"
+    "\377R\0\14\0\0\0\1\0\0\4\4\0\1\377\134\0\4@ \377\220\0\12\0\0\0\0\0\24\0\1\377\223\337 0\5\353"
+    "?\377\331");
 
 const CaseRows rows(
     {
@@ -29,7 +33,14 @@ const CaseRows rows(
         {"jp2", tvkTypeGrey, 47, 33, 6, lossy},
         {"jp2", tvkTypeBgr, 47, 33, 30, ratio, 256, tvkTypeRgb},
     },
-    {{"jp2", "grey with alpha", twoComponents, tvkTypeRgba, 1, 1, {{80, 80, 80, 128}}}});
+    {{"jp2", "grey with alpha", twoComponents, tvkTypeRgba, 1, 1, {{80, 80, 80, 128}}},
+     {"jp2",
+      "four bits",
+      fourBits,
+      tvkTypeGrey,
+      3,
+      1,
+      {{0, 0, 0, 255}, {255, 255, 255, 255}, {85, 85, 85, 255}}}});
 
 TEST(Jpeg2000, LowestQualityStillShowsThePicture)
 {

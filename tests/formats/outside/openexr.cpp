@@ -87,6 +87,20 @@ const CaseRows rows({}, {{"exr",
                           false,
                           tvkPictureFiner}});
 
+TEST(OpenExr, ThePictureMayBeginBelowZero)
+{
+    std::string content = file();
+    const std::string usual = window(0, 0, 3, 2);
+    content.replace(content.find(usual), usual.size(), window(-2, -1, 3, 2));
+    Picture found;
+    load(MemoryFile(content).path(), "exr", &found);
+    ASSERT_EQ(found.Width, 6);
+    ASSERT_EQ(found.Height, 4);
+    EXPECT_EQ(colourAt(found, 0, 2), none);
+    EXPECT_EQ(colourAt(found, 1, 2), (Colour{255, 255, 255, 255}));
+    EXPECT_EQ(colourAt(found, 2, 2), (Colour{255, 0, 0, 255}));
+}
+
 TEST(OpenExr, DeliversThePreview)
 {
     if (!tvkFormatIsSupported("exr"))

@@ -1,4 +1,5 @@
 #include <dirent.h>
+#include <sched.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -131,7 +132,7 @@ TEST_F(Programs, FailWithoutTraces)
 
 TEST_F(Programs, EndWithAllThatTheyHaveStarted)
 {
-    install("slow", "echo $$ > number; (while sleep 0.1; do echo >> alive; done) & sleep 60");
+    install("slow", "(while sleep 0.1; do echo >> alive; done) & sleep 60");
     const auto writes = [this] {  // within half a second
         const auto size = [this] { return std::ifstream(folder.file("alive"), std::ios::ate).tellg(); };
         const auto before = size();
@@ -144,20 +145,21 @@ TEST_F(Programs, EndWithAllThatTheyHaveStarted)
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(20));
     EXPECT_FALSE(writes());
 
-    std::string number;
-    std::ifstream(folder.file("number")) >> number;
-    if (number != "1")
-        GTEST_SKIP() << "no namespaces for processes";
-    const pid_t host = fork();
-    if (host == 0) {
-        Program("slow").run({}, folder, never);
-        _exit(0);
+    for (const bool hasNamespaces : {true, false}) {
+        SCOPED_TRACE(hasNamespaces);
+        const pid_t host = fork();
+        if (host == 0) {
+            if (!hasNamespaces && !unshare(CLONE_NEWUSER))
+                std::ofstream("/proc/sys/user/max_pid_namespaces") << 0;
+            Program("slow").run({}, folder, never);
+            _exit(0);
+        }
+        while (!writes()) {
+        }
+        kill(host, SIGKILL);
+        waitpid(host, nullptr, 0);
+        EXPECT_FALSE(writes());
     }
-    while (!writes()) {
-    }
-    kill(host, SIGKILL);
-    waitpid(host, nullptr, 0);
-    EXPECT_FALSE(writes());
 }
 
 TEST_F(Programs, ReachNoOtherProcessAndChangeNoFileFromOutside)

@@ -1,0 +1,48 @@
+// How samples become grey levels. Pictures keep their tones; measurements, which may have any unit, are
+// stretched over all levels.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+struct TiffLevels {
+    double black, white;  // equal when the samples are levels already
+    bool areMeasured;     // what was measured can't be told from the levels
+
+    bool areStretched() const { return black < white; }
+};
+
+// What is known of a page's samples before they are read.
+struct TiffSampleKind {
+    double white;     // of a picture
+    double contrast;  // which a picture has at least
+    bool mayBePale;   // a picture without much contrast is one, too, unless it is black
+    bool areNumbers;  // and never a picture
+    bool areColours;
+    bool areUnlimited;  // may be far brighter than white
+    bool haveProfile;   // which says what the tones are
+
+    double nearlyBlack() const { return white / 1e6; }
+};
+
+// Counts the samples of a page by their size.
+class TiffMeasurements {
+public:
+    struct Group {
+        double low, high;
+        int64_t count;
+    };
+    typedef std::vector<Group> Groups;  // from low to high
+
+    explicit TiffMeasurements(const TiffSampleKind& kind) : m_kind(kind), m_groups(1 << 16) {}
+
+    void add(double number);
+    // Whether it is a picture whatever else is added.
+    bool isPicture() const { return m_isPicture; }
+    TiffLevels choose() const;
+
+private:
+    const TiffSampleKind m_kind;
+    Groups m_groups;
+    bool m_isPicture = false;
+};
