@@ -242,6 +242,9 @@ void answerFileDialog(const Step& step)
     auto* const name = dialog ? dialog->findChild<QLineEdit*>("fileNameEdit") : nullptr;
     if (!name)
         return;
+    // The user may agree to replace a picture by a list or a preset.
+    if (dialog->acceptMode() == QFileDialog::AcceptSave)
+        Witness::keepCopy(step.value(1));
     name->setText(QDir::current().filePath(step.value(1)));
     QTest::keyClick(name, Qt::Key_Return);
 }
