@@ -172,7 +172,7 @@ private:
         for (const auto& [label, format] : formatList(true, false))
             if (TVKSaveSettings::hasSettings(format))
                 labels += encodedText(label);
-        return labels[m_below(labels.size())];
+        return labels.isEmpty() ? "?" : labels[m_below(labels.size())];  // the user may offer only others
     }
     // A few, for with the outputs of earlier runs the list grows and grows.
     void chooseSources()

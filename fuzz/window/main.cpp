@@ -86,7 +86,7 @@ void use(int& count, char** arguments, const User::Source& source)
     const Startup startup(application.arguments());
     // A play lasts seconds.
     HotFolders::usualWaits = {20, 100};
-    SetupWatch::waits = {100, 1000};
+    SetupWatch::waits = {100, 1000, 1000};
     for (User user(source); !user.isDone();) {
         ConvertDialog dialog;
         const Witness witness(*dialog.mainWindow());

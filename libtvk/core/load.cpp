@@ -133,6 +133,34 @@ bool mayReplaceItsSource(const _ld_fileio& context)
            !(context.PictureFlags & (tvkPictureHoldsMore | tvkPictureIncomplete));
 }
 
+bool isFewLevels(const TVK_BITMAP& bitmap)
+{
+    const int fewest = 32, step = bitmap.BytePerPixel;
+    if (int64_t(bitmap.Width) * bitmap.Height < fewest)  // which can't have more
+        return false;
+    int low[2] = {255, 255}, high[2] = {0, 0};  // of colours, and of alpha
+    for (int y = 0; y < bitmap.Height; ++y) {
+        const unsigned char* const row = tvkRow(&bitmap, y);
+        for (int i = 0; i < bitmap.Width * step; ++i) {
+            const int isAlpha = step == 4 && i % step == 3;
+            low[isAlpha] = std::min<int>(low[isAlpha], row[i]);
+            high[isAlpha] = std::max<int>(high[isAlpha], row[i]);
+            if (high[isAlpha] - low[isAlpha] >= fewest)
+                return false;
+        }
+    }
+    return true;
+}
+
+// Distances, numbers of things and other measurements often use a small part of the range that their samples
+// have, or go far beyond white. Next to nothing of them is left in 256 levels.
+bool losesItsSamples(const _ld_fileio& context, const _tvk_format& format)
+{
+    const bool isDeep = context.Info->BitsPerComponent > 8 || format.PictureFlags & tvkPictureFiner;
+    return isDeep && context.Bitmap->Type & (tvkTypeGrey | tvkTrueColourTypes) &&
+           isFewLevels(*context.Bitmap);
+}
+
 short tryReader(const Request& request, int index)
 {
     const _tvk_format& format = *tvkFormatAt(index);
@@ -159,7 +187,8 @@ short tryReader(const Request& request, int index)
     if (result == tvkOk)
         result = tvkCatch([&] {
             if (mayReplaceItsSource(context))
-                context.PictureFlags |= tvkBesidePicture(context, format);
+                context.PictureFlags |=
+                    losesItsSamples(context, format) ? besideMore : tvkBesidePicture(context, format);
             finish(&context, index);
             return short(tvkOk);
         });

@@ -48,9 +48,10 @@ TEST(RealFormats, TellWhatTheyCannotShow)
     } table[] = {
         {"real/pict/1.pict", 622, 437, 0},
         {"real/psd/type-layer.psd", 32, 32, tvkPictureFiner},
-        {"real/psd/blend-and-clipping.psd", 160, 160, tvkPictureFiner | tvkPictureHoldsMore | tvkPicturePreview},
+        {"real/psd/blend-and-clipping.psd", 160, 160,
+         tvkPictureFiner | tvkPictureHoldsMore | tvkPicturePreview},
         {"real/psd/solid-color-fill.psd", 32, 32, tvkPictureHoldsMore | tvkPicturePreview},
-        {"real/psd/black.psd", 60, 60, tvkPictureFiner},
+        {"real/psd/black.psd", 60, 60, tvkPictureFiner | tvkPictureHoldsMore},
         {"real/tiff/ReaganLargeTiff.tiff", 200, 130, 0},
         {"real/tiff/USGS_13_n38w077_dir5.tiff", 338, 338, tvkPictureHoldsMore},
     };

@@ -134,6 +134,8 @@ std::vector<MadeFile> spaceAndMaps()
                  {{0, 0, 0xFF8141}, {1, 0, blue}})
             .marked(finer),
         square("pfm", "a.pfm", "Pf\n2 2\n-10\n" + littleFloats, spotsFromBelow).marked(finer),
+        square("pfm", "distances.pfm", "Pf\n#a comment\n2 2\n-1\n" + littleFloats, spotsFromBelow)
+            .marked(finer | more),
         square("pfm", "two.pfm", "Pf\n2 2\n-10\n" + littleFloats + "Pf\n2 2\n-10\n" + littleFloats,
                spotsFromBelow)
             .marked(finer | more),

@@ -8,9 +8,16 @@ SetupWatch::Waits SetupWatch::waits;
 SetupWatch::SetupWatch(const Settings& settings) : m_settings(settings)
 {
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { onFocusChanged(now); });
+    qApp->installEventFilter(this);
 }
 
 void SetupWatch::accept()
+{
+    settle();
+    m_sinceInput.invalidate();
+}
+
+void SetupWatch::settle()
 {
     m_seen = m_beforeField = m_settings();
     m_sinceChange.invalidate();
@@ -21,8 +28,21 @@ bool SetupWatch::isComplete()
     look();
     if (m_sinceChange.isValid() &&
         m_sinceChange.elapsed() >= (isUnfinished() ? waits.unfinished : waits.more))
-        accept();
+        settle();
     return !m_sinceChange.isValid();
+}
+
+bool SetupWatch::isInUse() const
+{
+    return m_sinceInput.isValid() && m_sinceInput.elapsed() < waits.use;
+}
+
+bool SetupWatch::eventFilter(QObject*, QEvent* event)
+{
+    const QEvent::Type type = event->type();
+    if (type == QEvent::MouseButtonPress || type == QEvent::KeyPress || type == QEvent::Wheel)
+        m_sinceInput.start();
+    return false;
 }
 
 void SetupWatch::look()

@@ -1,4 +1,5 @@
-// Tells when the settings that the hot folders convert with are complete.
+// Tells when the settings that the hot folders convert with are complete, and whether somebody uses the
+// window.
 //
 // Whoever sets them up makes several changes, and a text that is being typed means nothing yet, also while
 // its author looks something up in another window. But people leave as soon as they are done, and may leave
@@ -17,6 +18,7 @@ public:
     struct Waits {                // milliseconds without a change
         int more = 15000;         // for the next one
         int unfinished = 120000;  // for the end of a text, a menu or a dialog
+        int use = 60000;          // without a click or key: nobody is at work
     };
     static Waits waits;
 
@@ -24,10 +26,13 @@ public:
     typedef std::function<QByteArray()> Settings;
     explicit SetupWatch(const Settings& settings);
 
-    void accept();  // the settings are complete as they are
+    void accept();  // the user has said that the settings are complete, and waits
     bool isComplete();
+    bool isInUse() const;
 
 private:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+    void settle();
     void look();
     bool isUnfinished() const;
     void onFocusChanged(QWidget* now);
@@ -38,4 +43,5 @@ private:
     QElapsedTimer m_sinceChange;  // not running while they are complete
     QPointer<QWidget> m_field;    // has the focus, or had it before another program's window
     QByteArray m_beforeField;     // the settings when it got the focus
+    QElapsedTimer m_sinceInput;   // of the user
 };

@@ -37,8 +37,9 @@ public:
     void saveSettings() const;
     // Asks nobody. Returns false during a run: it is stopped, and rejected() is emitted when it has ended.
     bool requestClose();
-    // For a click of the user. Returns false during a run: a question has opened, and the run goes on. Once
-    // it is being stopped, the user may abandon it, and it keeps running after the window has closed.
+    // For a click of the user. Returns false during a run, and while new files wait for one: a question has
+    // opened, and the work goes on. Once a run is being stopped, the user may abandon it, and it keeps
+    // running after the window has closed.
     bool mayClose();
 
     void argMessage(const QStringList& arguments);
@@ -147,7 +148,7 @@ private:
     std::unique_ptr<SetupWatch> m_setup;
     QPointer<QMessageBox> m_stopQuestion;
     QTimer m_nextLook;         // at what keeps the window open
-    QElapsedTimer m_sinceRun;  // has ended
+    QElapsedTimer m_sinceRun;  // has ended, or the user wanted to close while new files waited for one
     // What the run that has ended left: the converted part of the input list, and the settings.
     QSet<QString> m_doneFiles;
     QByteArray m_doneSetup;

@@ -2,6 +2,7 @@
 #include <QTimer>
 
 #include "app/main/hotfolders/hotfolders.h"
+#include "app/main/hotfolders/setupwatch.h"
 #include "app/main/window/dlgconvert.h"
 #include "app/output/transfer/transferdialog.h"
 
@@ -20,9 +21,11 @@ bool DlgConvert::requestClose()
     return false;
 }
 
+// The next start takes files that wait in the hot folders for old ones.
 bool DlgConvert::mayClose()
 {
-    if (!isHeldOpen())
+    const bool hasNewFiles = m_queue->holdsBack() || m_hotFolders->haveNewFiles();
+    if (isRunning() ? !isHeldOpen() : !hasNewFiles)
         return true;
     const BatchRun* const run = m_queue->run();
     if (run && run->state() != BatchRun::Ended && run->wish() == BatchRun::Nothing)
@@ -43,22 +46,33 @@ void DlgConvert::askToStopRun()
     const QString text =
         m_queue->isListRunning()
             ? tr("The conversion has not finished yet. Do you want to stop it and close Ravinex?")
+        : !isRunning()
+            ? tr("New files in the hot folders have not been converted yet. If you close Ravinex now, they "
+                 "will stay as they are.")
             : tr("Files from the hot folders are still being converted. If you close Ravinex now, the rest "
                  "will stay as they are.");
     m_stopQuestion = askToClose(text, tr("&Stop and close"), tr("&Keep running"), [this] {
         m_isClosing = true;
         m_queue->stop(BatchRun::Nothing);
     });
+    if (!isRunning()) {
+        m_sinceRun.start();
+        m_nextLook.start();
+    }
 }
 
 // After "Exit after conversion", or when nobody has answered the question. Files that wait in the hot folders
-// are converted first: the next start would take them for old ones. But some never become whole.
+// are converted first, but some never become whole.
 void DlgConvert::closeWhenDone()
 {
     const qint64 patience = 5 * 60 * 1000;
-    if (isRunning() || !(m_stopQuestion || exitsAfterRun()))
+    const BatchRun* const run = m_queue->run();
+    if (isRunning() || !(m_stopQuestion || (run && exitsAfterRun())))
         return;
-    if (m_queue->holdsBack() || (m_hotFolders->haveNewFiles() && m_sinceRun.elapsed() < patience)) {
+    // Whoever has pressed "Convert" expects the end, but batches come at any time.
+    const bool isInUse = !m_stopQuestion && !run->isAttended() && m_setup->isInUse();
+    if (isInUse || m_queue->holdsBack() ||
+        (m_hotFolders->haveNewFiles() && m_sinceRun.elapsed() < patience)) {
         m_nextLook.start();
         return;
     }

@@ -1,6 +1,5 @@
 #include "libtvk/formats-outside/openexr/header.h"
 
-
 namespace {
 
 // Null if the text has no terminating zero.

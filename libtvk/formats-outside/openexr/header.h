@@ -13,6 +13,10 @@ struct ExrWindow {
 
     int64_t width() const { return right - left + 1; }
     int64_t height() const { return bottom - top + 1; }
+    bool contains(const ExrWindow& other) const
+    {
+        return left <= other.left && top <= other.top && right >= other.right && bottom >= other.bottom;
+    }
 };
 
 struct ExrChannel {

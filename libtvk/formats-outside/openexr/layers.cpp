@@ -288,6 +288,8 @@ ExrLayer exrChooseLayer(const ExrHeader& header)
 bool exrHoldsMore(const ExrHeader& header, const ExrLayer& layer)
 {
     const ExrPart& part = header.parts[layer.part];
+    if (!part.display.contains(part.data))  // films are rendered with a border that a later step may need
+        return true;
     const auto isDepth = [](const ExrChannel& channel) { return channel.name == "Z"; };
     const auto depths = std::count_if(part.channels.begin(), part.channels.end(), isDepth);
     return header.parts.size() > 1 || header.isDeep(part) || layer.isXyz ||

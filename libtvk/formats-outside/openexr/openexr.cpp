@@ -231,7 +231,6 @@ short LoadExr(_tvk_iostream_* stream, _ld_fileio* context)
     const ExrPart& part = header.parts[layer.part];
     if (!fitsMemory(part.data) || !fitsMemory(part.tile))
         return tvkNoMemory;
-    context->PictureFlags |= tvkPictureFiner;  // floating-point samples
     if (exrHoldsMore(header, layer))
         context->PictureFlags |= tvkPictureHoldsMore;
     _ld_info info;
@@ -255,5 +254,9 @@ short LoadExr(_tvk_iostream_* stream, _ld_fileio* context)
 }
 
 extern const FormatRows exrFormats = {
-    formatRow("exr", "OpenEXR", "exr").reads(LoadExr).onlyIf(InitExr).onExit(ExitExr),
+    formatRow("exr", "OpenEXR", "exr")
+        .reads(LoadExr)
+        .marks(tvkPictureFiner)  // floating-point samples
+        .onlyIf(InitExr)
+        .onExit(ExitExr),
 };

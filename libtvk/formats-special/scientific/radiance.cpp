@@ -5,6 +5,7 @@
 
 #include "libtvk/formats-special/scientific/labels.h"
 #include "libtvk/formats-special/shared/stretch.h"
+#include "libtvk/formats/tiff/levels.h"
 
 namespace {
 
@@ -159,26 +160,57 @@ void RadianceGetFormat(_tvk_savetype* list)
     tvkAccept(list, {tvkThreeByteTypes});
 }
 
+void skipComments(ByteReader& head)
+{
+    for (skipWhiteSpace(head); head.accept("#"); skipWhiteSpace(head))
+        readLine(head);
+}
+
+// Distances and other measurements are as common in these files as pictures.
+TiffLevels levelsOf(const SampleScan& scan, double unit, bool areColours)
+{
+    TiffSampleKind kind = {};
+    kind.white = unit;
+    kind.contrast = unit / 16;
+    kind.mayBePale = kind.areUnlimited = true;
+    kind.areColours = areColours;
+    TiffMeasurements found(kind);
+    scan([&](double sample) {
+        if (std::isfinite(sample))
+            found.add(sample);
+    });
+    return found.choose();
+}
+
 short LoadPfm(_tvk_iostream_* stream, _ld_fileio* context)
 {
     ByteReader head(stream, 1024);
     const bool isColour = head.accept("PF");
     if (!isColour && !head.accept("Pf"))
         return tvkNotRecognised;
+    skipComments(head);
     const int width = readDecimal(head).value_or(0), height = readDecimal(head).value_or(0);
-    skipWhiteSpace(head);
+    skipComments(head);
     const double scale = realOf(readLine(head));
     if (head.cut() || scale == 0)
         return tvkNotRecognised;
     Raster raster("PFM", width, height, isColour ? 24 : 8);
     raster.Origin = OriginBottom;
-    const auto level = [=](double sample) { return clampedLevel(sample / std::abs(scale) * 255); };
     const int64_t offset = int64_t(head.position()), pixelsEnd = offset + 4 * raster.storedBytes();
     if (stream->Size > pixelsEnd)  // such files may follow one another
         context->PictureFlags |= tvkPictureHoldsMore;
-    return readMappedRows(stream, context, raster, offset,
-                          {SampleType::Float, scale < 0 ? Endian::Little : Endian::Big},
-                          [&](const SampleScan&) { return level; });
+    return readMappedRows(
+        stream, context, raster, offset, {SampleType::Float, scale < 0 ? Endian::Little : Endian::Big},
+        [&](const SampleScan& scan) {
+            TiffLevels levels = levelsOf(scan, std::abs(scale), isColour);
+            if (levels.areMeasured)
+                context->PictureFlags |= tvkPictureHoldsMore;
+            if (!levels.areStretched())
+                levels.white = std::abs(scale);
+            return [=](double sample) {
+                return clampedLevel((sample - levels.black) / (levels.white - levels.black) * 255);
+            };
+        });
 }
 
 }  // namespace

@@ -62,6 +62,8 @@ bool canReadBits(const _tiff_state& tiff)
     if (tiff.SampleFormat == TiffComplexIntegers || tiff.SampleFormat == TiffComplexFloats)
         return false;
     const bool isFloat = tiff.SampleFormat == TiffFloatSamples;
+    if (tiff.Photometric == TiffLab && isFloat)  // in units of their own
+        return false;
     if (tiff.Photometric == TiffYCbCr)
         return !isFloat && (bits == 8 || bits == 16);
     if (samples > 1 && bits < 8)

@@ -80,7 +80,9 @@ bool keepsTones(const Spread& found, const TiffSampleKind& kind)
         return false;
     if (found.isDark(kind) && found.above > 0 && widestRange * found.usual < found.high)
         return false;
-    const bool hasStranger = found.high <= white / 4 && found.highest >= white;
+    // The largest whole number stands for no measurement, but 1 is the white of lamps and captions.
+    const bool isBeyond = found.highest > white || (found.highest == white && white > 1);
+    const bool hasStranger = found.high <= white / 4 && isBeyond;
     const double brightest = hasStranger ? found.high : std::min(found.highest, white);
     const double darkest = kind.mayBePale ? 0 : std::max(found.lowest, 0.0);
     return kind.haveProfile || brightest - darkest > kind.contrast;

@@ -2,6 +2,7 @@
 // stretched over all levels.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <vector>
 
@@ -22,7 +23,8 @@ struct TiffSampleKind {
     bool areUnlimited;  // may be far brighter than white
     bool haveProfile;   // which says what the tones are
 
-    double nearlyBlack() const { return white / 1e6; }
+    // Only of fractions: the numbers of satellites are small beside what 32 bits can hold.
+    double nearlyBlack() const { return std::min(white / 1e6, 0.5); }
 };
 
 // Counts the samples of a page by their size.

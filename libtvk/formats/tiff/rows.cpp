@@ -66,7 +66,8 @@ private:
         // measured.
         const bool areColours = m_tiff.colours() == 3;
         const bool isPlain = m_tiff.Compression == TiffUncompressed && !m_tiff.TileWidth;
-        const bool areInstruments = m_tiff.IsMap || (!areColours && isPlain);
+        // Colours of floats are shares of white also in a map, whose dark places must fit those around them.
+        const bool areInstruments = areColours ? m_tiff.IsMap && !m_samples.isFloat : m_tiff.IsMap || isPlain;
         TiffSampleKind kind = {};
         kind.white = m_samples.isFloat ? 1 : std::ldexp(1, m_samples.bits) - 1;
         kind.contrast = kind.white / (areInstruments ? 4 : 16);

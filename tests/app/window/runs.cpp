@@ -1,4 +1,5 @@
 // Converting pictures through the window.
+#include <QPointer>
 #include <QScrollBar>
 #include <QSignalSpy>
 
@@ -209,10 +210,11 @@ TEST_F(Window, ABatchClosesTheWindowOnlyWhenNobodyNeedsIt)
 // not thrown out by a later batch.
 TEST_F(Window, ExitsWhenTheHotFoldersAreDoneAndNobodyHasBegunAnew)
 {
-    enum Course { LeftAlone, SetsUp, AddsFiles };
+    enum Course { LeftAlone, LooksAround, SetsUp, AddsFiles };
     HotFolders::usualWaits = {100, 500};
-    for (const Course course : {LeftAlone, SetsUp, AddsFiles}) {
+    for (const Course course : {LeftAlone, LooksAround, SetsUp, AddsFiles}) {
         SCOPED_TRACE(course);
+        SetupWatch::waits.use = course == LooksAround ? 600000 : 0;
         const PictureFolder hot;
         HotFolderSettings{{{hot.path(), false}}, {}}.save();
         ui->rbDstFolder->setChecked(true);
@@ -229,7 +231,9 @@ TEST_F(Window, ExitsWhenTheHotFoldersAreDoneAndNobodyHasBegunAnew)
         hot.add("b.png=5");
         ASSERT_TRUE(ends.size() || ends.wait(60000));
         EXPECT_TRUE(window->isVisible());
-        if (course == SetsUp)
+        if (course == LooksAround)
+            open(DlgConvert::ActionsPage);
+        else if (course == SetsUp)
             ui->cbFilename->setTemplate("{Filename}_");
         else if (course == AddsFiles)
             drop("c.png=7");
@@ -413,6 +417,35 @@ TEST_F(Window, AClickOnCloseStopsNoRunUnasked)
             EXPECT_TRUE(comesTrue([&] { return window->isVisible() == staysOpen; }));
         }
     }
+}
+
+// The next start would take them for old ones.
+TEST_F(Window, AClickOnCloseLeavesNoNewFilesUnasked)
+{
+    HotFolders::usualWaits = {100, 1000};
+    for (const QString caption : {"Keep running", "Stop and close", ""}) {
+        SCOPED_TRACE(caption.toStdString());
+        const PictureFolder hot;
+        HotFolderSettings{{{hot.path(), false}}, {}}.save();
+        restart();
+        auto* const hotFolders = window->findChild<HotFolders*>();
+        ASSERT_TRUE(QSignalSpy(hotFolders, &HotFolders::watching).wait(60000));
+        hot.add("a.png=3");
+        ASSERT_TRUE(comesTrue([&] { return hotFolders->haveNewFiles(); }));
+        const auto isConverted = [&] { return QFile::exists(hot.path("a_result.png")); };
+        if (caption.isEmpty())
+            answer([](QWidget* box) {
+                EXPECT_TRUE(comesTrue([question = QPointer<QWidget>(box)] { return !question; }));
+            });
+        else
+            answerWith(caption);
+        window->window()->close();
+        EXPECT_TRUE(window->isVisible());
+        const bool isStopped = caption == "Stop and close", staysOpen = caption == "Keep running";
+        EXPECT_TRUE(
+            comesTrue([&] { return window->isVisible() == staysOpen && isConverted() != isStopped; }));
+    }
+    HotFolders::usualWaits = {};
 }
 
 TEST_F(Window, ClosesWithoutARunThatHangsOnlyWhenAskedTwice)

@@ -34,7 +34,7 @@ protected:
     void SetUp() override
     {
         MySingleton<GeneralSettings>::instance().store().clear();
-        SetupWatch::waits = {0, 0};
+        SetupWatch::waits = {0, 0, 0};
         QObject::connect(&m_watch, &QTimer::timeout, [this] { answerDialog(); });
         m_watch.start(5);
         restart();

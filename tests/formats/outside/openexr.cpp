@@ -85,15 +85,19 @@ const CaseRows rows({}, {{"exr",
                            none,
                            none},
                           false,
-                          tvkPictureFiner}});
+                          tvkPictureFiner | tvkPictureHoldsMore}});
+
+// All stored pixels lie inside it.
+std::string inLargerWindow(std::string content)
+{
+    const std::string usual = window(0, 0, 3, 2);
+    return content.replace(content.find(usual), usual.size(), window(-2, -1, 3, 2));
+}
 
 TEST(OpenExr, ThePictureMayBeginBelowZero)
 {
-    std::string content = file();
-    const std::string usual = window(0, 0, 3, 2);
-    content.replace(content.find(usual), usual.size(), window(-2, -1, 3, 2));
     Picture found;
-    load(MemoryFile(content).path(), "exr", &found);
+    load(MemoryFile(inLargerWindow(file())).path(), "exr", &found);
     ASSERT_EQ(found.Width, 6);
     ASSERT_EQ(found.Height, 4);
     EXPECT_EQ(colourAt(found, 0, 2), none);
@@ -171,10 +175,11 @@ TEST(OpenExr, FindsThePictureAmongTheChannels)
     for (const auto& row : rows) {
         Picture found;
         TVK_FILEINFO info = {};
-        const short result = tvkLoad(MemoryFile(file({}, row.names)).path().c_str(), &found, &params, &info);
+        const MemoryFile content(inLargerWindow(file({}, row.names)));
+        const short result = tvkLoad(content.path().c_str(), &found, &params, &info);
         EXPECT_EQ(result == tvkOk, row.flags != 0) << row.names[0];
         if (result == tvkOk) {
-            EXPECT_EQ(colourAt(found, 0, 1), row.first) << row.names[0];
+            EXPECT_EQ(colourAt(found, 2, 2), row.first) << row.names[0];
             EXPECT_EQ(info.PictureFlags, row.flags) << row.names[0];
         }
         tvkFileInformationFree(&info);

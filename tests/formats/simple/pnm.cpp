@@ -87,4 +87,29 @@ TEST(Pnm, TellsTheDepthAndTheFirstComment)
     tvkFileInformationFree(&info);
 }
 
+// Such files often hold numbers that are no levels.
+TEST(Pnm, KeepsDeepSamplesOfWhichLittleIsSeen)
+{
+    const struct {
+        const char* what;
+        int first, step;
+        uint32_t flags;
+    } table[] = {{"a picture", 20000, 400, 0},
+                 {"a dark picture", 0, 150, 0},
+                 {"numbers of things", 0, 1, tvkPictureHoldsMore},
+                 {"distances", 500, 80, tvkPictureHoldsMore},
+                 {"the same from white on", 65000, 5, tvkPictureHoldsMore}};
+    const int width = 64;
+    for (const auto& row : table) {
+        std::string content = "P5 64 1 65535 ";
+        for (int x = 0; x < width; ++x)
+            content += be16(row.first + x * row.step);
+        Picture picture;
+        TVK_FILEINFO info;
+        ASSERT_EQ(tvkLoad(MemoryFile(content).path().c_str(), &picture, nullptr, &info), tvkOk);
+        EXPECT_EQ(info.PictureFlags, row.flags) << row.what;
+        tvkFileInformationFree(&info);
+    }
+}
+
 }  // namespace

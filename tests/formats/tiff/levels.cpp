@@ -82,6 +82,15 @@ TEST(TiffLevels, AreTheSameHoweverTheyAreStored)
                 }
 }
 
+TEST(TiffLevels, ShowTheBandsOfSatellites)
+{
+    std::vector<double> numbers;
+    for (const double number : {0, 500, 1000, 2000})
+        numbers.insert(numbers.end(), 3, number);
+    const Loaded loaded(fileOf(numbers, {1, 32, false, TiffDeflate, false}, 3));
+    EXPECT_EQ(levelsOf(loaded), (std::vector<int>{0, 63, 127, 255}));
+}
+
 TEST(TiffLevels, ShowWhatWasMeasured)
 {
     const std::vector<double> slope = {0, 0.125, 0.25, 0.375, 0.5, 0.625, 0.75, 0.875, 1};
@@ -121,6 +130,9 @@ TEST(TiffLevels, ShowWhatWasMeasured)
         << "kinds of things";
     EXPECT_EQ(levelsOf(Loaded(fileOf({0.9, 0.95, 1}, packedFloats))), (std::vector<int>{229, 242, 255}))
         << "a pale picture";
+    EXPECT_EQ(levelsOf(Loaded(fileOf({0, 0.02, 0.04, 1, 1}, packedFloats))),
+              (std::vector<int>{0, 5, 10, 255, 255}))
+        << "a caption in the night";
     EXPECT_EQ(Loaded(fileOf({0, 0.1, 0.2}, packedFloats)).info.PictureFlags, tvkPictureHoldsMore)
         << "a dark one, or something measured";
     EXPECT_EQ(levelsOf(Loaded(fileOf({0, 50, 100, -1}, {TiffSignedSamples, 8, false, TiffDeflate, false}))),

@@ -478,6 +478,7 @@ TEST(Tiff, SaysWhyItDeclines)
         {{1, 1, 4, 4, TiffPalette}, {{TiffColorMap, Short, {1, 2, 3}}}, "TIFF : Bad bits per sample!"},
         {{1, 1, 24}, {floats}, "TIFF : Bad bits per sample!"},
         {{1, 1, 32}, {{TiffSampleFormat, Short, {TiffComplexIntegers}}}, "TIFF : Bad bits per sample!"},
+        {{1, 1, 32, 3, TiffLab}, {floats}, "TIFF : Bad bits per sample!"},
         {{1, 1, 8, 1, TiffBlackIsZero, TiffGroup4}, {}, "TIFF : Bad bits per sample!"},
         {{1, 1, 8, 1, TiffBlackIsZero, TiffLzw}, {}, "TIFF : Bad LZW codes !"},
     };
