@@ -20,6 +20,7 @@ const QLatin1String optionsName("Options");
 const int largestScript = 16 << 20;
 const int mostAttributes = 1000;  // Qt compares each of an element with all others
 const int mostNames = 100000, mostNamespaces = 100;
+const int mostActions = 200;  // each gets a panel
 
 // Whether reading it takes no longer than anybody waits. Declarations could stand for any amount of text.
 bool isFitToRead(const QByteArray& text)
@@ -160,7 +161,7 @@ std::optional<Script> loadScript(QIODevice& device)
         Script script;
         script.name = xml.attributes().value("name").toString();
         readScriptBody(xml, script);
-        return script;
+        return script.actions.size() <= mostActions ? std::optional(script) : std::nullopt;
     }
     return {};
 }

@@ -48,7 +48,8 @@ short readPicture(const Functions& library, void* file, _ld_fileio* context)
     info.FileBytesPerPlane = tvkPaddedBytes(info.Width, info.FileBitsPerPlane * info.FileNumberOfPlanes, 1);
     if (const short stop = InitializeReadBlock(context, &info))
         return stop;
-    if (!tvkHasRoomFor(bytesPerPixelToRead * info.Width * info.Height))
+    const CodecRoom room(bytesPerPixelToRead * info.Width * info.Height);
+    if (!room.isThere())
         return tvkNoMemory;
     library.AVIFloadSetThreads(file, tvkGetOmpMaxThread());
     for (int y = 0; y < info.Height; ++y) {
@@ -80,7 +81,8 @@ short writeRows(const Functions& library, void* file, _tvk_iostream_* stream, _s
     info.BitsPerPlane = int16_t(context->BitsPerPixel);
     if (const short refusal = InitializeWriteBlock(context, &info))
         return refusal;
-    if (!tvkHasRoomFor(bytesPerPixelToWrite * context->Width * context->Height))
+    const CodecRoom room(bytesPerPixelToWrite * context->Width * context->Height);
+    if (!room.isThere())
         return tvkNoMemory;
     library.AVIFsaveSetInfo(file, context->Width, context->Height, 8, context->BitsPerPixel == 32);
     library.AVIFsaveSetThreads(file, tvkGetOmpMaxThread());

@@ -79,7 +79,8 @@ short readPicture(const Functions& library, void* file, _ld_fileio* context)
     info.FileBytesPerPlane = tvkPaddedBytes(info.Width, info.FileBitsPerPlane * info.FileNumberOfPlanes, 1);
     if (const short stop = InitializeReadBlock(context, &info))
         return stop;
-    if (!tvkHasRoomFor(bytesPerPixelToRead * info.Width * info.Height))
+    const CodecRoom room(bytesPerPixelToRead * info.Width * info.Height);
+    if (!room.isThere())
         return tvkNoMemory;
     library.JPEGXLloadSetThreads(file, tvkGetOmpMaxThread());
     for (int y = 0; y < info.Height; ++y) {
@@ -165,7 +166,8 @@ short SaveJpegXL(const char* path, _sv_fileio* context)
     info.BitsPerPlane = int16_t(context->BitsPerPixel);
     if (const short refusal = InitializeWriteBlock(context, &info))
         return refusal;
-    if (!tvkHasRoomFor(bytesPerPixelToWrite * context->Width * context->Height))
+    const CodecRoom room(bytesPerPixelToWrite * context->Width * context->Height);
+    if (!room.isThere())
         return tvkNoMemory;
     library->JPEGXLsaveSetInfo(file.get(), context->Width, context->Height, context->BitsPerPixel / 8, 8);
     writeBlocks(*library, file.get(), *context);

@@ -123,6 +123,7 @@ TEST_F(ScriptFile, ReadsWhatOthersWrote)
         {root + R"(<A n="1"/><B n=)", "|A(n=1)|()|()|"},
         {root + R"(<Output format="2BP"><Options beep="true"/><2BP/></Output></Pexolt_script>)",
          "||(format=2BP)|(beep=true)|"},
+        {root + QByteArray("<A/>").repeated(201) + "</Pexolt_script>", "no script"},
         {root + QByteArray("<A/>").repeated(200000) + "</Pexolt_script>", "no script"},
         {entities + "]>" + root + R"(<A/><B n="&z;"/></Pexolt_script>)", "no script"},
     };

@@ -5,6 +5,8 @@
 
 namespace {
 
+const long longestListing = 300;  // seconds: a server may send names for ever
+
 // In an FTP URL, a path is relative to the login folder unless its leading slash is escaped.
 QByteArray encodedFolder(const QString& folder)
 {
@@ -80,7 +82,9 @@ FtpConnection::Result FtpConnection::list(const QString& folder, QStringList& na
     prepare(folder, {});
     m_session.set(CURLOPT_NOBODY, 0L);
     m_session.set(CURLOPT_DIRLISTONLY, 1L);
+    m_session.set(CURLOPT_TIMEOUT, longestListing);
     const Result result = perform();
+    m_session.set(CURLOPT_TIMEOUT, 0L);
     for (const QString& line : QString::fromUtf8(m_session.received()).split('\n', Qt::SkipEmptyParts))
         names += line.section('/', -1).remove('\r');
     return result;

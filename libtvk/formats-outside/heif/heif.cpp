@@ -230,7 +230,8 @@ short deliver(const HeifFunctions& heif, const heif_image_handle* handle, _ld_in
     if (const short stop = InitializeReadBlock(context, info))
         return stop;
     const int64_t bytesPerPixel = 12;  // that libheif takes
-    if (!tvkHasRoomFor(bytesPerPixel * info->Width * info->Height))
+    const CodecRoom room(bytesPerPixel * info->Width * info->Height);
+    if (!room.isThere())
         return tvkNoMemory;
     RowFeeder rows(context, *info);
     const Image image = decode(heif, handle, info->BitsPerPlane == 32);

@@ -150,15 +150,16 @@ short SaveHeifWithLib(_tvk_iostream_* stream, _sv_fileio* source)
                           heif ? heif->heif_context_free : nullptr);
     if (!context)
         return tvkNotRecognised;
+    const int64_t bytesPerPixel = 40;  // that the encoder takes at most
+    // It always has one for each processor, and a few that lead them.
+    const int threads = int(std::thread::hardware_concurrency()) + 4;
+    const CodecRoom room(bytesPerPixel * source->Width * source->Height, threads);
+    if (!room.isThere())
+        return tvkNoMemory;
     const Encoder encoder = findEncoder(*heif, context);
     const Image image = createImage(*heif, *source);
     if (!encoder || !image)
         return tvkNotRecognised;
-    const int64_t bytesPerPixel = 40;  // that the encoder takes at most
-    // It always has one for each processor, and a few that lead them.
-    const int threads = int(std::thread::hardware_concurrency()) + 4;
-    if (!tvkHasRoomFor(bytesPerPixel * source->Width * source->Height, threads))
-        return tvkNoMemory;
     if (const short stop = fillImage(*heif, source, image))
         return stop;
     if (const short result = encode(*heif, *source, context, encoder, image))

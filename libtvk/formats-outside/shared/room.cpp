@@ -2,6 +2,9 @@
 
 #include <sys/mman.h>
 
+#include <condition_variable>
+#include <mutex>
+
 namespace {
 
 class Mapping {
@@ -25,13 +28,42 @@ private:
     void* const m_start;
 };
 
-}  // namespace
-
-bool tvkHasRoomFor(int64_t bytes, int threads)
+bool hasRoomFor(int64_t bytes, int threads)
 {
     // For each thread malloc reserves addresses. They take no memory, but count where addresses are limited.
     const int64_t stack = 8 << 20, addresses = 64 << 20;
     const Mapping memory(bytes + stack * threads, PROT_READ | PROT_WRITE);
     const Mapping reserved(addresses * (threads + 1), PROT_NONE);
     return memory.isThere() && reserved.isThere();
+}
+
+// What all present uses may take. How much of it they have taken already is not known.
+std::mutex lock;
+std::condition_variable hasChanged;
+int users = 0, usedThreads = 0;
+int64_t usedBytes = 0;
+
+}  // namespace
+
+CodecRoom::CodecRoom(int64_t bytes, int threads) : m_bytes(bytes), m_threads(threads)
+{
+    std::unique_lock<std::mutex> locked(lock);
+    while (!(m_isThere = hasRoomFor(usedBytes + bytes, usedThreads + threads)) && users > 0)
+        hasChanged.wait(locked);
+    if (!m_isThere)
+        return;
+    ++users;
+    usedBytes += bytes;
+    usedThreads += threads;
+}
+
+CodecRoom::~CodecRoom()
+{
+    if (!m_isThere)
+        return;
+    const std::lock_guard<std::mutex> locked(lock);
+    --users;
+    usedBytes -= m_bytes;
+    usedThreads -= m_threads;
+    hasChanged.notify_all();
 }

@@ -3,23 +3,28 @@
 #include <sys/resource.h>
 #include <sys/wait.h>
 
+#include <atomic>
+#include <chrono>
 #include <fstream>
+#include <optional>
+#include <thread>
 
 #include "libtvk/api/formats.h"
 #include "libtvk/api/load.h"
+#include "libtvk/formats-outside/shared/room.h"
 #include "tests/formats/cases.h"
 #include "tests/support/memoryfile.h"
 
 namespace {
 
 // What the work returns in a process that gets no more than a little memory.
-int whenMemoryIsShort(const std::function<int()>& work)
+int whenMemoryIsShort(const std::function<int()>& work, rlim_t bytesLeft = 64 << 20)
 {
     const pid_t child = fork();
     if (child == 0) {
         rlim_t pages = 0;
         std::ifstream("/proc/self/statm") >> pages;
-        const rlim_t most = pages * rlim_t(getpagesize()) + (64 << 20);
+        const rlim_t most = pages * rlim_t(getpagesize()) + bytesLeft;
         const rlimit both = {most, most};
         setrlimit(RLIMIT_AS, &both);
         _exit(work());
@@ -52,6 +57,25 @@ TEST(Room, IsAskedForBeforeACodecStarts)
         EXPECT_EQ(whenMemoryIsShort(load), tvkNoMemory);
         EXPECT_EQ(whenMemoryIsShort(save), tvkNoMemory);
     }
+}
+
+TEST(Room, IsWaitedForWhileAnotherCodecHasIt)
+{
+    const int64_t most = 1 << 30, wanted = most / 10 * 6;
+    const auto work = [&] {
+        std::optional<CodecRoom> first(std::in_place, wanted, 1);
+        std::atomic<bool> hasEnded = false, isRight = false;
+        std::thread other([&] {
+            const CodecRoom second(wanted, 1);
+            isRight = hasEnded && second.isThere();
+        });
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        hasEnded = true;
+        first.reset();
+        other.join();
+        return isRight && !CodecRoom(most, 1).isThere();
+    };
+    EXPECT_EQ(whenMemoryIsShort(work, most), true);
 }
 
 }  // namespace
