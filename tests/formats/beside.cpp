@@ -40,9 +40,10 @@ std::string archive()
 }
 
 const std::string film = be32(16) + "ftypmp42" + be32(0) + be32(5008) + "mdat" + std::string(5000, 'x');
+const std::string archiveWithoutEnd = "7z\xBC\xAF\x27\x1C" + std::string(5000, 'x');
 const std::string tiny = makeJpeg({8, 8});
 
-TEST(Beside, AnArchiveKeepsAFileOfAnyFormat)
+TEST(Beside, AnArchiveOrFilmKeepsAFileOfAnyFormat)
 {
     std::set<std::string> tried;
     for (const WriterCase& row : writerCases()) {
@@ -50,7 +51,9 @@ TEST(Beside, AnArchiveKeepsAFileOfAnyFormat)
             continue;
         const std::string file = saved(row);
         EXPECT_EQ(flagsOf(file, row.format) & more, 0u) << row.format;
-        EXPECT_EQ(flagsOf(file + archive(), row.format) & more, more) << row.format;
+        for (const std::string& foreign : {archive(), archiveWithoutEnd, film})
+            EXPECT_EQ(flagsOf(file + foreign, row.format) & more, more)
+                << row.format << ' ' << foreign.substr(0, 8);
     }
 }
 

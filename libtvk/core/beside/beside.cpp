@@ -17,8 +17,8 @@ struct Signature {
 // None of them comes about by chance in a few hundred kilobytes of coded data.
 const Signature signatures[] = {
     {tvkForeignDocument, "PK\3\4"sv},
-    {tvkForeignDocument, "Rar!\x1A\7"sv},
-    {tvkForeignDocument, "7z\xBC\xAF\x27\x1C"sv},
+    {tvkForeignArchive, "Rar!\x1A\7"sv},
+    {tvkForeignArchive, "7z\xBC\xAF\x27\x1C"sv},
     {tvkForeignDocument, "%PDF-"sv},
     {tvkForeignDocument, "\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1"sv},
     {tvkForeignPicture, "\xFF\xD8\xFF\xE0"sv},
@@ -46,7 +46,22 @@ bool isAt(std::string_view bytes, size_t at, const Signature& known)
            (known.subtype.empty() || bytes.substr(std::min(at + 8, bytes.size()), 4) == known.subtype);
 }
 
-bool holdsSignature(std::string_view bytes, int kinds)
+// Four letters alone are found in any large picture.
+bool isSure(std::string_view bytes, size_t at, const Signature& known)
+{
+    const std::string_view follows = bytes.substr(at + known.bytes.size(), 16);
+    if (known.bytes == "ftyp") {
+        const uint32_t longestHeader = 256;
+        const uint32_t size = at < 4 ? 0 : ByteReader(&bytes[at - 4], 4).be32();
+        return size >= 16 && size <= longestHeader && size % 4 == 0 && follows.size() >= 4 &&
+               std::all_of(follows.begin(), follows.begin() + 4, [](char c) { return c >= ' ' && c <= '~'; });
+    }
+    if (known.bytes == "\x1A\x45\xDF\xA3"sv)
+        return follows.find("\x42\x86"sv) != follows.npos || follows.find("\x42\x82"sv) != follows.npos;
+    return true;
+}
+
+bool holdsSignature(std::string_view bytes, int kinds, bool isCodedData = false)
 {
     bool begins[256] = {};
     for (const Signature& known : signatures)
@@ -55,8 +70,22 @@ bool holdsSignature(std::string_view bytes, int kinds)
         for (const Signature& known : signatures)
             if (!begins[uint8_t(bytes[at])])
                 break;
-            else if (known.kind & kinds && isAt(bytes, at, known))
+            else if (known.kind & kinds && isAt(bytes, at, known) &&
+                     (!isCodedData || isSure(bytes, at, known)))
                 return true;
+    return false;
+}
+
+// Films, sound and archives that only their start tells. The search begins where the reader stopped, or at
+// the start when it went on to the end.
+bool holdsFilmOrArchive(FileBytes& file)
+{
+    const int64_t ownHeader = 64, overlap = 64, readAhead = 1 << 20, longestSearch = 1 << 28;
+    const int64_t stop = file.readerStop() < file.size() ? file.readerStop() : 0;
+    for (int64_t at = std::max({ownHeader, stop - readAhead, file.size() - longestSearch}); at < file.size();
+         at += FileBytes::largestPiece - overlap)
+        if (holdsSignature(file.piece(at, FileBytes::largestPiece), tvkForeignFilm | tvkForeignArchive, true))
+            return true;
     return false;
 }
 
@@ -141,13 +170,14 @@ uint32_t tvkBehindReader(FileBytes& file)
 
 uint32_t tvkArchiveBeside(FileBytes& file)
 {
-    return tvkEndsWithArchive(file) ? besideMore : 0;
+    const bool isFound = tvkEndsWithArchive(file) || (file.isFirstPage() && holdsFilmOrArchive(file));
+    return isFound ? besideMore : 0;
 }
 
 uint32_t tvkBesidePicture(const _ld_fileio& context, const _tvk_format& format)
 {
     const int64_t longestPadding = 1024;
-    FileBytes file(context.Stream);
+    FileBytes file(context.Stream, context.Params.ImageWanted);
     uint32_t found = 0;
     // The reader of a weak row may have taken a file of another format for its own.
     if (context.WeakEvidence && file.size() - file.readerStop() > longestPadding)

@@ -19,10 +19,11 @@ bool tvkIsListed(uint32_t code, std::string_view names);
 
 // Things that people would miss.
 enum tvkForeign {
-    tvkForeignDocument = 1,  // an archive is one too
+    tvkForeignDocument = 1,  // also archives with a directory at their end
     tvkForeignPicture = 2,
     tvkForeignFilm = 4,  // or sound
-    tvkForeignAny = 7,
+    tvkForeignArchive = 8,
+    tvkForeignAny = 15,
 };
 // Whether one of these kinds begins in so many bytes from an offset on.
 bool tvkBeginsForeign(FileBytes& file, int64_t from, int64_t searched, int kinds);
@@ -39,8 +40,8 @@ uint32_t tvkBehindPicture(FileBytes& file, int64_t end);
 
 // For formats whose readers leave the stream just behind the picture.
 uint32_t tvkBehindReader(FileBytes& file);
-// For files that may hold pictures of their own at any place, as those of cameras do: only archives are
-// foreign.
+// For files of which nobody knows where the picture ends, or that may hold pictures of their own at any
+// place, as those of cameras do: only archives, films and sound are foreign.
 uint32_t tvkArchiveBeside(FileBytes& file);
 
 // Asked by tvkLoad, right after the reader. Moves the stream.

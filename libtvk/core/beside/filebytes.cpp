@@ -4,8 +4,8 @@
 
 #include "libtvk/core/io/stream.h"
 
-FileBytes::FileBytes(_tvk_iostream_* stream)
-    : m_stream(stream), m_size(stream->Size), m_readerStop(ftello(stream->File))
+FileBytes::FileBytes(_tvk_iostream_* stream, int page)
+    : m_stream(stream), m_size(stream->Size), m_readerStop(ftello(stream->File)), m_isFirstPage(page == 0)
 {
 }
 

@@ -11,11 +11,13 @@ struct _tvk_iostream_;
 // it must go forwards and end at size().
 class FileBytes {
 public:
-    explicit FileBytes(_tvk_iostream_* stream);
+    explicit FileBytes(_tvk_iostream_* stream, int page = 0);
 
     int64_t size() const { return m_size; }
     // The stream's position when the walk began. Most readers stop just behind the picture.
     int64_t readerStop() const { return m_readerStop; }
+    // What takes long is done for one page of the file only.
+    bool isFirstPage() const { return m_isFirstPage; }
     // Whether the disk has failed, or the walk would take too long.
     bool gaveUp() const { return m_gaveUp; }
 
@@ -41,5 +43,5 @@ private:
     std::vector<char> m_window;
     int64_t m_windowStart = 0;
     int64_t m_bytesLeft = 1 << 30;  // to be read
-    bool m_isLittle = false, m_gaveUp = false;
+    bool m_isFirstPage, m_isLittle = false, m_gaveUp = false;
 };

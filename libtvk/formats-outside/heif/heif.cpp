@@ -7,6 +7,7 @@
 #include "libtvk/core/bitmap/memory.h"
 #include "libtvk/core/colour/codepoints.h"
 #include "libtvk/core/metadata/containerblocks.h"
+#include "libtvk/formats-outside/shared/boxes.h"
 #include "libtvk/formats-outside/shared/room.h"
 #include "libtvk/ops/frame/premultiply.h"
 
@@ -264,6 +265,20 @@ short LoadHeifWithLib(const HeifFunctions& heif, Source* source, const char* nam
     return deliver(heif, handle.get(), &info, context);
 }
 
+// Some telephones append a film as it is, and libheif would take its boxes for those of the picture.
+int64_t endOfPicture(_tvk_iostream_* stream)
+{
+    FileBytes file(stream);
+    int64_t end = file.size();
+    int files = 0;
+    tvkEachBox(file, 0, file.size(), [&](const Box& box) {
+        const int64_t head = 8;
+        if (box.type == be32Of("ftyp") && ++files == 2)
+            end = box.start - head;
+    });
+    return end;
+}
+
 int InitHeif()
 {
     return tvkHasPlugin("heif");
@@ -284,8 +299,9 @@ short LoadHeif(_tvk_iostream_* stream, _ld_fileio* context)
     const HeifFunctions* const heif = heifLibrary.get();
     if (!heif)
         return tvkNotRecognised;
+    const int64_t end = endOfPicture(stream);
     rewind(stream->File);
-    Source source = {stream->File, stream->Size};
+    Source source = {stream->File, end};
     const short result = LoadHeifWithLib(*heif, &source, formatName(head), context);
     return source.isCut && result <= tvkOk ? short(tvkReadError) : result;
 }

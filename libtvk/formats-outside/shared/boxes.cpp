@@ -45,7 +45,7 @@ uint32_t tvkBesideInBoxes(FileBytes& file, std::string_view harmless,
             found |= judge(box);
     });
     // The last box may go on to the end of the file, whatever stands there.
-    return found | tvkArchiveBeside(file) | tvkBehindPicture(file, end);
+    return found | (tvkEndsWithArchive(file) ? besideMore : 0) | tvkBehindPicture(file, end);
 }
 
 uint32_t tvkUnknownBox(const Box& box)

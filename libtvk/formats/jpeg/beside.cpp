@@ -158,7 +158,7 @@ uint32_t jpegBeside(FileBytes& file)
     if (header.index)
         found |= indexedPictures(file, header.index, &end);
     // Farther behind, a document is what the disk held before.
-    if (tvkBeginsForeign(file, end, longestSignature, tvkForeignDocument))
+    if (tvkBeginsForeign(file, end, longestSignature, tvkForeignDocument | tvkForeignArchive))
         return besideMore;
     end = tvkSkipPadding(file, end);
     if (found & besideMore || end >= file.size())

@@ -66,6 +66,8 @@ TEST(Heif, AdmitsPicturesThatItDoesNotRead)
 {
     EXPECT_FALSE(loadsWith(tvkPictureHoldsMore, MemoryFile(premultiplied).path(), "heic"));
     EXPECT_TRUE(loadsWith(tvkPictureHoldsMore, MemoryFile(twoPictures).path(), "heic"));
+    const std::string film = be32(16) + "ftypmp42" + be32(0) + be32(16) + "moov" + be32(8) + "mvhd";
+    EXPECT_TRUE(loadsWith(tvkPictureHoldsMore, MemoryFile(premultiplied + film).path(), "heic"));
 }
 
 TEST(Heif, AdmitsDeepSamplesAndMapsBesideThePicture)

@@ -240,6 +240,7 @@ TEST(TiffWriter, DoubtsMetadata)
                                    {TiffExifDirectory, Long, {other.addDirectory({empty})}},
                                    {TiffImageWidth, Long, {99}},
                                    {TiffImageDescription, "Said before"},
+                                   {TiffWindowsComment, Bytes("O\0k\0\0\0", 6), Byte},
                                    {TiffMake, "Abc"},
                                    {TiffSampleFormat, Short, {3, 3, 3}},
                                    {TiffTileWidth, Long, {16}},
@@ -257,7 +258,7 @@ TEST(TiffWriter, DoubtsMetadata)
     ASSERT_EQ(loaded.result, tvkOk);
     EXPECT_EQ(difference(picture, loaded.picture, 0), "");
     EXPECT_STREQ(loaded.picture.Comment, "Said before");
-    EXPECT_NE(file.read().find(Bytes("S\0a\0i\0d\0 \0o\0f\0 \0i\0t\0\0\0", 22)), Bytes::npos);
+    EXPECT_NE(file.read().find(Bytes("O\0k\0\r\0\n\0S\0a\0i\0d\0 \0o\0f\0 \0i\0t\0\0\0", 30)), Bytes::npos);
     EXPECT_EQ(loaded.block(tvkMetaIptc), imageResources(Bytes(2, '\0'), 26));
     char* make = nullptr;
     EXPECT_TRUE(EXIFGetMaker(loaded.info.Metadata, &make));

@@ -51,26 +51,40 @@ std::string toUtf16(std::string text, const char* coding)
     return converted;
 }
 
+std::string_view bytesOf(const _tvk_exifentry& entry)
+{
+    return {reinterpret_cast<const char*>(entry.Data ? entry.Data : entry.Value), size_t(entry.Count)};
+}
+
+// Two texts in UTF-16, on lines of their own unless the first says it all.
+std::string joinUtf16(std::string_view first, const std::string& second)
+{
+    const std::string_view closingZero("\0\0", 2), newLine("\r\0\n\0", 4);
+    while (first.size() >= 2 && first.substr(first.size() - 2) == closingZero)
+        first.remove_suffix(2);
+    const std::string_view added(second.data(), second.size() - std::min<size_t>(second.size(), 2));
+    if (first.empty() || first.find(added) == first.npos)
+        return std::string(first) + std::string(first.empty() ? std::string_view() : newLine) + second;
+    return std::string(first) + std::string(closingZero);
+}
+
 // A JPEG file can have a comment besides the caption in its EXIF block, but a page has only one place for
-// both. The caption gets it, and the comment goes where Windows keeps comments.
-void addCaption(const _tvk_exifentry& entry, const char* comment, TiffDirectoryWriter* directory)
+// both. The caption gets it, and the comment goes where Windows keeps comments, behind what stands there.
+void addCaption(const _tvk_exifentry& entry, const _tvk_exifentry* windowsComment, const char* comment,
+                TiffDirectoryWriter* directory)
 {
     const auto isBlank = [](std::string_view text) { return text.find_first_not_of(' ') == text.npos; };
-    const char* const text = reinterpret_cast<const char*>(entry.Data ? entry.Data : entry.Value);
-    const std::string caption(text, strnlen(text, size_t(entry.Count)));
+    const std::string_view text = bytesOf(entry);
+    const std::string caption(text.substr(0, text.find('\0')));
     if (isBlank(caption))
         return;
     if (!isBlank(comment) && caption != comment) {
         std::string other = toUtf16(comment, "UTF-8");
         if (other.empty())
             other = toUtf16(comment, "ISO-8859-1");
-        directory->add({TiffWindowsComment,
-                        ExifByte,
-                        tvkExifIfd0,
-                        int(other.size()),
-                        {},
-                        int(other.size()),
-                        reinterpret_cast<unsigned char*>(&other[0])});
+        if (windowsComment)
+            other = joinUtf16(bytesOf(*windowsComment), other);
+        directory->set(TiffWindowsComment, ExifByte, other.data(), other.size());
     }
     directory->set(TiffImageDescription, ExifAscii, caption.c_str(), caption.size() + 1);
 }
@@ -95,7 +109,7 @@ void addExif(const _sv_fileio& context, const TiffMakerNote& note, TiffDirectory
         return;
     if (!note.bytes.empty() && note == tvkTiffMakerNote(context))
         referTo(note, table.get(), directory);
-    const _tvk_exifentry* caption = nullptr;
+    const _tvk_exifentry *caption = nullptr, *windowsComment = nullptr;
     for (int i = 0; i < table->Count; ++i) {
         const _tvk_exifentry& entry = table->Entries[i];
         if (entry.Group != tvkExifIfd0 || !describesPicture(entry))
@@ -103,9 +117,11 @@ void addExif(const _sv_fileio& context, const TiffMakerNote& note, TiffDirectory
         directory->add(entry);
         if (entry.Tag == TiffImageDescription)
             caption = &entry;
+        if (entry.Tag == TiffWindowsComment && entry.Type == ExifByte)
+            windowsComment = &entry;
     }
     if (caption && context.Comment)
-        addCaption(*caption, context.Comment, directory);
+        addCaption(*caption, windowsComment, context.Comment, directory);
     directory->addGroup(TiffExifDirectory, table, tvkExifPhoto);
     directory->addGroup(TiffGpsDirectory, table, tvkExifGps);
 }
