@@ -14,6 +14,7 @@
 #include "app/meta/iptc/imageresources.h"
 #include "app/meta/iptc/iptccoding.h"
 #include "app/meta/path.h"
+#include "app/meta/xmp/facetags.h"
 #include "libtvk/api/formats.h"
 #include "libtvk/api/library.h"
 #include "libtvk/core/formattable.h"
@@ -417,10 +418,11 @@ bool ConvertThread::applyActions(const ConvertItem& item, Page& page)
         const QMutexLocker lock(&m_countLock);
         ++m_counts.failedActions;
     }
-    const bool hasMoved =
-        page.isTurned || std::any_of(m_job.actions.begin(), m_job.actions.end(),
-                                     [](const auto& action) { return action.first->movesContent(); });
-    if (hasMoved && save.KeepIptc)
+    const bool hasMoved = std::any_of(m_job.actions.begin(), m_job.actions.end(),
+                                      [](const auto& action) { return action.first->movesContent(); });
+    if (hasMoved)
+        removeFacePlaces(page.bitmap.Metadata);
+    if ((hasMoved || page.isTurned) && save.KeepIptc)
         leaveOutPaths(item, page);
     page.outcome = context.outcome;
     for (const QString& notice : page.outcome.notices)

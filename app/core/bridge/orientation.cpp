@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "app/core/bridge/loadpicture.h"
+#include "app/meta/xmp/facetags.h"
 #include "app/meta/xmp/xmpmeta.h"
 #include "libtvk/api/geometry.h"
 #include "libtvk/core/exif/exif.h"
@@ -42,16 +43,18 @@ int storedOrientation(const _tvk_metadatentry* list)
     return orientation >= 0 && orientation < int(std::size(turns)) ? orientation : upright;
 }
 
-void markUpright(_tvk_metadatentry*& list)
+void markUpright(_tvk_metadatentry*& list, const TVK_BITMAP& picture)
 {
+    const int orientation = storedOrientation(list);
     EXIFSetOrientation(list, upright);
     if (!tvkMetadataGetConst(list, tvkMetaXmp))
         return;
     XmpMeta xmp(list);
-    if (xmp.getTag("tiff.Orientation").empty())
-        return;
-    xmp.setTag("tiff.Orientation", "1");
-    xmp.toData(list);
+    const bool hasTag = !xmp.getTag("tiff.Orientation").empty();
+    if (hasTag)
+        xmp.setTag("tiff.Orientation", "1");
+    if (turnFaceTags(xmp, orientation, picture.Width > picture.Height) || hasTag)
+        xmp.toData(list);
 }
 
 // False when the picture stays as it is.
@@ -141,7 +144,7 @@ bool TVK::checkEXIFOrientation(TVK_BITMAP* bitmap, TVK_FILEINFO* info, bool rese
     const bool wasTurned = hasReaderTurned(bitmap, info, metadata, settings);
     const bool isTurned = turnUpright(bitmap, info, metadata, settings, &code, {progress, data});
     if (resetOrientation && (isTurned || wasTurned))
-        markUpright(metadata);
+        markUpright(metadata, *bitmap);
     if (settings.useEXIFDpi)
         setResolution(bitmap, info, metadata);
     if (!detachMetadata)
@@ -159,7 +162,7 @@ bool TVK::applyEXIFOrientation(TVK_BITMAP* bitmap)
         return true;
     if (!turn(bitmap, turns[orientation], {}))
         return false;
-    markUpright(bitmap->Metadata);
+    markUpright(bitmap->Metadata, *bitmap);
     return true;
 }
 

@@ -76,6 +76,7 @@ bool XmpMeta::initStatic()
         {"http://cipa.jp/exif/1.0/", "exifEX"},
         {"http://ns.adobe.com/lightroom/1.0/", "lr"},
         {"http://www.metadataworkinggroup.com/schemas/regions/", "mwg-rs"},
+        {"http://ns.adobe.com/xmp/sType/Area#", "stArea"},
         {"http://ns.microsoft.com/photo/1.0", "MicrosoftPhoto"},
         {"http://ns.microsoft.com/photo/1.0/", "MicrosoftPhoto2"},  // some programs write it so
         {"http://ns.microsoft.com/photo/1.2/", "MP"},
@@ -201,6 +202,13 @@ void XmpMeta::setValues(const std::string& path, const QStringList& values)
 std::string XmpMeta::getTag(const std::string& path) const
 {
     return values(path).join(';').toStdString();
+}
+
+bool XmpMeta::has(const std::string& path) const
+{
+    const Property property(path);
+    return m_packet && property.isKnown() &&
+           xmp_has_property(m_packet, property.schema.c_str(), property.name.c_str());
 }
 
 void XmpMeta::setTag(const std::string& path, const char* value)

@@ -46,6 +46,7 @@ public:
     // A path is a namespace prefix, a dot and the property: "xmp.Label". Lists are joined with ";"; for
     // multilingual texts the default language is used. An empty value removes the property.
     std::string getTag(const std::string& path) const;
+    bool has(const std::string& path) const;
     void setTag(const std::string& path, const char* value);
     QStringList getTagsList() const;  // all texts
     std::vector<XmpText> texts() const;

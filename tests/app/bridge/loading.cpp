@@ -4,6 +4,7 @@
 #include "app/core/bridge/fileinfo.h"
 #include "app/core/bridge/loadthumbnail.h"
 #include "app/core/bridge/savepicture.h"
+#include "app/meta/xmp/facetags.h"
 #include "app/meta/xmp/xmpmeta.h"
 #include "libtvk/api/formats.h"
 #include "libtvk/core/exif/exif.h"
@@ -203,6 +204,59 @@ TEST_F(Loading, TurningByExifLeavesNoOrientationInXmp)
         EXPECT_TRUE(TVK::applyEXIFOrientation(&picture));
         EXPECT_EQ(numbersOf(picture), "63 52 41 ");
         EXPECT_EQ(XmpMeta(picture.Metadata).getTag("tiff.Orientation"), "1");
+    }
+}
+
+// A face at the colour 1, as two groups of programs note it.
+TEST_F(Loading, FacesTurnWithTheirPicture)
+{
+    const std::string packet = R"(<x:xmpmeta xmlns:x='adobe:ns:meta/'>
+        <rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description rdf:about=''
+            xmlns:r='http://www.metadataworkinggroup.com/schemas/regions/'
+            xmlns:a='http://ns.adobe.com/xmp/sType/Area#'
+            xmlns:d='http://ns.adobe.com/xap/1.0/sType/Dimensions#'
+            xmlns:MP='http://ns.microsoft.com/photo/1.2/'
+            xmlns:i='http://ns.microsoft.com/photo/1.2/t/RegionInfo#'
+            xmlns:f='http://ns.microsoft.com/photo/1.2/t/Region#'>
+        <r:Regions rdf:parseType='Resource'><r:AppliedToDimensions d:w='3' d:h='2' d:unit='pixel'/>
+        <r:RegionList><rdf:Bag><rdf:li rdf:parseType='Resource'><r:Name>Eva</r:Name>
+        <r:Area a:x='0.125' a:y='0.25' a:w='0.25' a:h='0.5' a:unit='normalized'/></rdf:li></rdf:Bag></r:RegionList>
+        </r:Regions><MP:RegionInfo rdf:parseType='Resource'><i:Regions><rdf:Bag>
+        <rdf:li f:Rectangle='0, 0, 0.25, 0.5' f:PersonDisplayName='Eva'/></rdf:Bag></i:Regions></MP:RegionInfo>
+        </rdf:Description></rdf:RDF></x:xmpmeta>)";
+    for (int orientation = 1; orientation <= 8; ++orientation) {
+        SCOPED_TRACE(orientation);
+        Picture picture = storedPicture(orientation);
+        tvkMetadataSet(tvkMetadataGet(&picture.Metadata, tvkMetaXmp, true), packet.data(), packet.size());
+        EXPECT_TRUE(TVK::applyEXIFOrientation(&picture));
+        const XmpMeta xmp(picture.Metadata);
+        const std::string face = "mwg-rs.Regions/mwg-rs:RegionList[1]/mwg-rs:";
+        const auto number = [&](const std::string& name) {
+            return QString::fromStdString(xmp.getTag(name)).toDouble();
+        };
+        const double x = number(face + "Area/stArea:x"), y = number(face + "Area/stArea:y");
+        EXPECT_EQ(colourAt(picture, int(x * picture.Width), int(y * picture.Height))[0], 1);
+        EXPECT_EQ(xmp.getTag(face + "Area/stArea:w"), orientation > 4 ? "0.5" : "0.25");
+        EXPECT_EQ(number("mwg-rs.Regions/mwg-rs:AppliedToDimensions/stDim:w"), picture.Width);
+        EXPECT_EQ(xmp.getTag(face + "Name"), "Eva");
+        const std::string other = xmp.getTag("MP.RegionInfo/MPRI:Regions[1]/MPReg:Rectangle");
+        const QStringList sides = QString::fromStdString(other).split(", ");
+        ASSERT_EQ(sides.size(), 4);
+        EXPECT_EQ(sides[0].toDouble() + sides[2].toDouble() / 2, x);
+        EXPECT_EQ(sides[1].toDouble() + sides[3].toDouble() / 2, y);
+
+        Picture again = storedPicture(orientation);  // as programs note it that see the upright picture
+        xmp.toData(again.Metadata);
+        EXPECT_TRUE(TVK::applyEXIFOrientation(&again));
+        if (orientation > 4) {
+            EXPECT_EQ(XmpMeta(again.Metadata).getTag(face + "Area/stArea:x"),
+                      xmp.getTag(face + "Area/stArea:x"));
+        }
+
+        removeFacePlaces(picture.Metadata);
+        const XmpMeta rest(picture.Metadata);
+        EXPECT_FALSE(rest.has(face + "Area") || rest.has("MP.RegionInfo/MPRI:Regions[1]/MPReg:Rectangle"));
+        EXPECT_EQ(rest.getTag(face + "Name"), "Eva");
     }
 }
 

@@ -1,0 +1,103 @@
+#include "app/meta/xmp/facetags.h"
+
+#include <QRegularExpression>
+#include <utility>
+
+#include "app/meta/xmp/xmpmeta.h"
+
+namespace {
+
+struct Place {
+    double x, y;  // of its centre
+    double width, height;
+};
+
+bool areSidesSwapped(int orientation)
+{
+    return orientation >= 5;
+}
+
+Place turned(Place place, int orientation)
+{
+    const bool startsRight = orientation == 2 || orientation == 3 || orientation == 7 || orientation == 8;
+    const bool startsBelow = orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;
+    if (startsRight)
+        place.x = 1 - place.x;
+    if (startsBelow)
+        place.y = 1 - place.y;
+    return areSidesSwapped(orientation) ? Place{place.y, place.x, place.height, place.width} : place;
+}
+
+double number(const std::string& text)
+{
+    return QByteArray::fromStdString(text).toDouble();
+}
+
+QByteArray text(double number)
+{
+    return QByteArray::number(number, 'g', 9);
+}
+
+// Calls use(path) for each struct of a list.
+template <class Use>
+bool eachItem(const XmpMeta& xmp, const std::string& list, const Use& use)
+{
+    int i = 1;
+    for (std::string path; xmp.has(path = list + '[' + std::to_string(i) + ']'); ++i)
+        use(path);
+    return i > 1;
+}
+
+}  // namespace
+
+bool turnFaceTags(XmpMeta& xmp, int orientation, bool isWide)
+{
+    const std::string size = "mwg-rs.Regions/mwg-rs:AppliedToDimensions/stDim:";
+    const std::string width = xmp.getTag(size + 'w'), height = xmp.getTag(size + 'h');
+    // Some programs place them in the upright picture, and say so by its size.
+    const bool wasWide = number(width) > number(height);
+    const bool isDone = areSidesSwapped(orientation) && width != height && wasWide == isWide;
+    if (areSidesSwapped(orientation) && !isDone) {
+        xmp.setTag(size + 'w', height.c_str());
+        xmp.setTag(size + 'h', width.c_str());
+    }
+    const bool hasAreas = eachItem(xmp, "mwg-rs.Regions/mwg-rs:RegionList", [&](const std::string& region) {
+        const std::string area = region + "/mwg-rs:Area/stArea:";
+        if (isDone || !xmp.has(area + 'x'))
+            return;
+        const Place old = {number(xmp.getTag(area + 'x')), number(xmp.getTag(area + 'y')),
+                           number(xmp.getTag(area + 'w')), number(xmp.getTag(area + 'h'))};
+        const Place place = turned(old, orientation);
+        for (const auto& [name, value] :
+             {std::pair('x', place.x), {'y', place.y}, {'w', place.width}, {'h', place.height}})
+            if (xmp.has(area + name))  // points have no size
+                xmp.setTag(area + name, text(value));
+    });
+    const bool hasRectangles = eachItem(xmp, "MP.RegionInfo/MPRI:Regions", [&](const std::string& region) {
+        const std::string rectangle = region + "/MPReg:Rectangle";
+        const QList<QByteArray> sides = QByteArray::fromStdString(xmp.getTag(rectangle)).split(',');
+        if (sides.size() != 4)
+            return;
+        const double w = sides[2].toDouble(), h = sides[3].toDouble();
+        const Place place =
+            turned({sides[0].toDouble() + w / 2, sides[1].toDouble() + h / 2, w, h}, orientation);
+        const QByteArray now = text(place.x - place.width / 2) + ", " + text(place.y - place.height / 2) +
+                               ", " + text(place.width) + ", " + text(place.height);
+        xmp.setTag(rectangle, now);
+    });
+    return hasAreas || hasRectangles;
+}
+
+void removeFacePlaces(_tvk_metadatentry*& list)
+{
+    static const QRegularExpression places("^(mwg-rs:Area|MPReg:Rectangle)$");
+    const _tvk_metadatentry* const entry = tvkMetadataGetConst(list, tvkMetaXmp);
+    const auto packet = entry
+                            ? QByteArray::fromRawData(reinterpret_cast<const char*>(entry->Data), entry->Size)
+                            : QByteArray();
+    if (!packet.contains("Area") && !packet.contains("Rectangle"))
+        return;  // most need not be parsed
+    XmpMeta xmp(list);
+    if (xmp.removeTags(places))
+        xmp.toData(list);
+}
