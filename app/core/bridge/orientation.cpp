@@ -60,6 +60,7 @@ void markUpright(_tvk_metadatentry*& list, const TVK_BITMAP& picture, const TVK_
     EXIFSetOrientation(list, upright);
     if (!tvkMetadataGetConst(list, tvkMetaXmp))
         return;
+    joinFaceTags(list);
     XmpMeta xmp(list);
     const bool hasTag = !xmp.getTag("tiff.Orientation").empty();
     if (hasTag)

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "app/meta/xmp/xmpmeta.h"
+#include "libtvk/core/metadata/extendedxmp.h"
 
 namespace {
 
@@ -59,7 +60,25 @@ bool eachItem(const XmpMeta& xmp, const std::string& list, const Use& use)
     return i > 1;
 }
 
+// A quick pre-check: most packets need not be parsed.
+bool mayHoldPlaces(const _tvk_metadatentry* list, int type)
+{
+    for (; (list = tvkMetadataGetConst(list, type)); list = list->Next) {
+        const auto text = QByteArray::fromRawData(reinterpret_cast<const char*>(list->Data), list->Size);
+        for (const char* const name : {":Area", ":DLYArea", ":ALGArea", ":Rectangle", ":RegionBoundary"})
+            if (text.contains(name))
+                return true;
+    }
+    return false;
+}
+
 }  // namespace
+
+void joinFaceTags(_tvk_metadatentry*& list)
+{
+    if (mayHoldPlaces(list, tvkMetaExtendedXmp))
+        tvkJoinExtendedXmp(&list);
+}
 
 bool turnFaceTags(XmpMeta& xmp, int orientation, bool isWide)
 {
@@ -111,12 +130,9 @@ void removeFacePlaces(_tvk_metadatentry*& list)
 {
     static const QRegularExpression places(
         "^(mwg-rs:Area|MPReg:Rectangle|acdsee-rs:(ALG|DLY)Area|Iptc4xmpExt:RegionBoundary)$");
-    const _tvk_metadatentry* const entry = tvkMetadataGetConst(list, tvkMetaXmp);
-    const auto packet = entry
-                            ? QByteArray::fromRawData(reinterpret_cast<const char*>(entry->Data), entry->Size)
-                            : QByteArray();
-    if (!packet.contains("Area") && !packet.contains("Rectangle") && !packet.contains("RegionBoundary"))
-        return;  // most need not be parsed
+    joinFaceTags(list);
+    if (!mayHoldPlaces(list, tvkMetaXmp))
+        return;
     XmpMeta xmp(list);
     if (xmp.removeTags(places))
         xmp.toData(list);
