@@ -6,6 +6,7 @@
 #include "app/core/bridge/savepicture.h"
 #include "app/meta/xmp/facetags.h"
 #include "app/meta/xmp/xmpmeta.h"
+#include "app/meta/xmp/xmpparts.h"
 #include "libtvk/api/formats.h"
 #include "libtvk/core/exif/exif.h"
 #include "tests/app/support/files.h"
@@ -273,6 +274,8 @@ TEST_F(Loading, FacesTurnWithWhatTheReaderHasTurned)
     const std::string packet = packetWithFace("0.125");
     Picture picture = storedPicture(1);
     tvkMetadataSet(tvkMetadataGet(&picture.Metadata, tvkMetaXmp, true), packet.data(), packet.size());
+    splitXmp(picture.Metadata, 900);  // as JPEG files store long packets
+    ASSERT_TRUE(tvkMetadataGetConst(picture.Metadata, tvkMetaExtendedXmp));
     TvkFileInfo info;
     info.PictureFlags = tvkPictureOrientationDone;
     info.Origin = OriginBottom | OriginRight;
