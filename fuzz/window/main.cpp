@@ -56,6 +56,9 @@ private:
             if (step && step->first() == "finish")
                 m_runsEnd.setRemainingTime(5000);
             const int outerLevel = std::exchange(m_busyLevel, level);
+            // At the end the window may ask whether files that wait are to stay as they are.
+            if (!step && qobject_cast<QMessageBox*>(topWindow()))
+                perform({"accept"});
             perform(step ? *step : Step{"close"});
             m_busyLevel = outerLevel;
         });
