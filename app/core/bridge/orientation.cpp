@@ -43,12 +43,24 @@ int storedOrientation(const _tvk_metadatentry* list)
     return orientation >= 0 && orientation < int(std::size(turns)) ? orientation : upright;
 }
 
-void markUpright(_tvk_metadatentry*& list, const TVK_BITMAP& picture)
+// What a reader has applied that keeps no such tag in the metadata. 0 when it does not tell.
+int appliedOrientation(const TVK_FILEINFO* info)
 {
-    const int orientation = storedOrientation(list);
+    if (!info || !(info->PictureFlags & tvkPictureOrientationDone) || !info->Origin)
+        return 0;
+    static const int corners[] = {1, 2, 4, 3};
+    const int corner = (info->Origin & OriginRight ? 1 : 0) + (info->Origin & OriginBottom ? 2 : 0);
+    return corners[corner] + (info->Origin & OriginColumns ? 4 : 0);
+}
+
+void markUpright(_tvk_metadatentry*& list, const TVK_BITMAP& picture, const TVK_FILEINFO* info)
+{
+    const int applied = appliedOrientation(info);
+    const int orientation = applied ? applied : storedOrientation(list);
     EXIFSetOrientation(list, upright);
     if (!tvkMetadataGetConst(list, tvkMetaXmp))
         return;
+    joinFaceTags(list);
     XmpMeta xmp(list);
     const bool hasTag = !xmp.getTag("tiff.Orientation").empty();
     if (hasTag)
@@ -144,7 +156,7 @@ bool TVK::checkEXIFOrientation(TVK_BITMAP* bitmap, TVK_FILEINFO* info, bool rese
     const bool wasTurned = hasReaderTurned(bitmap, info, metadata, settings);
     const bool isTurned = turnUpright(bitmap, info, metadata, settings, &code, {progress, data});
     if (resetOrientation && (isTurned || wasTurned))
-        markUpright(metadata, *bitmap);
+        markUpright(metadata, *bitmap, info);
     if (settings.useEXIFDpi)
         setResolution(bitmap, info, metadata);
     if (!detachMetadata)
@@ -162,7 +174,7 @@ bool TVK::applyEXIFOrientation(TVK_BITMAP* bitmap)
         return true;
     if (!turn(bitmap, turns[orientation], {}))
         return false;
-    markUpright(bitmap->Metadata, *bitmap);
+    markUpright(bitmap->Metadata, *bitmap, nullptr);
     return true;
 }
 

@@ -267,6 +267,13 @@ void XmpMeta::remove(const XmpProperty& property)
         xmp_delete_property(m_packet, property.schema.c_str(), property.name.c_str());
 }
 
+void XmpMeta::remove(const std::string& path)
+{
+    const Property property(path);
+    if (property.isKnown())
+        remove({property.schema, property.name, 0});
+}
+
 bool XmpMeta::removeTags(const QRegularExpression& names)
 {
     const XmpIteratorPtr iterator =

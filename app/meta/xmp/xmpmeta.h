@@ -52,6 +52,7 @@ public:
     std::vector<XmpText> texts() const;
     std::vector<XmpProperty> properties() const;
     void remove(const XmpProperty& property);
+    void remove(const std::string& path);  // with all its fields
     // Removes the properties and struct fields whose "prefix:name" matches. Returns false if none matched.
     bool removeTags(const QRegularExpression& names);
 

@@ -11,6 +11,15 @@ RAW::Size upright(RAW::Size size, int orientation)
     return orientation & SwapsSides ? RAW::Size{size.height, size.width} : size;
 }
 
+// Where the first pixel of the file lies.
+int16_t originOf(int orientation)
+{
+    const bool swaps = orientation & SwapsSides;
+    return int16_t((swaps ? OriginColumns : 0) |
+                   (orientation & (swaps ? MirrorsRow : MirrorsColumn) ? OriginRight : 0) |
+                   (orientation & (swaps ? MirrorsColumn : MirrorsRow) ? OriginBottom : 0));
+}
+
 _ld_info describe(const RAW& raw, RAW::Size fullSize, RAW::Size rowsSize, int channels)
 {
     _ld_info info;
@@ -46,6 +55,7 @@ short deliver(const RAW& raw, RAW::Size fullSize, RAW::Size stored, int channels
     _ld_info info = describe(raw, fullSize, upright(stored, orientation), channels);
     if (const short stop = InitializeReadBlock(context, &info))
         return stop;
+    context->Info->Origin = originOf(raw.orientation);  // the rows come upright
     if (isReduced(stored, fullSize) && !(context->PictureFlags & tvkPicturePreview))
         context->PictureFlags |= tvkPictureHoldsMore;
 

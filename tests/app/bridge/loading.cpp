@@ -6,6 +6,7 @@
 #include "app/core/bridge/savepicture.h"
 #include "app/meta/xmp/facetags.h"
 #include "app/meta/xmp/xmpmeta.h"
+#include "app/meta/xmp/xmpparts.h"
 #include "libtvk/api/formats.h"
 #include "libtvk/core/exif/exif.h"
 #include "tests/app/support/files.h"
@@ -208,9 +209,9 @@ TEST_F(Loading, TurningByExifLeavesNoOrientationInXmp)
 }
 
 // A face at the colour 1, as two groups of programs note it.
-TEST_F(Loading, FacesTurnWithTheirPicture)
+std::string packetWithFace(const std::string& x)
 {
-    const std::string packet = R"(<x:xmpmeta xmlns:x='adobe:ns:meta/'>
+    return R"(<x:xmpmeta xmlns:x='adobe:ns:meta/'>
         <rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description rdf:about=''
             xmlns:r='http://www.metadataworkinggroup.com/schemas/regions/'
             xmlns:a='http://ns.adobe.com/xmp/sType/Area#'
@@ -220,10 +221,16 @@ TEST_F(Loading, FacesTurnWithTheirPicture)
             xmlns:f='http://ns.microsoft.com/photo/1.2/t/Region#'>
         <r:Regions rdf:parseType='Resource'><r:AppliedToDimensions d:w='3' d:h='2' d:unit='pixel'/>
         <r:RegionList><rdf:Bag><rdf:li rdf:parseType='Resource'><r:Name>Eva</r:Name>
-        <r:Area a:x='0.125' a:y='0.25' a:w='0.25' a:h='0.5' a:unit='normalized'/></rdf:li></rdf:Bag></r:RegionList>
+        <r:Area a:x=')" +
+           x + R"(' a:y='0.25' a:w='0.25' a:h='0.5' a:unit='normalized'/></rdf:li></rdf:Bag></r:RegionList>
         </r:Regions><MP:RegionInfo rdf:parseType='Resource'><i:Regions><rdf:Bag>
         <rdf:li f:Rectangle='0, 0, 0.25, 0.5' f:PersonDisplayName='Eva'/></rdf:Bag></i:Regions></MP:RegionInfo>
         </rdf:Description></rdf:RDF></x:xmpmeta>)";
+}
+
+TEST_F(Loading, FacesTurnWithTheirPicture)
+{
+    const std::string packet = packetWithFace("0.125");
     for (int orientation = 1; orientation <= 8; ++orientation) {
         SCOPED_TRACE(orientation);
         Picture picture = storedPicture(orientation);
@@ -236,7 +243,7 @@ TEST_F(Loading, FacesTurnWithTheirPicture)
         };
         const double x = number(face + "Area/stArea:x"), y = number(face + "Area/stArea:y");
         EXPECT_EQ(colourAt(picture, int(x * picture.Width), int(y * picture.Height))[0], 1);
-        EXPECT_EQ(xmp.getTag(face + "Area/stArea:w"), orientation > 4 ? "0.5" : "0.25");
+        EXPECT_EQ(number(face + "Area/stArea:w"), orientation > 4 ? 0.5 : 0.25);
         EXPECT_EQ(number("mwg-rs.Regions/mwg-rs:AppliedToDimensions/stDim:w"), picture.Width);
         EXPECT_EQ(xmp.getTag(face + "Name"), "Eva");
         const std::string other = xmp.getTag("MP.RegionInfo/MPRI:Regions[1]/MPReg:Rectangle");
@@ -249,14 +256,47 @@ TEST_F(Loading, FacesTurnWithTheirPicture)
         xmp.toData(again.Metadata);
         EXPECT_TRUE(TVK::applyEXIFOrientation(&again));
         if (orientation > 4) {
-            EXPECT_EQ(XmpMeta(again.Metadata).getTag(face + "Area/stArea:x"),
-                      xmp.getTag(face + "Area/stArea:x"));
+            const XmpMeta same(again.Metadata);
+            EXPECT_EQ(same.getTag(face + "Area/stArea:x"), xmp.getTag(face + "Area/stArea:x"));
+            EXPECT_EQ(same.getTag("MP.RegionInfo/MPRI:Regions[1]/MPReg:Rectangle"), other);
         }
 
         removeFacePlaces(picture.Metadata);
         const XmpMeta rest(picture.Metadata);
         EXPECT_FALSE(rest.has(face + "Area") || rest.has("MP.RegionInfo/MPRI:Regions[1]/MPReg:Rectangle"));
         EXPECT_EQ(rest.getTag(face + "Name"), "Eva");
+    }
+}
+
+TEST_F(Loading, FacesTurnWithWhatTheReaderHasTurned)
+{
+    const std::string area = "mwg-rs.Regions/mwg-rs:RegionList[1]/mwg-rs:Area/stArea:";
+    const std::string packet = packetWithFace("0.125");
+    Picture picture = storedPicture(1);
+    tvkMetadataSet(tvkMetadataGet(&picture.Metadata, tvkMetaXmp, true), packet.data(), packet.size());
+    splitXmp(picture.Metadata, 900);  // as JPEG files store long packets
+    ASSERT_TRUE(tvkMetadataGetConst(picture.Metadata, tvkMetaExtendedXmp));
+    TvkFileInfo info;
+    info.PictureFlags = tvkPictureOrientationDone;
+    info.Origin = OriginBottom | OriginRight;
+    EXPECT_FALSE(TVK::checkEXIFOrientation(&picture, &info, true, false));
+    const XmpMeta turned(picture.Metadata);
+    EXPECT_EQ(QString::fromStdString(turned.getTag(area + 'x')).toDouble(), 0.875);
+    EXPECT_EQ(QString::fromStdString(turned.getTag(area + 'y')).toDouble(), 0.75);
+}
+
+TEST_F(Loading, FacesWithUnreadablePlacesKeepTheirNames)
+{
+    const std::string face = "mwg-rs.Regions/mwg-rs:RegionList[1]/mwg-rs:";
+    for (const char* const x : {"0,125", "48", "nan", ""}) {
+        SCOPED_TRACE(x);
+        const std::string packet = packetWithFace(x);
+        Picture picture = storedPicture(6);
+        tvkMetadataSet(tvkMetadataGet(&picture.Metadata, tvkMetaXmp, true), packet.data(), packet.size());
+        EXPECT_TRUE(TVK::applyEXIFOrientation(&picture));
+        const XmpMeta xmp(picture.Metadata);
+        EXPECT_FALSE(xmp.has(face + "Area"));
+        EXPECT_EQ(xmp.getTag(face + "Name"), "Eva");
     }
 }
 

@@ -28,6 +28,8 @@ public:
 
     QWidget* createPanel() const override { return createNoisePanel(); }
 
+    bool movesContent() const override { return false; }
+
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext&) const override
     {

@@ -15,6 +15,8 @@ public:
 
     QWidget* createPanel() const override { return createBloomPanel(); }
 
+    bool movesContent() const override { return false; }
+
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext& context) const override
     {

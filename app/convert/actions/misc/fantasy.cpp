@@ -12,6 +12,8 @@ public:
 
     QWidget* createPanel() const override { return createFantasyPanel(); }
 
+    bool movesContent() const override { return false; }
+
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext&) const override
     {

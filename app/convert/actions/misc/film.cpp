@@ -45,6 +45,8 @@ public:
 
     QWidget* createPanel() const override { return createFilmPanel(); }
 
+    bool movesContent() const override { return false; }
+
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext& context) const override
     {

@@ -11,6 +11,8 @@ public:
     {
     }
 
+    bool movesContent() const override { return false; }
+
 private:
     short apply(TVK_BITMAP* bitmap, double frequency) const override
     {

@@ -25,6 +25,8 @@ public:
 
     QWidget* createPanel() const override { return createInnerFramePanel(); }
 
+    bool movesContent() const override { return false; }
+
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext&) const override
     {
