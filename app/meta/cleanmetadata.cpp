@@ -1,10 +1,10 @@
 #include "app/meta/cleanmetadata.h"
 
 #include <QRegularExpression>
-#include <algorithm>
 
 #include "app/meta/iptc/imageresources.h"
 #include "app/meta/xmp/xmpmeta.h"
+#include "app/meta/xmp/xmppacket.h"
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/core/metadata/previews.h"
 #include "libtvk/edit/edit.h"
@@ -85,14 +85,9 @@ void removeClaims(_tvk_metadatentry*& list)
     static const QRegularExpression claims(
         R"(:(MotionPhoto|MicroVideo|OLivePhoto|VideoLength)|^G?Container:Directory$|^hdrgm:|^HDRGainMap:|)"
         R"(^Device:(Container|Profiles|Cameras)$)");
-    const _tvk_metadatentry* const entry = tvkMetadataGetConst(list, tvkMetaXmp);
-    const auto packet =
-        entry ? QLatin1String(reinterpret_cast<const char*>(entry->Data), entry->Size) : QLatin1String();
-    const char* const words[] = {"MotionPhoto", "MicroVideo", "OLivePhoto",
-                                 "Container",   "hdrgm",      "HDRGainMap"};
-    if (std::none_of(std::begin(words), std::end(words),
-                     [&](const char* word) { return packet.contains(QLatin1String(word)); }))
-        return;  // most need not be parsed
+    if (!mentions(tvkMetadataGetConst(list, tvkMetaXmp),
+                  {"MotionPhoto", "MicroVideo", "OLivePhoto", "Container", "hdrgm", "HDRGainMap"}))
+        return;
     XmpMeta xmp(list);
     if (xmp.removeTags(claims))
         xmp.toData(list);

@@ -6,6 +6,7 @@
 
 #include "app/core/files/rawfiles.h"
 #include "app/meta/xmp/xmpmeta.h"
+#include "app/meta/xmp/xmppacket.h"
 #include "app/meta/xmp/xmpparts.h"
 
 namespace {
@@ -38,8 +39,7 @@ bool keepOnePacket(_tvk_metadatentry*& list)
 void markDeveloped(_tvk_metadatentry*& list)
 {
     const _tvk_metadatentry* const xmp = tvkMetadataGetConst(list, tvkMetaXmp);
-    if (!xmp || !QByteArray::fromRawData(reinterpret_cast<const char*>(xmp->Data), xmp->Size)
-                     .contains("camera-raw-settings"))
+    if (!mentions(xmp, {"camera-raw-settings"}))
         return;
     XmpMeta packet(xmp);
     packet.setTag("crs.AlreadyApplied", "True");

@@ -4,6 +4,7 @@
 #include "app/core/bridge/loadpicture.h"
 #include "app/meta/xmp/facetags.h"
 #include "app/meta/xmp/xmpmeta.h"
+#include "app/meta/xmp/xmppacket.h"
 #include "libtvk/api/geometry.h"
 #include "libtvk/core/exif/exif.h"
 
@@ -26,19 +27,12 @@ struct Progress {
     void* data;
 };
 
-// A quick pre-check: parsing XMP takes longer than reading all the rest of a file's header.
-bool mayHoldXmpOrientation(const _tvk_metadatentry* list)
-{
-    const _tvk_metadatentry* const xmp = tvkMetadataGetConst(list, tvkMetaXmp);
-    return xmp && QByteArray::fromRawData(reinterpret_cast<const char*>(xmp->Data), xmp->Size)
-                      .contains("Orientation");
-}
-
 // 0 when nothing is stored.
 int storedOrientation(const _tvk_metadatentry* list)
 {
     int orientation = 0;
-    if (!EXIFGetOrientation(list, &orientation) && mayHoldXmpOrientation(list))
+    if (!EXIFGetOrientation(list, &orientation) &&
+        mentions(tvkMetadataGetConst(list, tvkMetaXmp), {"Orientation"}))
         orientation = atoi(XmpMeta(list).getTag("tiff.Orientation").c_str());
     return orientation >= 0 && orientation < int(std::size(turns)) ? orientation : upright;
 }

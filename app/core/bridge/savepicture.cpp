@@ -13,6 +13,7 @@
 #include "app/meta/iptc/iptc.h"
 #include "app/meta/options.h"
 #include "app/meta/xmp/xmpmeta.h"
+#include "app/meta/xmp/xmppacket.h"
 #include "app/meta/xmp/xmpparts.h"
 #include "libtvk/api/formats.h"
 #include "libtvk/api/geometry.h"
@@ -154,11 +155,7 @@ void fitTexts(Outgoing& picture, const TvkSaveParams& params, uint32_t* lost)
 // Corrects the numbers that are there.
 void setSizeInXmp(_tvk_metadatentry*& list, int width, int height)
 {
-    const _tvk_metadatentry* const entry = tvkMetadataGetConst(list, tvkMetaXmp);
-    const auto packet = entry
-                            ? QByteArray::fromRawData(reinterpret_cast<const char*>(entry->Data), entry->Size)
-                            : QByteArray();
-    if (!packet.contains("PixelXDimension") && !packet.contains("ImageWidth"))
+    if (!mentions(tvkMetadataGetConst(list, tvkMetaXmp), {"PixelXDimension", "ImageWidth"}))
         return;
     XmpMeta xmp(list);
     bool isChanged = false;

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "app/meta/xmp/xmpmeta.h"
+#include "app/meta/xmp/xmppacket.h"
 #include "libtvk/core/metadata/extendedxmp.h"
 
 namespace {
@@ -60,15 +61,11 @@ bool eachItem(const XmpMeta& xmp, const std::string& list, const Use& use)
     return i > 1;
 }
 
-// A quick pre-check: most packets need not be parsed.
 bool mayHoldPlaces(const _tvk_metadatentry* list, int type)
 {
-    for (; (list = tvkMetadataGetConst(list, type)); list = list->Next) {
-        const auto text = QByteArray::fromRawData(reinterpret_cast<const char*>(list->Data), list->Size);
-        for (const char* const name : {":Area", ":DLYArea", ":ALGArea", ":Rectangle", ":RegionBoundary"})
-            if (text.contains(name))
-                return true;
-    }
+    for (; (list = tvkMetadataGetConst(list, type)); list = list->Next)
+        if (mentions(list, {":Area", ":DLYArea", ":ALGArea", ":Rectangle", ":RegionBoundary"}))
+            return true;
     return false;
 }
 

@@ -1,6 +1,9 @@
 #include "app/meta/xmp/xmppacket.h"
 
+#include <algorithm>
+
 #include "app/meta/xmlextent.h"
+#include "libtvk/api/metadata.h"
 
 namespace {
 
@@ -11,6 +14,13 @@ const int mostNamespaces = 1000;
 const QByteArray guardStart = "<rdf:li xml:lang=\"x-guard\"";
 
 }  // namespace
+
+bool mentions(const _tvk_metadatentry* block, std::initializer_list<const char*> words)
+{
+    const auto text = block ? QByteArray::fromRawData(reinterpret_cast<const char*>(block->Data), block->Size)
+                            : QByteArray();
+    return std::any_of(words.begin(), words.end(), [&](const char* word) { return text.contains(word); });
+}
 
 bool isPacketFitForToolkit(const QByteArray& packet)
 {

@@ -2,6 +2,13 @@
 #pragma once
 
 #include <QByteArray>
+#include <initializer_list>
+
+struct _tvk_metadatentry;
+
+// Whether one of the words stands anywhere in the block, which may be null. Parsing it takes longer than
+// reading all the rest of a file's header.
+bool mentions(const _tvk_metadatentry* block, std::initializer_list<const char*> words);
 
 // The toolkit parses nested elements recursively and looks names up linearly, so a small crafted packet can
 // overflow the stack or take minutes. Packets of real files stay far below the limits checked here.
