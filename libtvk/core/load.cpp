@@ -5,7 +5,7 @@
 #include "libtvk/api/formats.h"
 #include "libtvk/api/profile.h"
 #include "libtvk/core/beside/beside.h"
-#include "libtvk/core/colour/iccdata.h"
+#include "libtvk/core/colour/colourtransform.h"
 #include "libtvk/core/evidence.h"
 #include "libtvk/core/exceptions.h"
 #include "libtvk/core/exif/exif.h"
