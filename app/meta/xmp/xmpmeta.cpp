@@ -7,6 +7,7 @@
 
 #include "app/meta/iptc/iptcfields.h"
 #include "app/meta/xmp/xmppacket.h"
+#include "libtvk/core/metadata/measure.h"
 
 namespace {
 
@@ -122,7 +123,9 @@ bool XmpMeta::parse(QByteArray packet)
     const int end = lastTag < 0 ? -1 : packet.indexOf('>', lastTag);
     if (end >= 0)
         packet.truncate(end + 1);
-    if ((end >= 0 && !addOuterElement(&packet)) || !isPacketFitForToolkit(packet))
+    // A zero byte means an encoding other than UTF-8, which cannot be measured.
+    if ((end >= 0 && !addOuterElement(&packet)) || packet.contains('\0') ||
+        !tvkIsXmpFitToParse({packet.constData(), size_t(packet.size())}))
         return false;
     packet = withLanguageGuards(packet);
     return xmp_parse(m_packet, packet.constData(), size_t(packet.size()));
