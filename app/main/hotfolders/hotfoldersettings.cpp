@@ -12,9 +12,13 @@ HotFolderSettings HotFolderSettings::load()
         if (!paths[i].isEmpty())
             settings.folders += HotFolder{paths[i], i < recursive.size() && recursive[i] == 1};
     }
-    settings.extensions = group.value("extensions").toStringList();
-    settings.extensions.removeAll({});  // "extensions=" in the file
+    settings.extensions = extensionsIn(group.value("extensions").toStringList().join(' '));
     return settings;
+}
+
+QStringList HotFolderSettings::extensionsIn(const QString& text)
+{
+    return QString(text).replace(',', ' ').split(' ', Qt::SkipEmptyParts);
 }
 
 void HotFolderSettings::save() const

@@ -14,6 +14,7 @@ struct HotFolder {
 struct HotFolderSettings {
     static HotFolderSettings load();
     void save() const;
+    static QStringList extensionsIn(const QString& text);  // between blanks or commas
 
     QVector<HotFolder> folders;
     QStringList extensions;  // without the dot; none for every file
