@@ -95,14 +95,23 @@ bool HotFolders::haveNewFiles() const
                        [](const auto& watch) { return watch->hasNewFiles(); });
 }
 
+void HotFolders::look()
+{
+    for (const auto& watch : m_watches)
+        watch->look();
+    const QDeadlineTimer deadline(500);
+    for (const auto& watch : m_watches)
+        watch->awaitLook(deadline);
+}
+
 void HotFolders::markKnown(const QStringList& outputs)
 {
     for (const auto& watch : m_watches)
         watch->markKnown(outputs);
 }
 
-void HotFolders::awaitChange(const QStringList& files)
+void HotFolders::awaitChange(const QStringList& files, const QStringList& others)
 {
     for (const auto& watch : m_watches)
-        watch->awaitChange(files);
+        watch->awaitChange(files, others);
 }
