@@ -7,6 +7,7 @@
 #include "app/main/hotfolders/hotfolders.h"
 #include "app/main/hotfolders/setupwatch.h"
 #include "app/main/window/dlgconvert.h"
+#include "app/main/window/unseenerrors.h"
 #include "app/output/transfer/transferdialog.h"
 #include "ui_dlgconvert.h"
 
@@ -19,8 +20,9 @@ ItemModel& listOf(const DlgConvert& window)
 
 }  // namespace
 
-Closing::Closing(DlgConvert& window, RunQueue& queue, HotFolders& hotFolders, SetupWatch& setup)
-    : m_window(window), m_queue(queue), m_hotFolders(hotFolders), m_setup(setup)
+Closing::Closing(DlgConvert& window, RunQueue& queue, HotFolders& hotFolders, SetupWatch& setup,
+                 UnseenErrors& errors)
+    : m_window(window), m_queue(queue), m_hotFolders(hotFolders), m_setup(setup), m_errors(errors)
 {
     m_nextLook.setSingleShot(true);
     m_nextLook.setInterval(200);
@@ -52,9 +54,14 @@ bool Closing::request()
 // The next start takes files that wait in the hot folders for old ones.
 bool Closing::mayClose()
 {
+    m_hotFolders.look();
     const bool hasNewFiles = m_queue.holdsBack() || m_hotFolders.haveNewFiles();
-    if (m_queue.isRunning() ? !isHeldOpen() : !hasNewFiles)
-        return true;
+    if (m_queue.isRunning() ? !isHeldOpen() : !hasNewFiles) {
+        if (m_errors.undelivered().isEmpty())
+            return true;
+        showUndelivered(m_errors.undelivered());
+        return false;
+    }
     const BatchRun* const run = m_queue.run();
     if (run && run->state() != BatchRun::Ended && run->wish() == BatchRun::Nothing)
         offerToLeaveRun();
@@ -117,11 +124,18 @@ QMessageBox* Closing::openBox(QMessageBox::Icon icon, const QString& title, cons
     return box;
 }
 
-void Closing::showUndelivered(const QString& folder)
+void Closing::showUndelivered(const QStringList& folders)
 {
-    const QString text = tr("The finished pictures were not delivered. They are kept here:\n%1");
-    const QMessageBox* const box = openBox(QMessageBox::Information, tr("Close"), text.arg(folder));
-    connect(box, &QDialog::finished, &m_window, &DlgConvert::rejected);
+    const int most = 10;  // after many nights without a server; they lie side by side
+    QStringList shown = folders.mid(0, most);
+    if (folders.size() > most)
+        shown += "...";
+    const QMessageBox* const box =
+        openBox(QMessageBox::Information, tr("Close"), UnseenErrors::undeliveredText(shown));
+    connect(box, &QDialog::finished, this, [this] {
+        m_errors.markSeen();
+        emit m_window.rejected();
+    });
 }
 
 void Closing::onConvert()
@@ -147,7 +161,7 @@ void Closing::onRunEnded()
     }
     m_sinceRun.start();
     if (m_isAgreed && !undelivered.isEmpty())
-        showUndelivered(undelivered);
+        showUndelivered({undelivered});
     else if (run.wish() == BatchRun::Nothing)
         emit m_window.rejected();
     else

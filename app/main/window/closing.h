@@ -18,12 +18,14 @@ class DlgConvert;
 class HotFolders;
 class RunQueue;
 class SetupWatch;
+class UnseenErrors;
 
 class Closing : public QObject {
     Q_DECLARE_TR_FUNCTIONS(DlgConvert)
 
 public:
-    Closing(DlgConvert& window, RunQueue& queue, HotFolders& hotFolders, SetupWatch& setup);
+    Closing(DlgConvert& window, RunQueue& queue, HotFolders& hotFolders, SetupWatch& setup,
+            UnseenErrors& errors);
 
     bool request();  // these two are described in DlgConvert
     bool mayClose();
@@ -47,7 +49,7 @@ private:
     void offerToLeaveRun();
     QMessageBox* ask(const QString& text, const QString& yes, const QString& no,
                      const std::function<void()>& close);
-    void showUndelivered(const QString& folder);
+    void showUndelivered(const QStringList& folders);
 
     void closeWhenDone();
     bool isWanted();
@@ -58,6 +60,7 @@ private:
     RunQueue& m_queue;
     HotFolders& m_hotFolders;
     SetupWatch& m_setup;
+    UnseenErrors& m_errors;
 
     QPointer<QMessageBox> m_question;
     bool m_isAgreed = false;  // it was answered with yes
