@@ -296,6 +296,16 @@ TEST_F(Watching, KeepsPendingFilesButNoOldFolderOverARestart)
     EXPECT_EQ(takeAll(), "");
 }
 
+TEST_F(Watching, TakesWhatTheLastSessionHasLeftOnce)
+{
+    put({"hot/old.jpg", "hot/left.jpg"});
+    HotFolderSettings::saveWaiting({path("hot/left.jpg"), path("hot/gone.jpg")});
+    watch({{"hot", false}});
+    EXPECT_EQ(takeAll(), "hot/left.jpg");
+    watch({{"hot", false}});
+    EXPECT_EQ(takeAll(), "");
+}
+
 TEST_F(Watching, StartsByItself)
 {
     put({"hot/"});

@@ -63,6 +63,7 @@ void HotFolders::start()
     const HotFolderSettings settings = HotFolderSettings::load();
     if (!settings.folders.isEmpty() && !isTheOne())
         return m_nextTry.start();
+    const QStringList waiting = HotFolderSettings::takeWaiting();
     const auto claims = std::make_shared<FolderClaims>();
     for (const HotFolder& folder : settings.folders) {
         const auto tell = [this, path = folder.path](HotFolderWatch::News news) {
@@ -74,7 +75,8 @@ void HotFolders::start()
             };
             QMetaObject::invokeMethod(this, emitIt, Qt::QueuedConnection);
         };
-        const HotFolder absolute = {QDir::current().absoluteFilePath(folder.path), folder.isRecursive};
+        const HotFolder absolute = {QDir::current().absoluteFilePath(folder.path), folder.isRecursive,
+                                    waiting};
         m_watches.push_back(HotFolderWatch::start(absolute, settings.extensions, m_waits, claims, tell));
     }
 }
@@ -86,6 +88,14 @@ QStringList HotFolders::takeNewFiles()
         files += watch->takeNewFiles(m_places);
     const auto hasEnded = [](const auto& watch) { return watch->hasEnded(); };
     m_watches.erase(std::remove_if(m_watches.begin(), m_watches.end(), hasEnded), m_watches.end());
+    return files;
+}
+
+QStringList HotFolders::pendingFiles() const
+{
+    QStringList files;
+    for (const auto& watch : m_watches)
+        files += watch->pendingFiles();
     return files;
 }
 

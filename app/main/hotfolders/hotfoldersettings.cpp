@@ -16,6 +16,19 @@ HotFolderSettings HotFolderSettings::load()
     return settings;
 }
 
+void HotFolderSettings::saveWaiting(const QStringList& files)
+{
+    SettingsHelper(hotFolderGroup).setValue("waiting", files);
+}
+
+QStringList HotFolderSettings::takeWaiting()
+{
+    SettingsHelper group(hotFolderGroup);
+    const QStringList files = group.value("waiting").toStringList();
+    group.store().remove("waiting");
+    return files;
+}
+
 QStringList HotFolderSettings::extensionsIn(const QString& text)
 {
     return QString(text).replace(',', ' ').split(' ', Qt::SkipEmptyParts);

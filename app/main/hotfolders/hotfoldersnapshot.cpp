@@ -109,6 +109,7 @@ HotFolderSnapshot::HotFolderSnapshot(const HotFolder& folder, const QStringList&
                                      FolderNotices& notices, FolderClaims& claims)
     : m_top(withSlash(folder.path)),
       m_isRecursive(folder.isRecursive),
+      m_waiting(folder.waiting.begin(), folder.waiting.end()),
       m_extensions(extensions),
       m_notices(notices),
       m_claims(claims)
@@ -171,7 +172,8 @@ void HotFolderSnapshot::scanFolder(const QString& path, Folder& folder, QSet<QSt
     for (const QString& name : listing->files) {
         if (folder.claim.isEmpty() || !isAccepted(name))
             continue;
-        if (!folder.known.remove(name) && folder.isListed) {
+        const bool isWaiting = m_waiting.remove(path + name);
+        if (!folder.known.remove(name) && (folder.isListed || isWaiting)) {
             const std::optional<Stamp> stamp = stampOf(path + name);
             if (!stamp)
                 continue;

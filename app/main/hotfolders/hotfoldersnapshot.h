@@ -106,6 +106,7 @@ private:
     const QString m_top;  // folder paths end with "/"
     QString m_place;
     const bool m_isRecursive;
+    QSet<QString> m_waiting;  // new files from the last session
     const QStringList m_extensions;
     FolderNotices& m_notices;
     FolderClaims& m_claims;

@@ -34,6 +34,12 @@ QStringList HotFolderWatch::takeNewFiles(QHash<QString, QString>& places)
     return std::exchange(m_pendingFiles, {});
 }
 
+QStringList HotFolderWatch::pendingFiles()
+{
+    const Lock lock(m_mutex);
+    return m_pendingFiles;
+}
+
 bool HotFolderWatch::hasNewFiles()
 {
     const Lock lock(m_mutex);

@@ -27,6 +27,7 @@ public:
                                                  Listener listener);
 
     QStringList takeNewFiles(QHash<QString, QString>& places);  // see HotFolders::places
+    QStringList pendingFiles();
     bool hasNewFiles();
     // Looks at the folder at once. The second waits until that is done.
     void look();

@@ -42,6 +42,16 @@ bool Closing::isUnderWay() const
     return m_isAgreed || m_window.window()->isHidden();
 }
 
+QStringList Closing::leftFiles() const
+{
+    if (m_isAgreed)
+        return {};
+    const BatchRun* const run = m_queue.run();
+    const bool isStopped = run && !run->isAttended() && run->wish() == BatchRun::Nothing;
+    return m_queue.waitingFiles() + m_hotFolders.pendingFiles() +
+           (isStopped ? run->result().unconverted : QStringList());
+}
+
 bool Closing::request()
 {
     if (!isHeldOpen())
@@ -51,7 +61,6 @@ bool Closing::request()
     return false;
 }
 
-// The next start takes files that wait in the hot folders for old ones.
 bool Closing::mayClose()
 {
     m_hotFolders.look();
@@ -80,10 +89,8 @@ void Closing::askToStopRun()
                  "will stay as they are.")
             : tr("Files from the hot folders are still being converted. If you close Ravinex now, the rest "
                  "will stay as they are.");
-    m_question = ask(text, tr("&Stop and close"), tr("&Keep running"), [this] {
-        m_isAgreed = true;
-        m_queue.stop(BatchRun::Nothing);
-    });
+    m_question =
+        ask(text, tr("&Stop and close"), tr("&Keep running"), [this] { m_queue.stop(BatchRun::Nothing); });
     if (!m_queue.isRunning()) {
         m_sinceRun.start();
         m_nextLook.start();
@@ -106,6 +113,7 @@ QMessageBox* Closing::ask(const QString& text, const QString& yes, const QString
                           const std::function<void()>& close)
 {
     QMessageBox* const box = openQuestion(&m_window, tr("Close"), text, yes, no, [this, close] {
+        m_isAgreed = true;
         if (m_queue.isRunning())
             close();
         else
@@ -194,8 +202,8 @@ bool Closing::isNeeded()
     const bool hasNewFiles =
         listOf(m_window).isAdding() ||
         std::any_of(files.begin(), files.end(), [this](auto& file) { return !m_left.files.contains(file); });
-    m_isNeeded |=
-        isInDialog || hasNewFiles || QApplication::activePopupWidget() || m_setup.settings() != m_left.setup;
+    m_isNeeded |= m_errors.exist() || isInDialog || hasNewFiles || QApplication::activePopupWidget() ||
+                  m_setup.settings() != m_left.setup;
     return m_isNeeded;
 }
 

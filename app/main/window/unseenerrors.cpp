@@ -52,6 +52,7 @@ void UnseenErrors::show(int count)
 
 void UnseenErrors::addUndelivered(const QString& folder)
 {
+    m_areSeen = false;
     m_undelivered += folder;
     SettingsHelper("Convert").setValue(undeliveredKey, m_undelivered);
 }

@@ -20,7 +20,7 @@ class UnseenErrors : public QObject {
 public:
     UnseenErrors(const Ui::DlgConvertClass& form, StatusForm& status);
 
-    bool exist() const { return m_count > 0 && !m_areSeen; }
+    bool exist() const { return !m_areSeen && (m_count > 0 || !m_undelivered.isEmpty()); }
     void onConvert();  // before the window turns to the status page
     void beginRun();
     void show(int count);  // of the current run, and with it those of earlier ones
