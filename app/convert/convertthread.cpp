@@ -264,8 +264,8 @@ void ConvertThread::written(ConvertSource& source, const OutputName& name, qint6
         m_counts.sideFiles += sideFiles;
         m_counts.inputSize += std::exchange(source.isSizeCounted, true) ? 0 : sourceSize;
         m_counts.outputSize += outputSize;
-        if (name.mayReplace && !(name.isSource && m_job.deleteSource))
-            ++m_counts.overwritten;
+        m_counts.overwritten += name.replaces == Replaces::OtherFile ||
+                                (name.replaces != Replaces::Nothing && !m_job.deleteSource);
         if (!m_firstNumber || name.number < m_firstNumber) {
             m_firstNumber = name.number;
             splitPath(name.path, &m_counts.firstFolder, nullptr);

@@ -33,7 +33,7 @@ QString leadingFile(const SafeWrite& output, const QString& path)
 void OutputCommit::commit(const ConvertItem& item, std::unique_ptr<SafeWrite>& output)
 {
     ConvertSource& source = *item.source;
-    if (item.output.isSource && source.pages > item.pageCount) {
+    if (item.output.replaces == Replaces::Source && source.pages > item.pageCount) {
         source.replacementName = item.output;
         source.replacement = std::move(output);
         output = std::make_unique<SafeWrite>();
@@ -59,47 +59,46 @@ void OutputCommit::commitOutput(ConvertSource& source, OutputName name, SafeWrit
         source.file.attributes().copyTo(leadingFile(output, output.path()), MyFileAttribute::AllTimes);
     // Without a file of its own name, the existing one stays, and other files must not be replaced.
     if (!QFileInfo::exists(output.path()))
-        name.isSource = name.mayReplace = false;
-    const bool isInTrash = makeWay(source, name, output);
+        name.replaces = Replaces::Nothing;
+    if (name.replaces == Replaces::Source)
+        makeWay(source, name, output);
     QStringList sideFiles;
-    if (const short result = moveIntoPlace(name, output, isInTrash, sideFiles)) {
+    if (const short result = moveIntoPlace(name, output, sideFiles)) {
         source.fate.worsen(SourceFate::Unfinished);
         m_listener.notWritten(source, name.path, result);
         return;
     }
     m_plan.addWritten(name.path);
-    if (name.isSource)
+    if (name.replaces == Replaces::Source)
         source.fate.worsen(SourceFate::Replaced);
     m_listener.written(source, name, sourceSize, sideFiles);
 }
 
-// Has a source go whose name the output takes, or finds the output another name. Returns whether the source
-// is in the trash.
-bool OutputCommit::makeWay(ConvertSource& source, OutputName& name, SafeWrite& output)
+// Has the source go whose name the output takes, or finds the output another name.
+void OutputCommit::makeWay(ConvertSource& source, OutputName& name, SafeWrite& output)
 {
     // "Delete original" means the trash also for an original whose name the output takes.
-    const bool toTrash =
-        name.isSource && m_job.useRecycleBin && (source.fate == SourceFate::Finer || m_job.deleteSource);
-    if (name.isSource && !prepareReplacement(source, output, toTrash))
+    const bool toTrash = m_job.useRecycleBin && (source.fate == SourceFate::Finer || m_job.deleteSource);
+    if (!prepareReplacement(source, output, toTrash)) {
         moveToFreeName(name, output);
-    const bool isInTrash = toTrash && name.isSource;
-    if (isInTrash)
+    } else if (toTrash) {
+        name.replaces = Replaces::TrashedSource;
         source.fate.worsen(SourceFate::Replaced);
-    return isInTrash;
+    }
 }
 
 // Returns a result code, in the name the path of the file that represents the output, and its other files.
-short OutputCommit::moveIntoPlace(OutputName& name, SafeWrite& output, bool isSourceInTrash,
-                                  QStringList& sideFiles)
+short OutputCommit::moveIntoPlace(OutputName& name, SafeWrite& output, QStringList& sideFiles)
 {
+    const bool isSourceInTrash = name.replaces == Replaces::TrashedSource;
     const bool toDisk = isSourceInTrash || (m_job.deleteSource && !m_job.defersDeletion);
     QString path;
     short result;
     do {
+        const bool overwrites = name.replaces == Replaces::OtherFile || name.replaces == Replaces::Source;
         path = leadingFile(output, name.path);
         sideFiles = filesBeside(path, output);
-        result =
-            output.commit(name.mayReplace && !isSourceInTrash ? SafeWrite::Replace : SafeWrite::Keep, toDisk);
+        result = output.commit(overwrites ? SafeWrite::Replace : SafeWrite::Keep, toDisk);
     } while (result == outputExists && (isSourceInTrash || m_job.overwriteMode != overwriteSkip) &&
              moveToFreeName(name, output));
     name.path = path;

@@ -21,8 +21,8 @@ public:
 
 private:
     void commitOutput(ConvertSource& source, OutputName name, SafeWrite& output);
-    bool makeWay(ConvertSource& source, OutputName& name, SafeWrite& output);
-    short moveIntoPlace(OutputName& name, SafeWrite& output, bool isSourceInTrash, QStringList& sideFiles);
+    void makeWay(ConvertSource& source, OutputName& name, SafeWrite& output);
+    short moveIntoPlace(OutputName& name, SafeWrite& output, QStringList& sideFiles);
     bool prepareReplacement(ConvertSource& source, SafeWrite& output, bool toTrash);
     bool moveToFreeName(OutputName& name, SafeWrite& output);
     void disposeOfSource(const ConvertSource& source);

@@ -134,7 +134,7 @@ bool OutputWriter::loadPage(const ConvertItem& item, int number, Page& page) con
 
 bool OutputWriter::isAtRisk(const ConvertItem& item) const
 {
-    return m_job.deleteSource || item.output.isSource;
+    return m_job.deleteSource || item.output.replaces == Replaces::Source;
 }
 
 // What an output lacks goes into the log and decides on the source.
