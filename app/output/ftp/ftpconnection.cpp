@@ -1,6 +1,7 @@
 #include "app/output/ftp/ftpconnection.h"
 
-#include <QFile>
+#include <QIODevice>
+#include <QRegularExpression>
 #include <QUrl>
 
 namespace {
@@ -98,7 +99,7 @@ size_t FtpConnection::onRead(char* data, size_t, size_t size, void* connection)
     return count < 0 ? CURL_READFUNC_ABORT : size_t(count);
 }
 
-FtpConnection::Result FtpConnection::put(QFile& file, const QString& folder, const QString& name)
+FtpConnection::Result FtpConnection::put(QIODevice& file, const QString& folder, const QString& name)
 {
     m_file = &file;
     m_hasPutBegun = false;
@@ -106,7 +107,15 @@ FtpConnection::Result FtpConnection::put(QFile& file, const QString& folder, con
     m_session.set(CURLOPT_NOBODY, 0L);
     m_session.set(CURLOPT_UPLOAD, 1L);
     m_session.set(CURLOPT_INFILESIZE_LARGE, curl_off_t(file.size()));
-    return perform();
+    return performWith({"*SIZE " + name.toUtf8()});  // "*": the server may refuse it
+}
+
+std::optional<qint64> FtpConnection::keptSize() const
+{
+    const QByteArray fileStatus = "213 ";
+    bool isNumber = false;
+    const qint64 size = m_session.reply().mid(fileStatus.size()).toLongLong(&isNumber);
+    return isNumber && m_session.reply().startsWith(fileStatus) ? std::optional(size) : std::nullopt;
 }
 
 std::optional<bool> FtpConnection::exists(const QString& folder, const QString& name)
@@ -120,21 +129,33 @@ std::optional<bool> FtpConnection::exists(const QString& folder, const QString& 
     return result == CURLE_OK && size >= 0 ? std::optional(true) : std::nullopt;
 }
 
-bool FtpConnection::command(const QString& folder, const QByteArrayList& lines)
+FtpConnection::Result FtpConnection::performWith(const QByteArrayList& commands)
 {
-    if (hasControlCharacter(QString::fromUtf8(lines.join())))
-        return false;
-    const CurlList list = curlList(lines);
-    prepare(folder, {});
-    m_session.set(CURLOPT_POSTQUOTE, list.get());  // after the change of folder
+    if (hasControlCharacter(QString::fromUtf8(commands.join())))
+        return Failed;
+    const CurlList list = curlList(commands);
+    m_session.set(CURLOPT_POSTQUOTE, list.get());
     const Result result = perform();
     m_session.set(CURLOPT_POSTQUOTE, static_cast<curl_slist*>(nullptr));
-    return result == Done;
+    return result;
+}
+
+bool FtpConnection::command(const QString& folder, const QByteArrayList& lines)
+{
+    prepare(folder, {});
+    return performWith(lines) == Done;
 }
 
 bool FtpConnection::rename(const QString& folder, const QString& from, const QString& to)
 {
     return command(folder, {"RNFR " + from.toUtf8(), "RNTO " + to.toUtf8()});
+}
+
+bool FtpConnection::forbidsToRename(const QString& folder, const QString& unusedName)
+{
+    const QRegularExpression refusal("^50\\d|denied|permi|privilege|allowed",
+                                     QRegularExpression::CaseInsensitiveOption);
+    return !command(folder, {"RNFR " + unusedName.toUtf8()}) && reason().contains(refusal);
 }
 
 bool FtpConnection::remove(const QString& folder, const QString& name)

@@ -1,5 +1,6 @@
 #include "app/output/ftp/ftpuploader.h"
 
+#include <QBuffer>
 #include <QCoreApplication>
 #include <QTemporaryDir>
 #include <QUuid>
@@ -30,7 +31,7 @@ public:
     {
     }
 
-    Delivery run(const QStringList& files, const QString& base);
+    Delivery run(const QStringList& files, const QString& base, const QSet<QString>& arrived);
 
 private:
     struct Listing {
@@ -39,12 +40,15 @@ private:
     };
 
     bool fail(const QString& problem);
+    bool failToConnect(const QString& problem);
     bool logIn();
     bool enter(const QString& folder);
     std::optional<bool> exists(const QString& folder, const QString& name);
     QString resizedCopy(const QString& path, const QTemporaryDir& folder) const;
     bool uploadFile(const QString& path, const QString& remoteName);
-    bool put(QFile& file, const QString& folder, const QString& name, bool replaces);
+    void noteSent(const QString& remoteName);
+    bool canRename(const QString& folder);
+    bool put(QFile& file, const QString& folder, const QString& name, std::optional<bool> isThere);
     bool wouldReplaceOwnFile(const QString& folder, const QString& newFile, const QString& name);
     bool replace(const QString& folder, const QString& newFile, const QString& name);
 
@@ -55,6 +59,7 @@ private:
     FtpConnection m_connection;
     QHash<QString, Listing> m_listings;
     QSet<QString> m_sent, m_foldedSent;  // remote names, with their folders
+    std::optional<bool> m_canRename;
     QStringList m_problems;
 };
 
@@ -64,13 +69,22 @@ bool Upload::fail(const QString& problem)
     return false;
 }
 
-Delivery Upload::run(const QStringList& files, const QString& base)
+bool Upload::failToConnect(const QString& problem)
+{
+    return fail((problem.arg(ftpHost(m_site)) + '\n' + m_connection.reason()).trimmed());
+}
+
+Delivery Upload::run(const QStringList& files, const QString& base, const QSet<QString>& arrived)
 {
     bool goesOn = logIn() && enter({});
     for (int i = 0; goesOn && i < files.size(); ++i) {
         const QString& path = files[i];
         const bool isBelowBase = !base.isEmpty() && path.startsWith(base);
         const QString remoteName = isBelowBase ? path.mid(base.size()) : path.section('/', -1);
+        if (arrived.contains(path)) {
+            noteSent(remoteName);
+            continue;
+        }
         m_task.post([uploader = m_uploader, remoteName, i] { emit uploader->uploading(remoteName, i + 1); });
         m_task.setProgress(0, 1);
         goesOn = uploadFile(path, remoteName);
@@ -82,13 +96,12 @@ bool Upload::logIn()
 {
     const FtpConnection::Result result = m_connection.logIn();
     if (result == FtpConnection::NoConnection)
-        return fail(
-            tr("Unable to connect to the FTP server at %1. Please check that the host name is correct.")
-                .arg(ftpHost(m_site)));
+        return failToConnect(
+            tr("Unable to connect to the FTP server at %1. Please check that the host name is correct."));
     if (result != FtpConnection::Done)
-        return fail(tr("Unable to connect to the FTP server at %1. Please check if the username and password "
-                       "is correct.")
-                        .arg(ftpHost(m_site)));
+        return failToConnect(
+            tr("Unable to connect to the FTP server at %1. Please check if the username and "
+               "password is correct."));
     m_task.post([uploader = m_uploader] { emit uploader->loggedOn(); });
     return true;
 }
@@ -100,7 +113,9 @@ bool Upload::enter(const QString& folder)
     QStringList names;
     const FtpConnection::Result result = m_connection.list(folder, names);
     if (result == FtpConnection::FolderRefused)
-        return fail(tr("Unable to go to folder %1").arg(QDir::cleanPath(QDir(m_site.path).filePath(folder))));
+        return fail(tr("Unable to go to folder %1").arg(QDir::cleanPath(QDir(m_site.path).filePath(folder))) +
+                    '\n' +
+                    m_connection.reason().section('\n', -1));  // the first ones are from attempts to make it
     Listing& listing = m_listings[folder];
     listing.isComplete = result == FtpConnection::Done;
     for (const QString& name : qAsConst(names)) {
@@ -157,29 +172,59 @@ bool Upload::uploadFile(const QString& path, const QString& remoteName)
                           : tr("The file called %1 doesn't exist.").arg(path);
         return true;
     }
-    if (!put(file, folder, name, isThere.value_or(true)))
+    if (!put(file, folder, name, isThere))
         return false;
     m_listings[folder].names += name;
     m_listings[folder].foldedNames += name.toCaseFolded();
-    m_sent += folder + name;
-    m_foldedSent += (folder + name).toCaseFolded();
+    noteSent(remoteName);
     m_task.post([uploader = m_uploader, path] { emit uploader->uploaded(path); });
     return true;
 }
 
-bool Upload::put(QFile& file, const QString& folder, const QString& name, bool replaces)
+void Upload::noteSent(const QString& remoteName)
 {
-    const QString firstName = replaces ? temporaryName() : name;
+    m_sent += remoteName;
+    m_foldedSent += remoteName.toCaseFolded();
+}
+
+// Some servers take files, but let nobody rename them. An empty one shows it.
+bool Upload::canRename(const QString& folder)
+{
+    if (m_canRename)
+        return *m_canRename;
+    const QString name = temporaryName(), otherName = temporaryName();
+    m_canRename = false;
+    if (m_connection.forbidsToRename(folder, name))
+        return false;
+    QBuffer nothing;
+    nothing.open(QIODevice::ReadOnly);
+    const bool isRenamed = m_connection.put(nothing, folder, name) == FtpConnection::Done &&
+                           m_connection.rename(folder, name, otherName);
+    m_canRename = isRenamed || !m_connection.isRefused();
+    m_connection.remove(folder, isRenamed ? otherName : name);
+    return *m_canRename;
+}
+
+// A name on the server stands for a whole file: what a broken connection leaves has another one. Only where
+// nothing can be renamed is a new file written under its own.
+bool Upload::put(QFile& file, const QString& folder, const QString& name, std::optional<bool> isThere)
+{
+    const bool replaces = isThere.value_or(true), isFinal = !isThere.value_or(false) && !canRename(folder);
+    const QString firstName = isFinal ? name : temporaryName();
     const bool isPut = m_connection.put(file, folder, firstName) == FtpConnection::Done;
-    if (isPut && !replaces)
-        return true;
-    if (isPut && wouldReplaceOwnFile(folder, firstName, name))
+    const qint64 keptSize = m_connection.keptSize().value_or(file.size());
+    if (isPut && keptSize != file.size())
+        fail(tr("Unable to upload the file %1: %2")
+                 .arg(folder + name,
+                      tr("The server has kept %1 of %2 bytes.").arg(keptSize).arg(file.size())));
+    else if (isPut && !isFinal && replaces && wouldReplaceOwnFile(folder, firstName, name))
         fail(tr("The file called %1 would replace another file of this upload.").arg(folder + name));
-    else if (isPut && replace(folder, firstName, name))
+    else if (isPut && (isFinal || (replaces ? replace(folder, firstName, name)
+                                            : m_connection.rename(folder, firstName, name))))
         return true;
     else
         fail(tr("Unable to upload the file %1: %2").arg(folder + name, m_connection.reason()));
-    if (replaces || m_connection.hasPutBegun()) {
+    if (!isFinal || m_connection.hasPutBegun()) {
         FtpConnection cleaner(m_site, nullptr);  // m_connection may be cancelled or broken
         cleaner.limitTime(cleanUpMilliseconds);
         cleaner.remove(folder, firstName);
@@ -217,11 +262,11 @@ bool Upload::replace(const QString& folder, const QString& newFile, const QStrin
 
 }  // namespace
 
-Delivery FtpUploader::upload(const FtpSite& site, const QStringList& files, const QString& base)
+Delivery FtpUploader::upload(const FtpSite& site, const QStringList& files, const QString& base,
+                             const QSet<QString>& arrived)
 {
     const Delivery delivery =
-        run([this, site, files, base, settings = MySingleton<TVKSettings>::instance()](TaskContext& task) {
-            return Upload(site, settings, this, task).run(files, base);
-        });
+        run([this, site, files, base, arrived, settings = MySingleton<TVKSettings>::instance()](
+                TaskContext& task) { return Upload(site, settings, this, task).run(files, base, arrived); });
     return isCancelled() ? Delivery() : delivery;
 }
