@@ -143,12 +143,13 @@ public:
     // The conversion may have taken all night: whoever is there can mend what was wrong and try again.
     Delivery deliver(const Outputs& outputs, QWidget* window) final
     {
-        Delivery delivery;
-        do {
+        for (;;) {
             emit message(tr("Uploading image(s) to server..."));
-            delivery = upload(outputs, window);
-        } while (window && !delivery.reason.isEmpty() && wantsToRepeat(delivery.reason, window));
-        return delivery;
+            const Delivery delivery = upload(outputs, window);
+            if (!window || delivery.reason.isEmpty() || !wantsToRepeat(delivery.reason, window))
+                return delivery;
+            emit message(delivery.reason);
+        }
     }
 
 protected:

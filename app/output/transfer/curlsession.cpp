@@ -147,8 +147,10 @@ void CurlSession::readLastWords(curl_socket_t socket)
     if (!isUsed || isCancelled || !m_refusal.isEmpty() || poll(&state, 1, longestMilliseconds) <= 0)
         return;
     const ssize_t size = recv(socket, text, sizeof text, MSG_DONTWAIT);
-    for (QByteArray& line : QByteArray(text, int(qMax<ssize_t>(0, size))).split('\n'))
-        onReply(line.data(), 1, size_t(line.size()), this);
+    for (QByteArray& line : QByteArray(text, int(qMax<ssize_t>(0, size))).split('\n')) {
+        if (line.left(3).toInt() > 99)  // encrypted ones are no text
+            onReply(line.data(), 1, size_t(line.size()), this);
+    }
 }
 
 int CurlSession::onProgress(void* session, curl_off_t, curl_off_t, curl_off_t total, curl_off_t sent)
