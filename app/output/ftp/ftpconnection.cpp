@@ -1,6 +1,6 @@
 #include "app/output/ftp/ftpconnection.h"
 
-#include <QIODevice>
+#include <QFile>
 #include <QRegularExpression>
 #include <QUrl>
 
@@ -84,7 +84,9 @@ FtpConnection::Result FtpConnection::list(const QString& folder, QStringList& na
     m_session.set(CURLOPT_NOBODY, 0L);
     m_session.set(CURLOPT_DIRLISTONLY, 1L);
     m_session.set(CURLOPT_TIMEOUT, longestListing);
-    const Result result = perform();
+    Result result = perform();
+    if (result == Done && m_session.reply().startsWith("450"))  // no files, or no permission
+        result = Failed;
     m_session.set(CURLOPT_TIMEOUT, 0L);
     for (const QString& line : QString::fromUtf8(m_session.received()).split('\n', Qt::SkipEmptyParts))
         names += line.section('/', -1).remove('\r');
@@ -99,7 +101,7 @@ size_t FtpConnection::onRead(char* data, size_t, size_t size, void* connection)
     return count < 0 ? CURL_READFUNC_ABORT : size_t(count);
 }
 
-FtpConnection::Result FtpConnection::put(QIODevice& file, const QString& folder, const QString& name)
+FtpConnection::Result FtpConnection::put(QFile& file, const QString& folder, const QString& name)
 {
     m_file = &file;
     m_hasPutBegun = false;
@@ -153,7 +155,7 @@ bool FtpConnection::rename(const QString& folder, const QString& from, const QSt
 
 bool FtpConnection::forbidsToRename(const QString& folder, const QString& unusedName)
 {
-    const QRegularExpression refusal("^50\\d|denied|permi|privilege|allowed",
+    const QRegularExpression refusal("^50\\d|denied|permi|privilege|allowed|rename/move failure",
                                      QRegularExpression::CaseInsensitiveOption);
     return !command(folder, {"RNFR " + unusedName.toUtf8()}) && reason().contains(refusal);
 }

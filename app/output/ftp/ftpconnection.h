@@ -8,7 +8,7 @@
 #include "app/output/ftp/ftpsite.h"
 #include "app/output/transfer/curlsession.h"
 
-class QIODevice;
+class QFile;
 
 class FtpConnection {
 public:
@@ -21,13 +21,14 @@ public:
     Result logIn();
     // These two make the folder when it is missing.
     Result list(const QString& folder, QStringList& names);
-    Result put(QIODevice& file, const QString& folder, const QString& name);
+    Result put(QFile& file, const QString& folder, const QString& name);
     bool hasPutBegun() const { return m_hasPutBegun; }  // the server has opened the last put's file
     std::optional<qint64> keptSize() const;             // of that file, if the server tells it
 
     std::optional<bool> exists(const QString& folder, const QString& name);  // empty if unknown
     bool rename(const QString& folder, const QString& from, const QString& to);
-    // Asks without renaming anything: no file has the name. Some servers that forbid it answer otherwise.
+    // Asks without renaming anything, by a name that no file has. Not every server that forbids it says so
+    // then.
     bool forbidsToRename(const QString& folder, const QString& unusedName);
     bool remove(const QString& folder, const QString& name);
 
@@ -44,6 +45,6 @@ private:
     CurlSession m_session;
     QByteArray m_serverUrl, m_siteFolder;
     bool m_isLoginValid;
-    QIODevice* m_file = nullptr;
+    QFile* m_file = nullptr;
     bool m_hasPutBegun = false;
 };

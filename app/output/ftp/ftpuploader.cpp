@@ -1,6 +1,5 @@
 #include "app/output/ftp/ftpuploader.h"
 
-#include <QBuffer>
 #include <QCoreApplication>
 #include <QTemporaryDir>
 #include <QUuid>
@@ -47,7 +46,6 @@ private:
     QString resizedCopy(const QString& path, const QTemporaryDir& folder) const;
     bool uploadFile(const QString& path, const QString& remoteName);
     void noteSent(const QString& remoteName);
-    bool canRename(const QString& folder);
     bool put(QFile& file, const QString& folder, const QString& name, std::optional<bool> isThere);
     bool wouldReplaceOwnFile(const QString& folder, const QString& newFile, const QString& name);
     bool replace(const QString& folder, const QString& newFile, const QString& name);
@@ -187,49 +185,43 @@ void Upload::noteSent(const QString& remoteName)
     m_foldedSent += remoteName.toCaseFolded();
 }
 
-// Some servers take files, but let nobody rename them. An empty one shows it.
-bool Upload::canRename(const QString& folder)
-{
-    if (m_canRename)
-        return *m_canRename;
-    const QString name = temporaryName(), otherName = temporaryName();
-    m_canRename = false;
-    if (m_connection.forbidsToRename(folder, name))
-        return false;
-    QBuffer nothing;
-    nothing.open(QIODevice::ReadOnly);
-    const bool isRenamed = m_connection.put(nothing, folder, name) == FtpConnection::Done &&
-                           m_connection.rename(folder, name, otherName);
-    m_canRename = isRenamed || !m_connection.isRefused();
-    m_connection.remove(folder, isRenamed ? otherName : name);
-    return *m_canRename;
-}
-
 // A name on the server stands for a whole file: what a broken connection leaves has another one. Only where
-// nothing can be renamed is a new file written under its own.
+// nobody may rename files is a new one written under its own.
 bool Upload::put(QFile& file, const QString& folder, const QString& name, std::optional<bool> isThere)
 {
-    const bool replaces = isThere.value_or(true), isFinal = !isThere.value_or(false) && !canRename(folder);
+    if (!m_canRename)
+        m_canRename = !m_connection.forbidsToRename(folder, temporaryName());
+    const bool isNew = !isThere.value_or(false), isFinal = isNew && !*m_canRename;
     const QString firstName = isFinal ? name : temporaryName();
-    const bool isPut = m_connection.put(file, folder, firstName) == FtpConnection::Done;
-    const qint64 keptSize = m_connection.keptSize().value_or(file.size());
-    if (isPut && keptSize != file.size())
-        fail(tr("Unable to upload the file %1: %2")
-                 .arg(folder + name,
-                      tr("The server has kept %1 of %2 bytes.").arg(keptSize).arg(file.size())));
-    else if (isPut && !isFinal && replaces && wouldReplaceOwnFile(folder, firstName, name))
-        fail(tr("The file called %1 would replace another file of this upload.").arg(folder + name));
-    else if (isPut && (isFinal || (replaces ? replace(folder, firstName, name)
-                                            : m_connection.rename(folder, firstName, name))))
+    bool isNameRefused = false;
+    QString problem;
+    if (m_connection.put(file, folder, firstName) != FtpConnection::Done) {
+        problem = m_connection.reason();
+        isNameRefused = m_connection.isRefused() && !m_connection.hasPutBegun();
+    } else if (const qint64 size = m_connection.keptSize().value_or(file.size()); size != file.size()) {
+        problem = tr("The server has kept %1 of %2 bytes.").arg(size).arg(file.size());
+    } else if (isFinal) {
         return true;
-    else
-        fail(tr("Unable to upload the file %1: %2").arg(folder + name, m_connection.reason()));
+    } else if (isThere.value_or(true) && wouldReplaceOwnFile(folder, firstName, name)) {
+        problem = tr("It would replace another file of this upload.");
+    } else if (m_connection.rename(folder, firstName, name)) {
+        return true;
+    } else {
+        problem = m_connection.reason();
+        isNameRefused = m_connection.isRefused() && m_listings[folder].isComplete;  // or it may be taken
+        if (!isNew && replace(folder, firstName, name))
+            return true;
+    }
+
     if (!isFinal || m_connection.hasPutBegun()) {
         FtpConnection cleaner(m_site, nullptr);  // m_connection may be cancelled or broken
         cleaner.limitTime(cleanUpMilliseconds);
         cleaner.remove(folder, firstName);
     }
-    return false;
+    if (isFinal || !isNew || !isNameRefused)
+        return fail(tr("Unable to upload the file %1: %2").arg(folder + name, problem));
+    m_canRename = false;
+    return file.seek(0) && put(file, folder, name, isThere);
 }
 
 // "A.jpg" and "a.jpg" are the same file on a case-insensitive server. Such a server is detected by asking for
@@ -240,12 +232,10 @@ bool Upload::wouldReplaceOwnFile(const QString& folder, const QString& newFile, 
                                               m_connection.exists(folder, newFile.toUpper()).value_or(true));
 }
 
+// Some servers cannot rename onto an existing name: moves the old file aside first. These steps use a
+// connection that "Abort" cannot interrupt.
 bool Upload::replace(const QString& folder, const QString& newFile, const QString& name)
 {
-    if (m_connection.rename(folder, newFile, name))
-        return true;
-    // Some servers cannot rename onto an existing name: move the old file aside first. These steps use a
-    // connection that "Abort" cannot interrupt.
     if (!m_connection.exists(folder, name).value_or(false))
         return false;
     FtpConnection connection(m_site, nullptr);

@@ -55,6 +55,7 @@ TEST_F(Ftp, OnlyAWholeFileGetsItsName)
          "a.png=0 sub/b.png=9"},
         {"dropbox", false, "The file called sub/b.png already exists.", "a.png=3 sub/b.png=9"},
         {"norename nosize", false, "The file called sub/b.png already exists.", "a.png=3 sub/b.png=9"},
+        {"norename", true, "Unable to upload the file sub/b.png: 550 Failure", "a.png=3 sub/b.png=9"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.quirks);

@@ -74,7 +74,7 @@ class Handler(FTPHandler):
     def ftp_STOR(self, file, mode='w'):
         global puts
         puts += 1
-        if puts != 3 or not {'cut', 'silent', 'dies'} & set(quirks):  # the first is an empty one
+        if puts != 2 or not {'cut', 'silent', 'dies'} & set(quirks):
             return super().ftp_STOR(file, mode)
         with open(file, 'w') as piece:
             piece.write('piece')
