@@ -179,10 +179,11 @@ TEST_P(HandOvers, DeleteSourcesOnlyWhenEveryOutputHasArrived)
         prepareFtp(course);
     else
         prepareService(course, kind);
-    if (kind != RunSettings::Zip && (course == Refusal || course == SecondFails))
-        answerWith("OK");  // to the reason
-    if (kind == RunSettings::Email && (course == Refusal || course == SecondFails))
+    if (kind != RunSettings::Zip && (course == Refusal || course == SecondFails)) {
+        if (kind == RunSettings::Email)
+            answerWith("OK");  // to the reason
         answerWith("Cancel");  // in place of another try
+    }
 
     // A hidden file, two of one name, and one with pages that the run leaves out.
     drop(".a.png=3 b.png=5 sub/b.png=7 pages.png=11(3)");
@@ -198,6 +199,7 @@ TEST_P(HandOvers, DeleteSourcesOnlyWhenEveryOutputHasArrived)
     if (course == Success) {
         EXPECT_EQ(arrived(), ".a.png=3 b.png=5 b_1.png=7 pages.png=11");
         EXPECT_EQ(folder.pictures(), "pages.png=11*3");
+        EXPECT_EQ(logs("The mail to you@example.org has been sent."), kind == RunSettings::Email);
         EXPECT_EQ(keptFolder(), "");
         EXPECT_EQ(listed(), "");
         return;
@@ -463,6 +465,31 @@ TEST_F(Targets, AMailThatFailsIsMendedWithoutAnotherRun)
     convert();
     EXPECT_TRUE(QFile::remove(mail.folder.path("mail.txt")));
     EXPECT_EQ(mail.folder.pictures(), "a_result.png=3");
+    EXPECT_EQ(keptFolder(), "");
+    EXPECT_FALSE(ui->lError->isVisible());
+}
+
+// With the outputs that are there: the sources are gone, and could not be converted again.
+TEST_F(Targets, AnUploadThatFailsIsMendedWithoutAnotherRun)
+{
+    const FtpServer server("cut");
+    FtpSite site = server.site();
+    site.password = "wrong";
+    DlgFtp::writeList({{"other", "127.0.0.1", {}, {}, 1, {}}, site}, "other");
+    restart();
+    drop("a.png=3 b.png=5");
+    choose(RunSettings::Ftp);
+    ui->cbFtp->setCurrentText(site.name);
+    whenDelivering([this] { QFile::remove(folder.path("a.png")); });
+    answer([](QWidget* box) { EXPECT_TRUE(static_cast<QMessageBox*>(box)->text().contains("530 ")); });
+    answerWith("Settings...");
+    answer([](QWidget* editor) {
+        editor->findChild<QLineEdit*>("lePasswd")->setText(serverPassword);
+        editor->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click();
+    });
+    answerWith("Try again");  // the disk was full
+    convert();
+    EXPECT_EQ(server.folder.pictures(), "a_result.png=3 b_result.png=5");
     EXPECT_EQ(keptFolder(), "");
     EXPECT_FALSE(ui->lError->isVisible());
 }
