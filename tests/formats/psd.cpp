@@ -230,6 +230,12 @@ struct Load {
     }
 };
 
+TEST(Psd, RefusesPicturesWithoutPixels)
+{
+    for (const Document& document : {Document{3, 4, 0, 1, raw}, {3, 4, 1, 0, raw}, {3, 4, 1, 1, raw, 0}})
+        EXPECT_EQ(Load().run(file(document)), tvkNotRecognised);
+}
+
 TEST(Psd, ReadsLayers)
 {
     const std::string one = raw + bytes({100}), mask = raw + bytes({1, 2, 3, 4, 5});

@@ -63,6 +63,17 @@ short readHeader(_tvk_iostream_* stream, _ld_fileio* context, Document* document
     return tvkOk;
 }
 
+// The merged picture is examined before it is delivered.
+short checkSize(_ld_fileio* context, const Document& document)
+{
+    _ld_info info;
+    LoadInfoInit(&info);
+    info.Width = document.width;
+    info.Height = document.height;
+    info.BitsPerPlane = int16_t(std::min(document.depth, 8));
+    return tvkCheckRows(context, info);
+}
+
 void readPalette(_tvk_iostream_* stream, Document* document)
 {
     const uint32_t size = ByteReader(stream, 4).be32();
@@ -642,6 +653,8 @@ short LoadPsd(_tvk_iostream_* stream, _ld_fileio* context)
     Document document = {};
     document.transparentIndex = -1;
     if (const short refusal = readHeader(stream, context, &document))
+        return refusal;
+    if (const short refusal = checkSize(context, document))
         return refusal;
     readPalette(stream, &document);
     if (!readResources(stream, context, &document))

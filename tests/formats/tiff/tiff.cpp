@@ -479,6 +479,9 @@ TEST(Tiff, SaysWhyItDeclines)
         {{1, 1, 24}, {floats}, "TIFF : Bad bits per sample!"},
         {{1, 1, 32}, {{TiffSampleFormat, Short, {TiffComplexIntegers}}}, "TIFF : Bad bits per sample!"},
         {{1, 1, 32, 3, TiffLab}, {floats}, "TIFF : Bad bits per sample!"},
+        {{1, 1, 4, 3, TiffRgb, TiffDeflate},
+         {floats, {TiffPredictor, Short, {TiffPredictFloats}}},
+         "TIFF : Bad bits per sample!"},
         {{1, 1, 8, 1, TiffBlackIsZero, TiffGroup4}, {}, "TIFF : Bad bits per sample!"},
         {{1, 1, 8, 1, TiffBlackIsZero, TiffLzw}, {}, "TIFF : Bad LZW codes !"},
     };
