@@ -31,7 +31,7 @@ public:
         if (!makeRoom())
             return tvkNoMemory;
         if (mayBeMeasured()) {
-            TiffMeasurements found(kindOfSamples());
+            SampleMeasurements found(kindOfSamples());
             eachPiece([&](const Piece& piece) { return measure(piece, &found); });
             m_levels = found.choose();
             if (m_levels.areMeasured)
@@ -60,7 +60,7 @@ private:
                ((m_tiff.IsMap || isGrey) && !m_tiff.MaxSampleValue && !m_tiff.HasProfile);
     }
 
-    TiffSampleKind kindOfSamples() const
+    SampleKind kindOfSamples() const
     {
         // Instruments often use only a small part of the range. Their files are plain, or say what was
         // measured.
@@ -68,7 +68,7 @@ private:
         const bool isPlain = m_tiff.Compression == TiffUncompressed && !m_tiff.TileWidth;
         // Colours of floats are shares of white also in a map, whose dark places must fit those around them.
         const bool areInstruments = areColours ? m_tiff.IsMap && !m_samples.isFloat : m_tiff.IsMap || isPlain;
-        TiffSampleKind kind = {};
+        SampleKind kind = {};
         kind.white = m_samples.isFloat ? 1 : std::ldexp(1, m_samples.bits) - 1;
         kind.contrast = kind.white / (areInstruments ? 4 : 16);
         kind.mayBePale = areColours || !areInstruments;
@@ -192,7 +192,7 @@ private:
                 blocks[i] = blocks[2 * i + 1];
     }
 
-    short measure(const Piece& piece, TiffMeasurements* found)
+    short measure(const Piece& piece, SampleMeasurements* found)
     {
         const int rows = decode(piece, m_rows.get());
         for (int y = 0; y < rows; ++y)
@@ -228,7 +228,7 @@ private:
     _ld_fileio* const m_context;
     const _ld_info& m_info;
     TiffBlocks m_blocks;
-    TiffLevels m_levels = {};
+    SampleLevels m_levels = {};
 
     int m_pieceRows = 0, m_planes = 1;
     int64_t m_rowBytes = 0, m_planeBytes = 0;

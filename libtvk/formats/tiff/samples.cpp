@@ -207,7 +207,7 @@ void TiffApplyPredictor(unsigned char* row, size_t rowBytes, const TiffSamples& 
 }
 
 void tvkMeasureTiffRow(const unsigned char* stored, size_t planeBytes, int pixels, const TiffSamples& samples,
-                       double noData, TiffMeasurements* found)
+                       double noData, SampleMeasurements* found)
 {
     // The extreme numbers of a type stand for nothing, too.
     const double most = std::numeric_limits<float>::max();
@@ -221,7 +221,7 @@ void tvkMeasureTiffRow(const unsigned char* stored, size_t planeBytes, int pixel
 }
 
 void tvkConvertTiffRow(const unsigned char* stored, size_t planeBytes, unsigned char* row, int pixels,
-                       const TiffSamples& samples, const TiffLevels& levels)
+                       const TiffSamples& samples, const SampleLevels& levels)
 {
     if (samples.channels == 0) {
         memcpy(row, stored, size_t(pixels * samples.bits + 7) / 8);

@@ -4,7 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 
-#include "libtvk/formats/tiff/levels.h"
+#include "libtvk/formats/shared/levels.h"
 
 struct TiffSamples {
     int bits;
@@ -29,12 +29,12 @@ void TiffApplyPredictor(unsigned char* row, size_t rowBytes, const TiffSamples& 
 // Adds the colours of a stored row, or of one row of each plane, planeBytes apart. Samples that equal noData
 // are no measurements.
 void tvkMeasureTiffRow(const unsigned char* stored, size_t planeBytes, int pixels, const TiffSamples& samples,
-                       double noData, TiffMeasurements* found);
+                       double noData, SampleMeasurements* found);
 
 // Converts the output of TiffApplyPredictor to 8-bit channels. `stored` is one row, or one row of each plane,
 // planeBytes apart.
 void tvkConvertTiffRow(const unsigned char* stored, size_t planeBytes, unsigned char* row, int pixels,
-                       const TiffSamples& samples, const TiffLevels& levels);
+                       const TiffSamples& samples, const SampleLevels& levels);
 
 // Subsampled YCbCr: each block of across x down luma samples is followed by one Cb and one Cr.
 struct TiffColourBlocks {
