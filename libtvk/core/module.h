@@ -179,9 +179,6 @@ inline int tvkPaddedBytes(int64_t pixels, int bits, int unit)
 int tvkStoredRowBytes(const _ld_info& info);
 // The height; with separate planes, the total number of rows of all planes.
 int tvkStoredRowCount(const _ld_info& info);
-// Refuses a picture without pixels, and sizes that can't be. InitializeReadBlock does so itself; readers that
-// look at samples earlier ask first.
-short tvkCheckRows(_ld_fileio* context, const _ld_info& info);
 // Returns 0, or a result that the reader must return at once: tvkInfoOnly if no pixels are wanted.
 short InitializeReadBlock(_ld_fileio* context, _ld_info* info);
 // Plane -1 means plane 0, and row -1 the next row. Returns 0 or tvkStopped.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "libtvk/core/metadata/containerblocks.h"
+#include "libtvk/core/rows/bombs.h"
 
 namespace {
 

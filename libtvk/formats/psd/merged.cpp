@@ -1,6 +1,7 @@
 #include "libtvk/formats/psd/merged.h"
 
 #include <algorithm>
+#include <string>
 
 namespace {
 
@@ -41,15 +42,40 @@ int shownChannels(const PsdDocument& document, const TVK_LOAD_PARAMS& params)
     return hasAlpha ? channels : std::min(channels, 3);
 }
 
-// All samples are 255 (white) or 0 (black).
-bool isBlank(const PsdPage& page, int level)
+bool isBlack(const PsdPage& page)
 {
     PsdPageRows rows(page);
     const size_t size = page.channels.size() * size_t(page.rowBytes);
     for (int y = 0; y < page.height; ++y)
-        if (!rows.read() || size_t(std::count(rows.channel(0), rows.channel(0) + size, level)) < size)
+        if (!rows.read() || size_t(std::count(rows.channel(0), rows.channel(0) + size, 0)) < size)
             return false;
     return true;
+}
+
+// Photoshop writes on a white page, if there is room, that the picture is missing: in one more colour, which
+// is black in RGB and grey.
+bool isNotice(const PsdDocument& document, const PsdPage& page)
+{
+    const size_t colours = std::min(page.channels.size(), size_t(document.colours()));
+    const std::string white = document.mode == PsdLab ? "\xFF\x80\x80" : std::string(colours, '\xFF');
+    std::string pixel = white, ink(document.isRgbOrGrey() ? colours : 0, '\0');
+    PsdPageRows rows(page);
+    bool hasWhite = false;
+    for (int y = 0; y < page.height; ++y) {
+        if (!rows.read())
+            return false;
+        for (int x = 0; x < page.rowBytes; ++x) {
+            for (size_t c = 0; c < colours; ++c)
+                pixel[c] = char(rows.channel(c)[x]);
+            if (pixel == white)
+                hasWhite = true;
+            else if (ink.empty())
+                ink = pixel;
+            else if (pixel != ink)
+                return false;
+        }
+    }
+    return hasWhite;
 }
 
 }  // namespace
@@ -91,11 +117,11 @@ bool tvkHasOtherPsdChannels(_tvk_iostream_* stream, _ld_fileio* context, const P
     return false;
 }
 
-// Photoshop leaves a white page and says so, others a black one without a word.
+// Photoshop says so, but some programs that do have a good page. Others leave a black one without a word.
 bool tvkLacksPsdMerged(const PsdDocument& document, const PsdPage& page)
 {
     if (document.layers.all.empty() && !document.layers.hasDeep)
         return false;
-    return (document.merged == PsdDocument::NotMerged && isBlank(page, 255)) ||
-           (document.isRgbOrGrey() && isBlank(page, 0));
+    return (document.merged == PsdDocument::NotMerged && isNotice(document, page)) ||
+           (document.isRgbOrGrey() && isBlack(page));
 }

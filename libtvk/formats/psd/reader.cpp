@@ -1,5 +1,5 @@
 // Photoshop documents. The first page is the merged picture, the others are its layers, without their
-// effects. A document that was saved without a merged picture has a white page in its place.
+// effects. A document that was saved without a merged picture has a white page or a notice in its place.
 #include "libtvk/core/rows/bombs.h"
 #include "libtvk/formats/jpeg/data.h"
 #include "libtvk/formats/psd/composite.h"
