@@ -20,7 +20,8 @@ short checkCompression(const TiffDirectory& directory, const _tiff_state& tiff, 
     if (tvkIsOneOf(tiff.Compression,
                    {TiffUncompressed, TiffCcittRle, TiffGroup3, TiffGroup4, TiffLzw, TiffJpeg, TiffDeflate,
                     TiffPackBits, TiffThunderscan, TiffOldDeflate, TiffSgiLog, TiffSgiLog24}) ||
-        (tiff.Compression == TiffOldJpeg && directory.find(TiffJpegInterchangeFormat)))
+        (tiff.Compression == TiffOldJpeg &&
+         (directory.find(TiffJpegInterchangeFormat) || directory.find(TiffJpegQTables))))
         return tvkOk;
     if (directory.find(TiffMake))  // a camera raw file, left to other readers
         return tvkNotRecognised;
