@@ -127,6 +127,7 @@ void HandOvers::prepareFtp(Course course)
         site.password = "wrong";
     DlgFtp::writeList({site}, site.name);
     restart();
+    ui->cbFtp->setCurrentText(site.name);
     abortWhen([this] { return ftp->hasFallenSilent(); });
 }
 
@@ -275,6 +276,7 @@ TEST_F(Targets, NoBatchOfAHotFolderTakesThePlaceOfAnEarlierOne)
     site.overwrite = true;
     DlgFtp::writeList({site}, site.name);
     restart();
+    ui->cbFtp->setCurrentText(site.name);
     ui->leZIPFile->setText("all");
     ui->cbOverwrite->setCurrentIndex(overwriteReplace);
     ui->cbDelOrg->setChecked(true);
@@ -370,6 +372,65 @@ TEST_F(Targets, AMailIsAbortedByAnAnswerNotByAKey)
     convert();
     EXPECT_TRUE(answers.isEmpty());
     EXPECT_TRUE(logs("Stopped at: "));
+}
+
+// Yesterday's recipient and the next site in the list have not asked for them.
+TEST_F(Targets, AHotFolderSendsNothingWhereNobodyWantedIt)
+{
+    const MailServer mail;
+    mail.account().save("SMTP");
+    SettingsHelper("Email").setValue("recipient", QStringList("yesterday@example.org"));
+    DlgFtp::writeList({{"next", "127.0.0.1", {}, {}, 21, {}}}, "next");
+    folder.add("a.png=3");
+    for (const auto& [kind, reason] : {std::pair(RunSettings::Email, "The recipient is missing."),
+                                       std::pair(RunSettings::Ftp, "The FTP site is missing.")}) {
+        choose(kind);
+        restart();
+        convertNew({folder.path("a.png")});
+        EXPECT_FALSE(window->isRunning());
+        EXPECT_TRUE(comesTrue([this, reason = reason] { return logs(reason); }));
+    }
+
+    choose(RunSettings::Email);
+    ui->cbRecipient->setEditText("you@example.org");
+    ASSERT_TRUE(comesTrue([this] { return !window->findChild<RunQueue*>()->holdsBack(); }));
+    finish();
+    EXPECT_TRUE(mail.folder.contents()["mail.txt"].contains("you@example.org"));
+    EXPECT_FALSE(mail.folder.contents()["mail.txt"].contains("yesterday"));
+}
+
+// Nobody may look for days.
+TEST_F(Targets, AnUndeliveredBatchStaysInSightUntilSomebodyHasSeenIt)
+{
+    folder.add("a.png=3");
+    const auto convertBatch = [this](const QString& archive) {
+        choose(RunSettings::Zip);
+        ui->leZIPFile->setText(archive);
+        convertNew({folder.path("a.png")});
+        finish();
+        return ui->lError->text() + (ui->lError->isHidden() ? " hidden" : "");
+    };
+    open(DlgConvert::OutputPage);
+    EXPECT_EQ(convertBatch("a.png/none"), "1");
+    EXPECT_EQ(convertBatch("a.png/none"), "2");
+    EXPECT_EQ(convertBatch("all"), "2");
+    restart();
+    const QStringList kept = keptFolder().split(' ');
+    ASSERT_EQ(kept.size(), 2);
+    EXPECT_TRUE(comesTrue([&] { return logs(kept[0]) && logs(kept[1]); }));
+    EXPECT_EQ(convertBatch("all"), "2");
+
+    answer([&](QWidget* box) {
+        EXPECT_TRUE(static_cast<QMessageBox*>(box)->text().contains(kept[1]));
+        box->hide();  // as when the session ends
+    });
+    window->window()->close();
+    EXPECT_TRUE(window->isVisible());
+    open(DlgConvert::StatusPage);
+    open(DlgConvert::OutputPage);
+    EXPECT_EQ(convertBatch("all"), "0 hidden");
+    restart();
+    EXPECT_FALSE(ui->tabWidget->isTabEnabled(DlgConvert::StatusPage));
 }
 
 // Hundreds may come in a night, each with a window that waits for somebody.
