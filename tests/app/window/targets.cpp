@@ -283,6 +283,7 @@ TEST_F(Targets, NoBatchOfAHotFolderTakesThePlaceOfAnEarlierOne)
             folder.add("a.png=" + width);
             convertNew({folder.path("a.png")});
             finish();
+            open(DlgConvert::StatusPage);
             EXPECT_TRUE(logs("'Delete original' option is enabled"));
         }
     };
@@ -379,6 +380,7 @@ TEST_F(Targets, AHotFolderOpensNoMailClient)
     folder.add("a.png=3");
     convertNew({folder.path("a.png")});
     EXPECT_FALSE(window->isRunning());
+    open(DlgConvert::StatusPage);
     EXPECT_TRUE(comesTrue([this] { return logs("The default mail client opens a window for every mail"); }));
 }
 

@@ -155,8 +155,11 @@ protected:
     {
         return list()->shownFiles().join(' ').remove(folder.path() + '/').toStdString();
     }
+    // Only a user who looks at the page sees it.
     bool logs(const QString& text) const
     {
+        EXPECT_TRUE(ui->teLog->isVisible());
+        QApplication::processEvents();
         return ui->teLog->toPlainText().remove(folder.path() + '/').contains(text);
     }
 
