@@ -9,6 +9,7 @@
 #include <memory>
 #include <optional>
 
+#include "app/panels/widgets/wheelguard.h"
 #include "app/run/runqueue.h"
 
 class HotFolders;
@@ -138,6 +139,7 @@ private:
     void checkForUpdates();
     void onUpdaterChecked(const QString& version);
 
+    WheelGuard m_wheelGuard;
     const std::unique_ptr<Ui::DlgConvertClass> ui;
     const ActionRegistry m_actions;
     HotFolders* const m_hotFolders;
