@@ -10,6 +10,7 @@
 #include "app/main/window/dlgconvert.h"
 #include "app/output/mail/clientmail.h"
 #include "app/platform/endsignals.h"
+#include "app/platform/x11forgtk.h"
 
 namespace {
 
@@ -47,7 +48,9 @@ int main(int argc, char** argv)
     // Integer scale factors keep lines sharp; the font size covers the remainder.
     QApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::RoundPreferFloor);
     const QtMessageHandler usualHandler = qInstallMessageHandler(endWithoutDisplay);
+    const X11ForGtk x11ForGtk;
     QApplication application(argc, argv);
+    x11ForGtk.end();
     qInstallMessageHandler(usualHandler);
     const Startup startup(application.arguments());
 
