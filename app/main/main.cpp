@@ -4,6 +4,7 @@
 
 #include "app/core/diskthreads.h"
 #include "app/core/settings/changedsettings.h"
+#include "app/main/desktopstyle.h"
 #include "app/main/filearguments.h"
 #include "app/main/startup.h"
 #include "app/main/window/convertdialog.h"
@@ -52,6 +53,7 @@ int main(int argc, char** argv)
     QApplication application(argc, argv);
     x11ForGtk.end();
     qInstallMessageHandler(usualHandler);
+    QApplication::setStyle(new DesktopStyle);
     const Startup startup(application.arguments());
 
     ConvertDialog dialog;
