@@ -7,16 +7,8 @@
 #include <QScrollBar>
 #include <QVBoxLayout>
 
+#include "app/panels/widgets/darkpalette.h"
 #include "app/panels/widgets/releasechildren.h"
-
-namespace {
-
-bool isDark(const QPalette& palette)
-{
-    return palette.color(QPalette::WindowText).lightness() > 127;
-}
-
-}  // namespace
 
 ActionPanelHeader::ActionPanelHeader(QWidget* parent) : QFrame(parent)
 {

@@ -4,6 +4,7 @@
 #include <QMenu>
 #include <QScrollBar>
 
+#include "app/panels/widgets/darkpalette.h"
 #include "app/run/runtexts.h"
 #include "ui_dlgconvert.h"
 
@@ -70,9 +71,8 @@ bool StatusForm::eventFilter(QObject*, QEvent* event)
 
 void StatusForm::showErrors(int count)
 {
-    const bool isDark = ui->teLog->palette().window().color().lightness() < 128;
     QPalette red;
-    red.setColor(QPalette::WindowText, isDark ? QColor(255, 140, 130) : Qt::red);
+    red.setColor(QPalette::WindowText, isDark(ui->teLog->palette()) ? QColor(255, 140, 130) : Qt::red);
     red.setColor(QPalette::Disabled, QPalette::WindowText, QColor(120, 120, 120));
     ui->lError->setNum(count);
     for (QLabel* const label : {ui->lError2, ui->lError}) {
