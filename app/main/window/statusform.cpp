@@ -19,6 +19,7 @@ StatusForm::StatusForm(const Ui::DlgConvertClass& form, QWidget* window) : QObje
 {
     connect(ui->teLog, &QWidget::customContextMenuRequested, this, &StatusForm::onLogContextMenu);
     ui->teLog->installEventFilter(this);
+    ui->teLog->setTabStopDistance(ui->teLog->fontMetrics().height());  // the sizes stand below their file
     m_logTimer.setSingleShot(true);
     connect(&m_logTimer, &QTimer::timeout, this, &StatusForm::flushLog);
     // The row keeps its height while hidden, or the log would jump when a run begins and ends.
