@@ -10,6 +10,7 @@
 #include "app/main/window/convertdialog.h"
 #include "app/main/window/dlgconvert.h"
 #include "app/output/mail/clientmail.h"
+#include "app/output/waitingfolder.h"
 #include "app/platform/endsignals.h"
 #include "app/platform/x11forgtk.h"
 
@@ -61,6 +62,7 @@ int main(int argc, char** argv)
     ChangedSettings windowSettings([&dialog] { dialog.saveSettings(); });
     dialog.mainWindow()->argMessage(withoutStartOptions(application.arguments().mid(1)));
     startDiskThread(removeOldMailFolders);
+    startDiskThread(WaitingFolder::removeAbandoned);
     closeWindowsOnEndSignals();
     closeWindowsOnSessionEnd();
     const auto saveSettings = [&] {
