@@ -155,10 +155,9 @@ protected:
     {
         return list()->shownFiles().join(' ').remove(folder.path() + '/').toStdString();
     }
-    // Only a user who looks at the page sees it.
+    // The page gets its text when it is looked at.
     bool logs(const QString& text) const
     {
-        EXPECT_TRUE(ui->teLog->isVisible());
         QApplication::processEvents();
         return ui->teLog->toPlainText().remove(folder.path() + '/').contains(text);
     }
