@@ -68,11 +68,12 @@ QByteArrayList textsOf(const IPTC_DATA& record, int dataset)
 }
 
 // 0 if no code page makes any text the same as in the XMP.
-int pageLikeXmp(const _tvk_metadatentry* list, const IPTC_DATA& record)
+int pageLikeXmp(const XmpMeta& packet, const IPTC_DATA& record)
 {
-    IptcRecord xmp;
-    if (!XmpMeta::toIPTC(list, &xmp, false))
+    if (!packet.isReadable())
         return 0;
+    IptcRecord xmp;
+    packet.toIPTC(&xmp);
     int best = 0, most = 0;
     // The common ones first: many have some letters in the same places.
     for (const int page : {19, 17, 18, 27, 20, 21, 22, 23, 24, 25, 1, 2, 3, 4, 5, 7, 9, 13, 15}) {
@@ -89,6 +90,21 @@ int pageLikeXmp(const _tvk_metadatentry* list, const IPTC_DATA& record)
     return best;
 }
 
+// readXmp() is called only when the texts alone do not tell.
+template <class ReadXmp>
+IptcCoding codingOf(const IPTC_DATA& record, const ReadXmp& readXmp)
+{
+    if (record.Utf8)
+        return {utf8CodePage, Decoding::Known};
+    QByteArrayList texts;
+    for (int dataset = 0; dataset < 256; ++dataset)
+        texts += textsOf(record, dataset);
+    const int page = metaOptions.iptcCodePage;
+    const Decoding decoding = decodingOf(texts, page);
+    const int found = decoding == Decoding::Known ? 0 : pageLikeXmp(readXmp(), record);
+    return found ? IptcCoding{found, Decoding::Known} : IptcCoding{page, decoding};
+}
+
 }  // namespace
 
 Decoding decodingOf(const QByteArrayList& texts, int page)
@@ -103,15 +119,12 @@ Decoding decodingOf(const QByteArrayList& texts, int page)
 
 IptcCoding iptcCoding(const _tvk_metadatentry* list, const IPTC_DATA& record)
 {
-    if (record.Utf8)
-        return {utf8CodePage, Decoding::Known};
-    QByteArrayList texts;
-    for (int dataset = 0; dataset < 256; ++dataset)
-        texts += textsOf(record, dataset);
-    const int page = metaOptions.iptcCodePage;
-    const Decoding decoding = decodingOf(texts, page);
-    const int found = decoding == Decoding::Known ? 0 : pageLikeXmp(list, record);
-    return found ? IptcCoding{found, Decoding::Known} : IptcCoding{page, decoding};
+    return codingOf(record, [&] { return XmpMeta(list); });
+}
+
+IptcCoding iptcCoding(const XmpMeta& xmp, const IPTC_DATA& record)
+{
+    return codingOf(record, [&]() -> const XmpMeta& { return xmp; });
 }
 
 Decoding iptcDecoding(const _tvk_metadatentry* list)
