@@ -1,7 +1,5 @@
-// Carries out a conversion job in the background, on one thread or on several.
-//
-// No picture is lost: an output gets its name only when it is complete, and a source is replaced or deleted
-// only after everything in it has been written.
+// Carries out a conversion job in the background, on one thread or on several: asks the user, counts, and
+// reports. OutputWriter and OutputCommit do the work.
 #pragma once
 
 #include <QElapsedTimer>
@@ -9,14 +7,14 @@
 #include <QThread>
 #include <QWaitCondition>
 
-#include "app/convert/convertplan.h"
-
-struct TvkSaveParams;
+#include "app/convert/convertlistener.h"
+#include "app/convert/outputcommit.h"
+#include "app/convert/outputwriter.h"
 
 // Result of a load that read only a part of the picture. That part is still converted.
 const short sourceDamaged = -514;
 
-class ConvertThread : public QObject {
+class ConvertThread : public QObject, private ConvertListener {
     Q_OBJECT
 
 public:
@@ -65,41 +63,31 @@ signals:
     void ended();
 
 private:
-    struct Page;
-
     int askOverwrite(const QString& path);
     bool canRunConcurrently() const;
     void run();
     void convertItems();
+    void convertItem(const ConvertItem& item, std::unique_ptr<SafeWrite>& output);
+    void finishSource(ConvertSource& source);  // called once for each, after its last output
     void reportRest();
     int signalIndex(const ConvertSource& source) const { return m_isConcurrent ? -1 : source.index; }
-    void reportUnread(const ConvertSource& source, short failure, const QString& reason);
-    void logInfo(const ConvertSource& source, const QString& text);
-    void reportKept(const ConvertSource& source, const QString& obstacle);
 
-    void convertItem(const ConvertItem& item, std::unique_ptr<SafeWrite>& output);
-    short writePages(const ConvertItem& item, SafeWrite& output, int& pagesLoaded);
-    bool loadPage(const ConvertItem& item, int number, Page& page);
-    bool isAtRisk(const ConvertItem& item) const;  // the source may be deleted or replaced
-    void noteLoss(const ConvertItem& item, const Page& page, uint32_t lost);
-    bool applyActions(const ConvertItem& item, Page& page);
-    void leaveOutPaths(const ConvertItem& item, Page& page);
-    void logOnce(const ConvertSource& source, const QString& text);
-    TvkSaveParams saveParams(const ConvertSource& source, const Page& page) const;
-    short reportRefusal(const ConvertSource& source, const OutputName& name);
-    void commitOutput(ConvertSource& source, OutputName name, SafeWrite& output);
-    bool makeWay(ConvertSource& source, OutputName& name, SafeWrite& output);
-    short moveIntoPlace(OutputName& name, SafeWrite& output, bool isSourceInTrash, QStringList& sideFiles);
-    void countOutput(ConvertSource& source, const OutputName& name, qint64 inputSize,
-                     const QStringList& sideFiles);
-    bool prepareReplacement(ConvertSource& source, SafeWrite& output, bool toTrash);
-    bool moveToFreeName(OutputName& name, SafeWrite& output);
-    void finishSource(ConvertSource& source);
-    void disposeOfSource(const ConvertSource& source);
+    void pageLoaded(const ConvertSource& source, int page, const TVK_BITMAP& bitmap, bool isDamaged) override;
+    void notLoaded(const ConvertSource& source, short failure, const QString& reason) override;
+    void actionFailed(const ConvertSource& source, const QString& text) override;
+    void written(ConvertSource& source, const OutputName& name, qint64 sourceSize,
+                 const QStringList& sideFiles) override;
+    void notWritten(const ConvertSource& source, const QString& path, short failure) override;
+    void mayBeDeleted(const ConvertSource& source) override;
+    void notDeleted(const ConvertSource& source, const QString& obstacle) override;
+    void log(const ConvertSource& source, const QString& text) override;
+    void logOnce(const ConvertSource& source, const QString& text) override;
 
     std::atomic<bool> m_stop{false};
     const ConvertJob m_job;
     ConvertPlan m_plan;
+    const OutputWriter m_writer;
+    OutputCommit m_commit;
     int m_threadCount = 1;
     bool m_isConcurrent = false;
     QElapsedTimer m_timer;

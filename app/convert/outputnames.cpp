@@ -308,9 +308,9 @@ int OutputNames::policyFor(const OutputName& output, const Place& place, int inp
 
 void OutputNames::reserveName(OutputName& output, const Place& place)
 {
-    output.mayReplace = place.present.has_value();
-    output.isSource = place.present && place.input;
-    if (output.isSource && !QFileInfo(output.path).isWritable())
+    if (place.present)
+        output.replaces = place.input ? Replaces::Source : Replaces::OtherFile;
+    if (output.replaces == Replaces::Source && !QFileInfo(output.path).isWritable())
         output.refusal = outputReadOnly;
     reserve(place);
 }
@@ -326,7 +326,7 @@ void OutputNames::reserve(const Place& place)
 
 void OutputNames::rename(OutputName& output)
 {
-    output.mayReplace = output.isSource = false;
+    output.replaces = Replaces::Nothing;
     const QString path = makeRenamedPath(output.folder, output.base, output.extension);
     if (path.isEmpty())
         output.refusal = outputExists;

@@ -25,13 +25,20 @@ const short outputReadOnly = -512;
 // Answers to the question whether an existing file is to be replaced. Any other number means yes.
 enum OverwriteAnswer { answerYes = 0, answerNo = 2, answerRename = 3, answerCancel = 4, answerYesToAll = 5 };
 
+// What had an output's name before.
+enum class Replaces {
+    Nothing,  // a file that comes meanwhile stays, and the output gets another name
+    OtherFile,
+    Source,         // the output's own
+    TrashedSource,  // moved there to make way
+};
+
 struct OutputName {
     QString path;
     int number = 0;            // of the output in this run, from 1
     short refusal = 0;         // an error code if nothing is to be written
     bool isCancelled = false;  // the user has ended the run
-    bool isSource = false;     // the output replaces its own source
-    bool mayReplace = false;   // an existing file of this name may be overwritten
+    Replaces replaces = Replaces::Nothing;
 
     QString folder, base, extension;  // of the wanted path
 };

@@ -198,26 +198,14 @@ bool RunSettings::mayReplaceOutputs(Presence presence) const
 ConvertJob RunSettings::job(const QStringList& files, Presence presence) const
 {
     ConvertJob job;
+    static_cast<ConvertOptions&>(job) = *this;
     job.inputs = files;
     job.load = MySingleton<TVKSettings>::instance().load;
-    job.save = save;
     job.actions = tickedActions(actions);
     job.format = format.isEmpty() ? -1 : tvkFormatGetIndex(format.toLatin1());
     job.folder = outputFolder();
-    job.nameTemplate = nameTemplate;
-    job.caseMode = caseMode;
-    job.startIndex = startIndex;
-    job.overwriteMode = overwriteMode;
-    job.keepDate = keepDate;
-    job.keepMetadata = keepMetadata;
-    job.keepColorProfile = keepColorProfile;
-    job.deleteSource = deleteSource;
     job.useRecycleBin = MySingleton<GeneralSettings>::instance().useRecycleBin;
-    job.multipage = multipage;
-    job.allPages = allPages;
-    job.keepFolders = keepFolders;
     job.keepParentFolder = keepFolders && keepParentFolder;
-    job.keepExtension = keepExtension;
     const bool maySettle = presence == Attended || overwriteMode == overwriteReplace;  // without a question
     if (!keepsFiles(overwriteMode) && !(maySettle && mayReplaceOutputs(presence)))
         job.overwriteMode = overwriteRename;

@@ -13,7 +13,7 @@
 class OutputTarget;
 class SettingsHelper;
 
-struct RunSettings {
+struct RunSettings : ConvertOptions {
     Q_DECLARE_TR_FUNCTIONS(RunSettings)
 
 public:
@@ -50,18 +50,9 @@ public:
     bool usesFolder = false;  // in place of the sources' folders
     QString folder, recipient, archive, ftpSite, photoAlbum, photoAccount;
 
-    QString nameTemplate;
-    int caseMode = caseUnchanged, startIndex = 1;
-
-    QString format;  // the short name; empty for each source's own
-    TVKSaveSettings save;
+    QString format;      // the short name; empty for each source's own
     ActionList actions;  // those with "active" = false are listed but not carried out
 
-    int overwriteMode = overwriteAsk;
-    bool keepDate = false, keepMetadata = true, keepColorProfile = false;
-    bool keepFolders = false, keepParentFolder = false, keepExtension = false;
-    bool deleteSource = false;
-    bool multipage = false, allPages = false;
     bool usesCores = false;
     int coreCount = 0;  // 0 for all
 

@@ -63,6 +63,8 @@ ConvertJob jobFor(const PictureFolder& folder)
     job.format = tvkFormatGetIndex("jpeg");
     job.nameTemplate = "{Filename}";
     job.useRecycleBin = false;
+    job.overwriteMode = overwriteReplace;
+    job.keepColorProfile = true;
     return job;
 }
 

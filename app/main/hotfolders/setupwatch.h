@@ -25,6 +25,7 @@ public:
     // The settings in any form that can be compared.
     typedef std::function<QByteArray()> Settings;
     explicit SetupWatch(const Settings& settings);
+    QByteArray settings() const { return m_settings(); }
 
     void accept();  // the user has said that the settings are complete, and waits
     bool isComplete();

@@ -6,6 +6,7 @@
 #include "app/filelist/model/itemmodel.h"
 #include "app/main/hotfolders/hotfolders.h"
 #include "app/main/hotfolders/setupwatch.h"
+#include "app/main/window/closing.h"
 #include "app/main/window/outputform.h"
 #include "app/main/window/statusform.h"
 #include "app/output/transfer/transferdialog.h"
@@ -59,12 +60,16 @@ DlgConvert::DlgConvert(QWidget* parent)
     // Otherwise the first field of the chosen page may get the focus, and turn with the mouse wheel.
     ui->tabWidget->tabBar()->setFocusPolicy(Qt::WheelFocus);
     connect(ui->tabWidget, &QTabWidget::currentChanged, this, &DlgConvert::onTabIndexChanged);
-    connect(ui->pbClose, &QPushButton::clicked, this, &DlgConvert::onClose);
+    connect(ui->pbClose, &QPushButton::clicked, this, [this] {
+        if (mayClose())
+            emit rejected();
+    });
 }
 
 // The list and the panels emit signals while being destroyed and use the members, so they are deleted first.
 DlgConvert::~DlgConvert()
 {
+    m_closing.reset();
     m_setup.reset();
     m_queue.reset();
     delete m_status;
@@ -114,6 +119,16 @@ void DlgConvert::setupPreview()
     connect(ui->cbExifRotate, &QCheckBox::toggled, preview, &Preview::reload);
     connect(ui->pbLoadSettings, &QPushButton::clicked, preview, &Preview::reload);
     connect(this, &DlgConvert::filesChanged, preview, &Preview::onFilesChanged);
+}
+
+bool DlgConvert::requestClose() const
+{
+    return m_closing->request();
+}
+
+bool DlgConvert::mayClose() const
+{
+    return m_closing->mayClose();
 }
 
 bool DlgConvert::endPreview()

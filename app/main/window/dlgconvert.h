@@ -1,16 +1,15 @@
 // The main window. The implementation is split by topic: dlgconvert.cpp (the window as a whole and the
-// actions), and dlgconvertinput, -run, -close, -scripts, -settings and -about. OutputForm and StatusForm have
-// the widgets of these pages to themselves.
+// actions), and dlgconvertinput, -run, -scripts, -settings and -about. OutputForm and StatusForm have the
+// widgets of these pages to themselves, and Closing decides when it closes.
 #pragma once
 
-#include <QMessageBox>
-#include <QPointer>
 #include <QWidget>
 #include <memory>
 #include <optional>
 
 #include "app/run/runqueue.h"
 
+class Closing;
 class HotFolders;
 class ItemModel;
 class OutputForm;
@@ -36,11 +35,11 @@ public:
     void create(const QString& scriptPath);  // once, before the window is shown
     void saveSettings() const;
     // Asks nobody. Returns false during a run: it is stopped, and rejected() is emitted when it has ended.
-    bool requestClose();
+    bool requestClose() const;
     // For a click of the user. Returns false during a run, and while new files wait for one: a question has
     // opened, and the work goes on. Once a run is being stopped, the user may abandon it, and it keeps
     // running after the window has closed.
-    bool mayClose();
+    bool mayClose() const;
 
     void argMessage(const QStringList& arguments);
     void loadScript(const QString& path);
@@ -93,20 +92,9 @@ private:
     void removeConverted(const QStringList& files);
     void onStop();
     void showOutcome(const RunSettings& settings, const BatchRun::Result& result);
-    bool isHeldOpen() const;
-    void onClose();
-    void askToStopRun();
-    bool exitsAfterRun();
-    void closeWhenDone();
-    void offerToLeaveRun();
-    QMessageBox* askToClose(const QString& text, const QString& yes, const QString& no,
-                            const std::function<void()>& close);
-    void showUndelivered(const QString& folder);
     void onThreadOverwrite(const QString& path);
     void onThreadProgress(const BatchRun::Progress& progress);
     void showRunning();
-    QMessageBox* openBox(QMessageBox::Icon icon, const QString& title, const QString& text,
-                         QMessageBox::StandardButtons buttons);
     void exportLog();
 
     void setupScripts();
@@ -146,13 +134,6 @@ private:
     std::unique_ptr<RunQueue> m_queue;  // its runs use the actions
     QString m_scriptFolder, m_inputFolder;
     std::unique_ptr<SetupWatch> m_setup;
-    QPointer<QMessageBox> m_stopQuestion;
-    QTimer m_nextLook;         // at what keeps the window open
-    QElapsedTimer m_sinceRun;  // has ended, or the user wanted to close while new files waited for one
-    // What the run that has ended left: the converted part of the input list, and the settings.
-    QSet<QString> m_doneFiles;
-    QByteArray m_doneSetup;
-    bool m_isClosing = false;  // the user has answered it with yes
+    std::unique_ptr<Closing> m_closing;
     bool m_isTitleFinished = false;
-    bool m_isNeeded = false;  // somebody reads how a run went wrong, or has begun something new
 };

@@ -12,6 +12,7 @@
 #include "app/main/filearguments.h"
 #include "app/main/hotfolders/dlghotfolder.h"
 #include "app/main/hotfolders/hotfolders.h"
+#include "app/main/window/closing.h"
 #include "app/main/window/dlgconvert.h"
 #include "app/main/window/outputform.h"
 #include "ui_dlgconvert.h"
@@ -139,7 +140,7 @@ void DlgConvert::onHotFoldersRequested()
 // Asked for between two runs. Until then the files stay pending.
 QStringList DlgConvert::takeNewFiles()
 {
-    if (window()->isHidden() || m_isClosing)
+    if (m_closing->isUnderWay())
         return {};
     const QStringList files = m_hotFolders->takeNewFiles();
     if (ui->cbHotFolderProcess->isChecked())

@@ -11,6 +11,7 @@
 #include "app/main/hotfolders/hotfolders.h"
 #include "app/main/hotfolders/setupwatch.h"
 #include "app/main/savename.h"
+#include "app/main/window/closing.h"
 #include "app/main/window/dlgconvert.h"
 #include "app/main/window/outputform.h"
 #include "app/main/window/statusform.h"
@@ -46,10 +47,7 @@ void DlgConvert::setupRun()
     });
     connect(ui->pbConvert, &QPushButton::clicked, this, &DlgConvert::onConvert);
     connect(ui->pbStop, &QPushButton::clicked, this, &DlgConvert::onStop);
-    m_nextLook.setSingleShot(true);
-    m_nextLook.setInterval(200);
-    connect(&m_nextLook, &QTimer::timeout, this, &DlgConvert::closeWhenDone);
-    connect(ui->cbClose, &QCheckBox::toggled, this, [this] { m_isNeeded = false; });
+    m_closing = std::make_unique<Closing>(*this, *m_queue, *m_hotFolders, *m_setup);
     connect(m_status, &StatusForm::logSaveRequested, this, &DlgConvert::exportLog);
     connect(inputModel(), &ItemModel::addingFinished, m_queue.get(), &RunQueue::next);
     ui->tabWidget->setTabEnabled(StatusPage, false);  // until the first run
@@ -79,10 +77,9 @@ void DlgConvert::onConvert()
     if (!confirmRun(settings) || !isVisible())
         return;
     m_setup->accept();
-    if (!isRunning()) {  // nobody has seen yet how the batch under way ends
+    m_closing->onConvert();
+    if (!isRunning())
         m_status->clear();
-        m_isNeeded = false;
-    }
     ui->tabWidget->setCurrentIndex(StatusPage);
     // All pending additions belong to it.
     const auto files = [model = inputModel()] {
@@ -130,20 +127,9 @@ void DlgConvert::onRunBegan(BatchRun* run)
     });
     connect(run, &BatchRun::question, this, &DlgConvert::onThreadOverwrite);
     connect(run, &BatchRun::notice, this, [this](const QString& title, const QString& text) {
-        openBox(QMessageBox::Warning, title, text, QMessageBox::Ok);
+        m_closing->openBox(QMessageBox::Warning, title, text);
     });
     showRunning();
-}
-
-// A box that nobody has to answer: the run goes on, and may end and close the window.
-QMessageBox* DlgConvert::openBox(QMessageBox::Icon icon, const QString& title, const QString& text,
-                                 QMessageBox::StandardButtons buttons)
-{
-    auto* const box = new QMessageBox(icon, title, text, buttons, this);
-    box->setAttribute(Qt::WA_DeleteOnClose);
-    connect(this, &DlgConvert::rejected, box, &QWidget::hide);
-    box->open();
-    return box;
 }
 
 void DlgConvert::onStop()
@@ -203,39 +189,7 @@ void DlgConvert::onRunEnded(const BatchRun* run)
     m_hotFolders->awaitChange(result.unconverted);
     showRunning();
     emit filesChanged(settings.deleteSource ? result.outputs + result.converted : result.outputs);
-    m_isNeeded |= !result.isSuccess();
-    // The panels of actions may follow the preview, but nobody could use them during a run of the list.
-    m_doneSetup = presetOf(run->isAttended() ? currentSettings() : settings);
-    if (run->isAttended()) {
-        const QStringList files = settings.closesProgram ? inputModel()->allFiles() : QStringList();
-        m_doneFiles = QSet<QString>(files.begin(), files.end());
-        // Who wants to close waits no longer for a batch, but may like to read how the run of the list has
-        // ended.
-        if (!isRunning())
-            delete m_stopQuestion;
-    }
-    m_sinceRun.start();
-    if (m_isClosing && !result.undeliveredFolder.isEmpty())
-        showUndelivered(result.undeliveredFolder);
-    else if (run->wish() == BatchRun::Nothing)
-        emit rejected();
-    else
-        closeWhenDone();
-}
-
-// Not for whoever stopped a run or has to mend something and needs the log, and not under the hands of
-// somebody who has begun something new. Later batches of hot folders don't change that.
-bool DlgConvert::exitsAfterRun()
-{
-    const QWidget* const dialog = QApplication::activeModalWidget();
-    const bool isInDialog = dialog && dialog->windowModality() == Qt::ApplicationModal;  // notices are not
-    const QStringList files = inputModel()->allFiles();
-    const bool hasNewFiles =
-        inputModel()->isAdding() ||
-        std::any_of(files.begin(), files.end(), [this](auto& file) { return !m_doneFiles.contains(file); });
-    m_isNeeded |= isInDialog || hasNewFiles || QApplication::activePopupWidget() ||
-                  presetOf(currentSettings()) != m_doneSetup;
-    return ui->cbClose->isChecked() && !m_isNeeded;
+    m_closing->onRunEnded();
 }
 
 // Not after the batches of hot folders: hundreds of them may come in a night, or beside somebody's work.

@@ -86,6 +86,7 @@ protected:
         if (!QFile::exists(source))
             writeFile(source, cameraFile());
         m_job.inputs = QStringList(source);
+        m_job.keepColorProfile = true;
         m_job.format = tvkFormatGetIndex(format);
         m_job.nameTemplate = QString::number(++m_outputs);
         m_job.actions = {{&actionNamed(action), actionNamed(action).withDefaults(parseParams(params))}};

@@ -161,6 +161,7 @@ RunResult runJob(ConvertJob job, bool isConcurrent)
     const QTemporaryDir folder;
     job.folder = folder.path();
     job.deleteSource = job.defersDeletion = true;
+    job.overwriteMode = overwriteReplace;
     ConvertThread thread(job);
     QEventLoop loop;
     QObject::connect(&thread, &ConvertThread::ended, &loop, &QEventLoop::quit);
