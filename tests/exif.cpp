@@ -327,6 +327,30 @@ TEST(Exif, NeverGrowsBeyondAJpegMarker)
     EXPECT_LE(large.block().size(), reducedPlace);
 }
 
+// In containers that hold more than a JPEG marker, telephones put further pictures behind the directories.
+TEST(Exif, LosesTheLargestPartsWhereItDoesNotFit)
+{
+    const std::string block = Camera(false).block(),
+                      rest = block + makeJpeg({100, 75}) + std::string(90000, 'x');
+    const int withoutThumbnail = int(block.size()) - 1000;
+    const struct {
+        std::string before;
+        int size;
+        bool isWhole;
+        const char* number;  // from the maker's fields, the largest ones
+    } cases[] = {{block, int(block.size()), true, "known to nobody"},
+                 {rest, 65533, true, "known to nobody"},
+                 {rest, withoutThumbnail, true, "known to nobody"},
+                 {rest, 700, false, "none"}};
+    for (const auto& row : cases) {
+        const List list(row.before);
+        EXPECT_EQ(EXIFShorten(list.head, row.size), row.isWhole) << row.size;
+        EXPECT_LE(list.block().size(), size_t(row.size));
+        EXPECT_EQ(search(list.head, tvkExifIfd0, 271), search(List(block).head, tvkExifIfd0, 271))
+            << row.size;
+    }
+}
+
 TEST(Exif, MakesABlockForAThumbnail)
 {
     List list;

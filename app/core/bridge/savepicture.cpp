@@ -203,11 +203,11 @@ void fitMetadata(Outgoing& picture, const TvkSaveParams& params, bool hasBecomeS
 
     if (!params.KeepExif || params.Format != tvkFormatGetIndex("jpeg"))
         return;
+    _tvk_metadatentry* const exif = tvkMetadataGet(&list, tvkMetaExif, false);
+    if (exif && !EXIFShorten(exif, format.LargestBlock))
+        *lost |= tvkPartExif;
     if (params.rebuildThumbnail)
         rebuildThumbnail(bitmap, box);
-    _tvk_metadatentry* const exif = tvkMetadataGet(&list, tvkMetaExif, false);
-    if (exif && exif->Size > format.LargestBlock)
-        EXIFRemoveThumbnail(exif, 0);
 }
 
 // Converts the picture to a form that the format's writer accepts, and calls `write` with it. isPage: for a
