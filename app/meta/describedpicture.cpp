@@ -105,7 +105,12 @@ bool holdsWords(const TVK_BITMAP& picture, uint32_t parts)
         // Cameras put the names of their owner and maker into "Artist" and "Copyright" of every picture.
         const int tags[] = {ExifCaption,        ExifUserComment,     ExifWindowsTitle,
                             ExifWindowsComment, ExifWindowsKeywords, ExifWindowsSubject};
-        return std::any_of(std::begin(tags), std::end(tags),
+        const auto isMoreThanName = [&](int tag) {
+            const QString text = exifText(list, tag);
+            return text.size() > longestCameraName && isWritten(text);
+        };
+        return isMoreThanName(ExifMake) || isMoreThanName(ExifModel) ||
+               std::any_of(std::begin(tags), std::end(tags),
                            [&](int tag) { return isWritten(exifText(list, tag)); });
     };
     return (parts & tvkPartComment && picture.Comment &&
