@@ -11,6 +11,7 @@
 #include "app/meta/describedpicture.h"
 #include "app/meta/iptc/imageresources.h"
 #include "app/meta/iptc/iptc.h"
+#include "app/meta/machinetexts.h"
 #include "app/meta/options.h"
 #include "app/meta/xmp/xmpedit.h"
 #include "app/meta/xmp/xmpparts.h"
@@ -39,9 +40,15 @@ public:
 
     TVK_BITMAP& bitmap() { return m_bitmap; }
 
+    void setComment(const QByteArray& text)
+    {
+        removeComment();
+        m_comment = text;
+        m_bitmap.Comment = m_comment.data();
+    }
     void removeComment()
     {
-        if (m_ownsPixels)
+        if (m_ownsPixels && m_bitmap.Comment != m_comment.constData())
             tvkMemoryFree(m_bitmap.Comment);
         m_bitmap.Comment = nullptr;
     }
@@ -62,9 +69,14 @@ public:
     }
 
 private:
-    void release() { m_ownsPixels ? tvkFree(&m_bitmap) : tvkFreeMetadata(&m_bitmap.Metadata); }
+    void release()
+    {
+        removeComment();
+        m_ownsPixels ? tvkFree(&m_bitmap) : tvkFreeMetadata(&m_bitmap.Metadata);
+    }
 
     TVK_BITMAP m_bitmap;
+    QByteArray m_comment;
     bool m_ownsPixels = false;
 };
 
@@ -154,10 +166,16 @@ void fitWords(Outgoing& picture, const _tvk_format& format, const TvkSaveParams&
     std::vector<tvkNamedText> texts = tvkNamedTexts(list), homeless = texts;
     if (needsXmp(tvkPartTexts) && !texts.empty())
         homeless = copyTextsToXmp(texts, xmp->packet());
-    if (needsXmp(tvkPartComment) && comment) {
-        const int page = metaOptions.commentCodePage;
-        *lost |= lossOf(decodingOf({comment}, page));
-        isCommentInXmp = copyCommentToXmp(list, xmp->packet(), fromCodePage(comment, page));
+    const bool tellsLetters = format.Metadata & tvkPartTexts;  // other formats take comments as they are
+    if (comment && (tellsLetters || needsXmp(tvkPartComment))) {
+        const int page = tvkToUtf8(comment) == comment ? utf8CodePage : metaOptions.commentCodePage;
+        const QString text = fromCodePage(comment, page);
+        if (!MachineTexts(list).hold(text))
+            *lost |= lossOf(decodingOf({comment}, page));
+        if (tellsLetters)
+            picture.setComment(text.toUtf8());
+        else
+            isCommentInXmp = copyCommentToXmp(list, xmp->packet(), text);
     }
     const bool isWritten = xmp && xmp->write();
     if (isWritten && isIptcInXmp)

@@ -8,6 +8,7 @@
 #include "app/meta/iptc/iptcfields.h"
 #include "app/meta/iptc/iptchelper.h"
 #include "app/meta/options.h"
+#include "app/meta/westernletters.h"
 #include "app/meta/xmp/xmpmeta.h"
 
 namespace {
@@ -17,43 +18,6 @@ bool isValid(const QByteArray& text, int page)
     QTextCodec::ConverterState state;
     codecForPage(page)->toUnicode(text.constData(), text.size(), &state);
     return !state.invalidChars && !state.remainingChars;
-}
-
-// Such as "Müller’s", "Paris–Roubaix" and "col·legi".
-bool joinsWords(QChar sign, QChar next)
-{
-    const bool isDash = sign == QChar(0x2013) || sign == QChar(0x2014);
-    return isDash ? next.isUpper() : QString("’·").contains(sign);
-}
-
-// Polish and Czech texts show letters of several languages, Russian ones nothing else, and those of old
-// Macintosh computers signs inside words.
-bool readsWestern(const QByteArray& text)
-{
-    const QString languages[] = {"äöüßé",  "àâçèéêëîïôùûü", "áéíñóúü",   "àáâãçéêíóôõú",
-                                 "àéèìòù", "äåéöæø",        "àçéèíïòóúü"};
-    const QString original = fromCodePage(text, windows1252CodePage), decoded = original.toLower();
-    QString accented;
-    for (int i = 0; i < decoded.size(); ++i) {
-        const QChar c = decoded[i];
-        const bool isBehind = i > 0 && decoded[i - 1].isLetter();
-        const bool isBefore = i + 1 < decoded.size() && decoded[i + 1].isLetter();
-        if (c.unicode() < 0x80)
-            continue;
-        if (c.isLetter())
-            accented += c;
-        else if ((isBehind || isBefore) && !c.isPunct())
-            return false;
-        else if (isBehind && isBefore && !joinsWords(c, original[i + 1]))
-            return false;
-    }
-    const int letters =
-        int(std::count_if(decoded.begin(), decoded.end(), [](QChar c) { return c.isLetter(); }));
-    return accented.size() * 2 <= letters &&
-           std::any_of(std::begin(languages), std::end(languages), [&](const QString& language) {
-               return std::all_of(accented.begin(), accented.end(),
-                                  [&](QChar c) { return language.contains(c); });
-           });
 }
 
 QByteArrayList textsOf(const IPTC_DATA& record, int dataset)

@@ -85,7 +85,7 @@ void addTexts(const PngDecoder& decoder, _ld_fileio* context)
     const size_t before = named.size();
     for (const png_text* text = texts; text < texts + count; ++text) {
         if (!MyStricmp(text->key, "Comment"))
-            AddComment(context, text->text, 0);
+            AddComment(context, tvkToUtf8(text->text).c_str(), 0);
         else if (!addBlock(*text, context) && !beginsWith(text->key, pngProfileKey) && *text->text)
             named.push_back({tvkToUtf8(text->key), tvkToUtf8(text->text)});
     }
