@@ -332,22 +332,19 @@ TEST(Exif, LosesTheLargestPartsWhereItDoesNotFit)
 {
     const std::string block = Camera(false).block(),
                       rest = block + makeJpeg({100, 75}) + std::string(90000, 'x');
-    const int withoutThumbnail = int(block.size()) - 1000;
     const struct {
         std::string before;
-        int size;
+        size_t size;
         bool isWhole;
-        const char* number;  // from the maker's fields, the largest ones
-    } cases[] = {{block, int(block.size()), true, "known to nobody"},
-                 {rest, 65533, true, "known to nobody"},
-                 {rest, withoutThumbnail, true, "known to nobody"},
-                 {rest, 700, false, "none"}};
+    } cases[] = {{block, block.size(), true},
+                 {rest, 65533, true},
+                 {rest, reducedPlace, true},
+                 {rest, reducedPlace - 40, false}};
     for (const auto& row : cases) {
         const List list(row.before);
-        EXPECT_EQ(EXIFShorten(list.head, row.size), row.isWhole) << row.size;
-        EXPECT_LE(list.block().size(), size_t(row.size));
-        EXPECT_EQ(search(list.head, tvkExifIfd0, 271), search(List(block).head, tvkExifIfd0, 271))
-            << row.size;
+        EXPECT_EQ(EXIFShorten(list.head, int(row.size)), row.isWhole) << row.size;
+        EXPECT_LE(list.block().size(), row.size);
+        EXPECT_EQ(position(list.head), "-33.8598 151.2000") << row.size;
     }
 }
 

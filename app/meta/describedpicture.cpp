@@ -149,10 +149,14 @@ bool copyIptcToXmp(const _tvk_metadatentry* list, XmpMeta& xmp, Decoding* decodi
     return isWhole && !hasClippingPath(list);
 }
 
-bool copyCommentToXmp(const _tvk_metadatentry* list, XmpMeta& xmp, const QString& comment)
+bool needsPlace(const _tvk_metadatentry* list, const QString& comment)
 {
-    return comment.trimmed().isEmpty() || isSameText(exifText(list, ExifCaption), comment) ||
-           carry(xmp, "exif.UserComment", comment);
+    return !comment.trimmed().isEmpty() && !isSameText(exifText(list, ExifCaption), comment);
+}
+
+bool copyCommentToXmp(XmpMeta& xmp, const QString& comment)
+{
+    return carry(xmp, "exif.UserComment", comment);
 }
 
 std::vector<tvkNamedText> copyTextsToXmp(const std::vector<tvkNamedText>& texts, XmpMeta& xmp)

@@ -14,9 +14,12 @@ bool holdsWords(const TVK_BITMAP& picture, uint32_t parts);
 // For formats that hold XMP, but not the other places for words. These functions add to the XMP what only the
 // other place has. They return false if it has more than XMP can take, or contradicts it.
 bool copyIptcToXmp(const _tvk_metadatentry* list, XmpMeta& xmp, Decoding* decoding);
-bool copyCommentToXmp(const _tvk_metadatentry* list, XmpMeta& xmp, const QString& comment);
+bool copyCommentToXmp(XmpMeta& xmp, const QString& comment);
 // The named texts of PNG files. Returns those without a counterpart in XMP.
 std::vector<tvkNamedText> copyTextsToXmp(const std::vector<tvkNamedText>& texts, XmpMeta& xmp);
+
+// Whether the comment says anything, and not the same as the EXIF caption.
+bool needsPlace(const _tvk_metadatentry* list, const QString& comment);
 
 // What is left are words of people.
 void removeMachineTexts(const _tvk_metadatentry* list, std::vector<tvkNamedText>* texts);

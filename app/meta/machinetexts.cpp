@@ -139,7 +139,7 @@ MachineTexts::MachineTexts(const _tvk_metadatentry* list) : m_camera("exif")
 {
     for (const int tag : {ExifMake, ExifModel}) {
         char* const text = EXIFSearch(list, tvkExifIfd0, tag);
-        const QString name = QString::fromUtf8(text);
+        const QString name = QString::fromUtf8(text).trimmed();
         if (name.size() <= longestCameraName)
             m_camera += words(name);
         free(text);

@@ -174,8 +174,10 @@ void fitWords(Outgoing& picture, const _tvk_format& format, const TvkSaveParams&
             *lost |= lossOf(decodingOf({comment}, page));
         if (tellsLetters)
             picture.setComment(text.toUtf8());
+        else if (!needsPlace(list, text))
+            picture.removeComment();
         else
-            isCommentInXmp = copyCommentToXmp(list, xmp->packet(), text);
+            isCommentInXmp = copyCommentToXmp(xmp->packet(), text);
     }
     const bool isWritten = xmp && xmp->write();
     if (isWritten && isIptcInXmp)
