@@ -9,6 +9,7 @@
 #include "app/main/window/convertdialog.h"
 #include "app/main/window/dlgconvert.h"
 #include "app/output/mail/clientmail.h"
+#include "app/output/waitingfolder.h"
 #include "app/platform/endsignals.h"
 
 namespace {
@@ -56,6 +57,7 @@ int main(int argc, char** argv)
     ChangedSettings windowSettings([&dialog] { dialog.saveSettings(); });
     dialog.mainWindow()->argMessage(withoutStartOptions(application.arguments().mid(1)));
     startDiskThread(removeOldMailFolders);
+    startDiskThread(WaitingFolder::removeAbandoned);
     closeWindowsOnEndSignals();
     closeWindowsOnSessionEnd();
     const auto saveSettings = [&] {

@@ -51,7 +51,7 @@ HotFolderSettings DlgHotFolder::settings() const
         const QTreeWidgetItem* const row = m_ui->twHot->topLevelItem(i);
         settings.folders += HotFolder{row->text(PathColumn), row->checkState(RecursiveColumn) == Qt::Checked};
     }
-    settings.extensions = m_ui->leExtension->text().split(' ', Qt::SkipEmptyParts);
+    settings.extensions = HotFolderSettings::extensionsIn(m_ui->leExtension->text());
     return settings;
 }
 

@@ -16,6 +16,7 @@ class OutputForm;
 class QCheckBox;
 class SetupWatch;
 class StatusForm;
+class UnseenErrors;
 
 namespace Ui {
 class DlgConvertClass;
@@ -131,6 +132,7 @@ private:
     HotFolders* const m_hotFolders;
     OutputForm* m_output = nullptr;
     StatusForm* m_status = nullptr;
+    std::unique_ptr<UnseenErrors> m_errors;
     std::unique_ptr<RunQueue> m_queue;  // its runs use the actions
     QString m_scriptFolder, m_inputFolder;
     std::unique_ptr<SetupWatch> m_setup;

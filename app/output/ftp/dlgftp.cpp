@@ -42,6 +42,12 @@ bool DlgFtp::showDialog()
     return run();
 }
 
+QString DlgFtp::chooseSite(const QString& current)
+{
+    ui->cbName->setCurrentText(current);
+    return showDialog() ? ui->cbName->currentText() : QString();
+}
+
 bool DlgFtp::showDialog(const ItemSelection& selection)
 {
     return showDialog(selection.files(ItemSelection::SelectionSelected));
