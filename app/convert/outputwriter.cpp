@@ -12,6 +12,7 @@
 #include "app/core/bridge/savepicture.h"
 #include "app/meta/iptc/imageresources.h"
 #include "app/meta/iptc/iptccoding.h"
+#include "app/meta/machinetexts.h"
 #include "app/meta/xmp/facetags.h"
 #include "libtvk/core/formattable.h"
 
@@ -54,6 +55,7 @@ struct OutputWriter::Page {
     TVK_BITMAP bitmap = {};
     TvkFileInfo info;
     bool isTurned = false;
+    bool holdsDocument = false;       // when it was loaded
     ProcessContext::Outcome outcome;  // of the actions
 
     ~Page() { tvkFree(&bitmap); }
@@ -116,6 +118,7 @@ bool OutputWriter::loadPage(const ConvertItem& item, int number, Page& page) con
             m_listener.notLoaded(source, failure, page.info.ErrorText);
         return false;
     }
+    page.holdsDocument = holdsDocument(page.bitmap.Metadata);
     page.isTurned = TVK::checkEXIFOrientation(&page.bitmap, &page.info, true, false, nullptr, nullptr,
                                               nullptr, m_job.load);
 
@@ -142,7 +145,11 @@ void OutputWriter::noteLoss(const ConvertItem& item, const Page& page, uint32_t 
 {
     ConvertSource& source = *item.source;
     const uint32_t held = tvkFormatAt(source.format)->Metadata;
-    const SourceFate fate = fateAfterSaving(page.bitmap, held, lost);
+    // Also when the user wants no metadata.
+    const bool hasLostDocument =
+        page.holdsDocument && !(saveParams(source, page).KeepXmp && holdsDocument(page.bitmap.Metadata));
+    const SourceFate fate =
+        hasLostDocument ? SourceFate::HoldsMore : fateAfterSaving(page.bitmap, held, lost);
     if (lost & held)
         m_listener.log(source,
                        translate("Convert", "Some metadata are too large for this format, and are left out"));

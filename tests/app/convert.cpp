@@ -492,6 +492,17 @@ TEST(Convert, SplitsLongXmpForAJpegOrKeepsTheSource)
     }
 }
 
+void addPngWithText(const PictureFolder& folder, const std::string& key, const std::string& text)
+{
+    Picture picture;
+    paint(&picture, tvkTypeRgb, 9, 5);
+    ASSERT_TRUE(tvkSetNamedTexts(&picture.Metadata, {{key, text}}));
+    TvkSaveParams params;
+    params.Format = int16_t(tvkFormatGetIndex("png"));
+    params.KeepXmp = true;
+    ASSERT_EQ(tvkSave(QFile::encodeName(folder.path("x.png")), &picture, &params), tvkOk);
+}
+
 // A PNG file's named texts; the output has them as XMP.
 TEST(Convert, CarriesOverNamedTextsOrKeepsTheSource)
 {
@@ -499,21 +510,16 @@ TEST(Convert, CarriesOverNamedTextsOrKeepsTheSource)
         const char *key, *format, *after;
         bool isCarried;
     } cases[] = {
-        {"Title", "jpeg", "x.jpg", true},       {"Author", "tiff", "x.tif", true},
-        {"Poem", "jpeg", "x.jpg x.png", false}, {"Title", "bmp", "x.bmp x.png", false},
-        {"Software", "jpeg", "x.jpg", false},   {"date:create", "bmp", "x.bmp", false},
-        {"Camera", "jpeg", "x.jpg", false},     {"cycles.ViewLayer.samples", "jpeg", "x.jpg", false},
+        {"Title", "jpeg", "x.jpg", true},        {"Author", "tiff", "x.tif", true},
+        {"Poem", "jpeg", "x.jpg x.png", false},  {"Title", "bmp", "x.bmp x.png", false},
+        {"Software", "jpeg", "x.jpg", false},    {"date:create", "bmp", "x.bmp", false},
+        {"Camera", "jpeg", "x.jpg", false},      {"cycles.ViewLayer.samples", "jpeg", "x.jpg", false},
+        {"create-date", "jpeg", "x.jpg", false}, {"JPEG-Colorspace", "jpeg", "x.jpg", false},
     };
     for (const auto& row : cases) {
         SCOPED_TRACE(std::string(row.key) + " to " + row.format);
         PictureFolder folder;
-        Picture picture;
-        paint(&picture, tvkTypeRgb, 9, 5);
-        ASSERT_TRUE(tvkSetNamedTexts(&picture.Metadata, {{row.key, "Words"}}));
-        TvkSaveParams params;
-        params.Format = int16_t(tvkFormatGetIndex("png"));
-        params.KeepXmp = true;
-        ASSERT_EQ(tvkSave(QFile::encodeName(folder.path("x.png")), &picture, &params), tvkOk);
+        addPngWithText(folder, row.key, "Words");
         ConvertJob job = jobFor(folder);
         job.format = tvkFormatGetIndex(row.format);
         job.deleteSource = true;
@@ -521,6 +527,34 @@ TEST(Convert, CarriesOverNamedTextsOrKeepsTheSource)
         EXPECT_EQ(namesIn(folder), row.after);
         const QString output = QString("x.") + tvkFormatGetDefaultSuffix(job.format);
         EXPECT_EQ(folder.contents()[output].contains("Words"), row.isCarried);
+    }
+}
+
+// People open such files again in the program that made them.
+TEST(Convert, KeepsWhatAPictureWasMadeFrom)
+{
+    const std::string diagram = "%3Cmxfile%3E" + std::string(90, 'x') + "Software%20v2",
+                      prompt = "a jpeg library, v1.5 style", signature = "Created with GIMP";
+    const struct {
+        std::string text;
+        const char* format;
+        bool keepsMetadata;
+        const char* after;
+    } cases[] = {
+        {diagram, "jpeg", true, "x.jpg x.png"}, {diagram, "jpeg", false, "x.jpg x.png"},
+        {diagram, "png", true, "x.png"},        {prompt, "jpeg", true, "x.jpg x.png"},
+        {prompt, "jpeg", false, "x.jpg"},       {signature, "jpeg", true, "x.jpg"},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.text + " to " + row.format);
+        PictureFolder folder;
+        addPngWithText(folder, "made from", row.text);
+        ConvertJob job = jobFor(folder);
+        job.format = tvkFormatGetIndex(row.format);
+        job.deleteSource = true;
+        job.keepMetadata = row.keepsMetadata;
+        run(job, false);
+        EXPECT_EQ(namesIn(folder), row.after);
     }
 }
 
@@ -581,6 +615,9 @@ TEST(Convert, CarriesOverWhatPeopleWroteOrKeepsTheSource)
          "png",
          "x.jpg x.png",
          ""},
+        {"a comment in Russian", {{0xFE, "\xc1\xe0\xe1\xf3\xf8\xea\xe0"}}, "png", "x.jpg x.png", ""},
+        {"in German", {{0xFE, "Words \xfc\x62\x65r K\xf6ln"}}, "png", "x.png", "Words \u00fcber K\u00f6ln"},
+        {"a program's with other signs", {{0xFE, "\xc1\xe0\1\2"}}, "png", "x.png", ""},
         {"Polish", {iptcMarker(120, "\xa3\xf3\x64\x9f")}, "png", "x.jpg x.png", ""},
         {"of a Macintosh", {iptcMarker(120, "H\x9arger\x8at")}, "png", "x.jpg x.png", ""},
         {"its sharp s",
