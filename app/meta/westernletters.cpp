@@ -121,7 +121,8 @@ bool readsWestern(const QByteArray& text)
             return false;
         accented += c;
     }
-    return accented.size() * 2 <= letters + 1 &&
+    const int mostAccented = letters > 1 ? (letters + 1) / 2 : 0;  // one letter alone may be of any language
+    return accented.size() <= mostAccented &&
            std::any_of(std::begin(languages), std::end(languages), [&](const QString& language) {
                return std::all_of(accented.begin(), accented.end(),
                                   [&](QChar c) { return language.contains(c); });

@@ -351,7 +351,7 @@ TEST(CodePages, OnlyWesternTextsReadWestern)
          {"Győr", "Őszi erdő", "Plzeň", "Děčín", "Telč", "Vánoce s Aničkou", "Łódź", "Gdańsk", "Żaba",
           "Święta", "Žilina", "Trenčín", "Braşov", "Timişoara", "Mănăstirea Putna", "Poreč", "Jelačić",
           "Škofja Loka"}},
-        {cyrillic, {"Москва", "Бабушка и кот", "София"}},
+        {cyrillic, {"Москва", "Бабушка и кот", "София", "Я 1999"}},
         {greek, {"Αθήνα", "Κρήτη 2003"}},
         {turkish, {"İstanbul", "Muğla", "Eskişehir", "Tekirdağ", "Kırşehir"}},
         {baltic, {"Jūrmala", "Šiauliai", "Rīga", "Kėdainiai"}},
