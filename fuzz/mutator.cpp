@@ -7,6 +7,8 @@
 #include <cstring>
 #include <random>
 
+#include "fuzz/tifffields.h"
+
 extern "C" size_t LLVMFuzzerMutate(uint8_t* data, size_t size, size_t room);
 
 namespace {
@@ -43,9 +45,31 @@ void putBorderValue(uint8_t* place, size_t room, std::minstd_rand& random)
         place[bigEndian ? width - 1 - i : i] = uint8_t(value >> 8 * i);
 }
 
+// Whoever divides by a width, a depth or a number of samples must have asked whether there is any.
+void emptyHeaderField(uint8_t* data, size_t size, std::minstd_rand& random)
+{
+    const size_t width = 2 << random() % 2, at = random() % std::min<size_t>(size, 64) / 2 * 2;
+    memset(data + at, 0, std::min(width, size - at));
+}
+
+bool changeTiffFields(uint8_t* data, size_t size, std::minstd_rand& random)
+{
+    static const uint32_t usual[] = {0, 1, 2, 3, 4, 5, 6, 7, 8, 12, 16, 24, 32, 64};
+    TiffFields fields(data, size);
+    if (fields.count() == 0)
+        return false;
+    for (size_t left = 1 + random() % 3; left > 0; --left)
+        fields.set(random() % fields.count(), usual[random() % std::size(usual)]);
+    return true;
+}
+
 // Near the start or the end, where headers and directories are. The rest stays in its place.
 void changeInPlace(uint8_t* data, size_t size, std::minstd_rand& random)
 {
+    if (random() % 4 == 0)
+        return emptyHeaderField(data, size, random);
+    if (random() % 2 && changeTiffFields(data, size, random))
+        return;
     const size_t part = std::min<size_t>(size, 64 << random() % 9);
     uint8_t* const start = random() % 4 ? data : data + size - part;
     if (random() % 3) {

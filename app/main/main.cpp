@@ -4,12 +4,15 @@
 
 #include "app/core/diskthreads.h"
 #include "app/core/settings/changedsettings.h"
+#include "app/main/desktopstyle.h"
 #include "app/main/filearguments.h"
 #include "app/main/startup.h"
 #include "app/main/window/convertdialog.h"
 #include "app/main/window/dlgconvert.h"
 #include "app/output/mail/clientmail.h"
+#include "app/output/waitingfolder.h"
 #include "app/platform/endsignals.h"
+#include "app/platform/x11forgtk.h"
 
 namespace {
 
@@ -47,8 +50,11 @@ int main(int argc, char** argv)
     // Integer scale factors keep lines sharp; the font size covers the remainder.
     QApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::RoundPreferFloor);
     const QtMessageHandler usualHandler = qInstallMessageHandler(endWithoutDisplay);
+    const X11ForGtk x11ForGtk;
     QApplication application(argc, argv);
+    x11ForGtk.end();
     qInstallMessageHandler(usualHandler);
+    QApplication::setStyle(new DesktopStyle);
     const Startup startup(application.arguments());
 
     ConvertDialog dialog;
@@ -56,6 +62,7 @@ int main(int argc, char** argv)
     ChangedSettings windowSettings([&dialog] { dialog.saveSettings(); });
     dialog.mainWindow()->argMessage(withoutStartOptions(application.arguments().mid(1)));
     startDiskThread(removeOldMailFolders);
+    startDiskThread(WaitingFolder::removeAbandoned);
     closeWindowsOnEndSignals();
     closeWindowsOnSessionEnd();
     const auto saveSettings = [&] {

@@ -28,8 +28,7 @@ Listing listOutputs(const QString& folder, const QStringList& outputs)
 }  // namespace
 
 HandOver::HandOver(std::unique_ptr<OutputTarget> target)
-    : m_target(std::move(target)),
-      m_folder(QDir(QDir::tempPath()).absoluteFilePath(m_target->folderPrefix() + QString("XXXXXX")))
+    : m_target(std::move(target)), m_folder(m_target->folderPrefix())
 {
     connect(m_target.get(), &OutputTarget::message, this, &HandOver::message);
     connect(m_target.get(), &OutputTarget::progress, this, &HandOver::progress);
@@ -54,11 +53,11 @@ void HandOver::abort()
 Delivery HandOver::run(const QStringList& outputs, const QVector<SourceFile>& sourcesToDelete,
                        QWidget* window)
 {
-    m_folder.setAutoRemove(false);
     Delivery delivery = deliver(outputs, !sourcesToDelete.isEmpty(), window);
     if (!delivery.warning.isEmpty())
         emit message(delivery.warning);
     if (delivery.state == Delivery::Failed) {
+        m_folder.keep();
         delivery.folder = m_folder.path();
         if (!delivery.reason.isEmpty())
             emit message(delivery.reason);

@@ -4,11 +4,10 @@
 // sources are kept, and the log names the folder that holds the outputs.
 #pragma once
 
-#include <QTemporaryDir>
-
 #include "app/convert/convertthread.h"
 #include "app/output/outputtarget.h"
 #include "app/output/transfer/task.h"
+#include "app/output/waitingfolder.h"
 
 class HandOver : public QObject {
     Q_OBJECT
@@ -38,7 +37,7 @@ private:
     int deleteSources(const QVector<SourceFile>& sources);  // returns how many are left
 
     const std::unique_ptr<OutputTarget> m_target;
-    QTemporaryDir m_folder;
+    WaitingFolder m_folder;
     bool m_useRecycleBin = true;
     Task m_task;
 };

@@ -2,13 +2,18 @@
 
 #include <QCoreApplication>
 #include <QDir>
+#include <QPushButton>
+#include <algorithm>
 
 #include "app/convert/outputfolders.h"
+#include "app/output/ftp/dlgftp.h"
 #include "app/output/ftp/dlgftpupload.h"
 #include "app/output/mail/dlgemail.h"
 #include "app/output/packfiles.h"
 #include "app/output/photoservices/dlgflickr.h"
+#include "app/output/photoservices/dlgflickrsettings.h"
 #include "app/output/photoservices/dlgpicasa.h"
+#include "app/output/photoservices/dlgpicasasettings.h"
 #include "app/output/transfer/task.h"
 
 namespace {
@@ -119,7 +124,13 @@ public:
     Delivery deliver(const Outputs& outputs, QWidget* window) override
     {
         const bool withResize = false;  // the conversion has already sized the pictures
-        return DlgEmail(window).askAndSend(outputs.files, m_recipient, withResize, m_task);
+        DlgEmail dialog(window);
+        const Delivery delivery = dialog.askAndSend(outputs.files, m_recipient, withResize, m_task);
+        EmailOptions sent;
+        dialog.get(sent);
+        if (delivery.state == Delivery::Delivered)
+            emit message(DlgEmail::tr("The mail to %1 has been sent.").arg(sent.recipient.simplified()));
+        return delivery;
     }
 
 private:
@@ -129,64 +140,144 @@ private:
 
 // The name is that of a site, an album or an account.
 class UploadTarget : public OutputTarget {
-public:
-    explicit UploadTarget(const QString& name) : m_name(name) {}
+    Q_DECLARE_TR_FUNCTIONS(DlgConvert)
 
-    void abort() override { emit aborted(); }
+public:
+    explicit UploadTarget(const QString& name) : m_name(name)
+    {
+        connect(this, &OutputTarget::uploaded, this, [this](const QString& path) { m_arrived += path; });
+    }
+
+    void abort() override
+    {
+        m_isAborted = true;
+        emit aborted();
+    }
+
+    // The conversion may have taken all night: whoever is there can mend what was wrong and try again.
+    Delivery deliver(const Outputs& outputs, QWidget* window) final
+    {
+        for (;;) {
+            emit message(tr("Uploading image(s) to server..."));
+            const Delivery delivery = upload(outputs, window);
+            if (!window || delivery.reason.isEmpty() || !wantsToRepeat(delivery.reason, window))
+                return delivery;
+            emit message(delivery.reason);
+        }
+    }
 
 protected:
+    virtual Delivery upload(const Outputs& outputs, QWidget* window) = 0;
+    virtual bool editAccount(QWidget* window) = 0;  // false when cancelled
+
     template <class Dialog>
-    void beginUpload(Dialog& dialog)
+    void follow(Dialog& dialog)
     {
         connect(this, &OutputTarget::aborted, &dialog, &QDialog::reject);
-        emit message(QCoreApplication::translate("DlgConvert", "Uploading image(s) to server..."));
         connect(&dialog, &Dialog::uploaded, this, &OutputTarget::uploaded);
     }
 
-    const QString m_name;
+    QStringList missingFiles(const Outputs& outputs) const
+    {
+        QStringList files = outputs.files;
+        files.erase(std::remove_if(files.begin(), files.end(),
+                                   [this](const QString& file) { return m_arrived.contains(file); }),
+                    files.end());
+        return files;
+    }
+
+    QString m_name;
+    QSet<QString> m_arrived;  // there, by earlier tries
+
+private:
+    bool wantsToRepeat(const QString& reason, QWidget* window)
+    {
+        QMessageBox box(QMessageBox::Warning, tr("Upload"), reason, QMessageBox::Cancel, window);
+        box.setTextFormat(Qt::PlainText);
+        box.setInformativeText(tr("The pictures are converted and wait for another try."));
+        QPushButton* const again = box.addButton(tr("&Try again"), QMessageBox::AcceptRole);
+        QPushButton* const settings = box.addButton(tr("&Settings..."), QMessageBox::ActionRole);
+        box.setDefaultButton(again);
+        connect(this, &OutputTarget::aborted, &box, &QDialog::reject);
+        do
+            box.exec();
+        while (box.clickedButton() == settings && !editAccount(window) && !m_isAborted);
+        return !m_isAborted && (box.clickedButton() == again || box.clickedButton() == settings);
+    }
+
+    bool m_isAborted = false;
 };
 
 class FtpTarget : public UploadTarget {
 public:
     FtpTarget(const QString& siteName, bool mayReplace) : UploadTarget(siteName), m_mayReplace(mayReplace) {}
 
-    Delivery deliver(const Outputs& outputs, QWidget* window) override
+private:
+    Delivery upload(const Outputs& outputs, QWidget* window) override
     {
+        const FtpSite site = DlgFtp::findSite(m_name).value_or(FtpSite());
+        if (!isSamePlace(site, m_site))
+            m_arrived.clear();
+        m_site = site;
         DlgFtpUpload dialog(window);
-        beginUpload(dialog);
+        follow(dialog);
         connect(&dialog, &DlgFtpUpload::stateChanged, this, &OutputTarget::message);
-        return dialog.upload(outputs.files, outputs.folder, m_name, m_mayReplace);
+        return dialog.upload(outputs.files, outputs.folder, m_name, m_mayReplace, m_arrived);
     }
 
-private:
+    bool editAccount(QWidget* window) override
+    {
+        const QString chosen = DlgFtp(window).chooseSite(m_name);
+        if (!chosen.isEmpty())
+            m_name = chosen;
+        return !chosen.isEmpty();
+    }
+
     const bool m_mayReplace;
+    FtpSite m_site;
 };
 
 class PicasaTarget : public UploadTarget {
-public:
     using UploadTarget::UploadTarget;
 
-    Delivery deliver(const Outputs& outputs, QWidget* window) override
+    Delivery upload(const Outputs& outputs, QWidget* window) override
     {
         PicasaSettings account;
         account.load("Picasa");
+        if (account.user != m_user)
+            m_arrived.clear();
+        m_user = account.user;
         DlgPicasa dialog(account, window);
-        beginUpload(dialog);
-        return dialog.upload(outputs.files, m_name);
+        follow(dialog);
+        return dialog.upload(missingFiles(outputs), m_name);
     }
+
+    bool editAccount(QWidget* window) override { return DlgPicasaSettings::editStored(window).has_value(); }
+
+    QString m_user;
 };
 
 class FlickrTarget : public UploadTarget {
-public:
     using UploadTarget::UploadTarget;
 
-    Delivery deliver(const Outputs& outputs, QWidget* window) override
+    Delivery upload(const Outputs& outputs, QWidget* window) override
     {
         FlickrAccounts accounts;
         loadFlickrAccounts(accounts, "Flickr");
         DlgFlickr dialog(accounts.value(m_name), window);
-        beginUpload(dialog);
-        return dialog.upload(outputs.files);
+        follow(dialog);
+        return dialog.upload(missingFiles(outputs));
+    }
+
+    bool editAccount(QWidget* window) override
+    {
+        const QString chosen = DlgFlickrSettings::chooseStored(m_name, window);
+        if (chosen.isEmpty())
+            return false;
+        if (chosen != m_name)
+            m_arrived.clear();
+        m_name = chosen;
+        return true;
     }
 };
 

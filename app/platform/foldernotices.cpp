@@ -1,8 +1,10 @@
 #include "app/platform/foldernotices.h"
 
+#include <fcntl.h>
 #include <poll.h>
 #include <sys/eventfd.h>
 #include <sys/inotify.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <QFile>
@@ -18,7 +20,9 @@ const std::chrono::minutes longestPause(10);
 }  // namespace
 
 FolderNotices::FolderNotices()
-    : m_notices(inotify_init1(IN_NONBLOCK | IN_CLOEXEC)), m_wakeUp(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC))
+    : m_notices(inotify_init1(IN_NONBLOCK | IN_CLOEXEC)),
+      m_wakeUp(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)),
+      m_mounts(open("/proc/self/mountinfo", O_RDONLY | O_CLOEXEC))
 {
 }
 
@@ -26,12 +30,18 @@ FolderNotices::~FolderNotices()
 {
     close(m_notices);
     close(m_wakeUp);
+    close(m_mounts);
 }
 
 int FolderNotices::watch(const QString& folder)
 {
     const uint32_t wanted = folderChanges | IN_MODIFY | IN_CLOSE_WRITE | IN_EXCL_UNLINK | IN_ONLYDIR;
-    return qMax(0, inotify_add_watch(m_notices, QFile::encodeName(folder), wanted));
+    const int watch = inotify_add_watch(m_notices, QFile::encodeName(folder), wanted);
+    struct stat facts;
+    if (watch < 0 || stat(QFile::encodeName(folder), &facts))
+        return 0;
+    m_devices[watch] = facts.st_dev;
+    return watch;
 }
 
 void FolderNotices::unwatch(int folder)
@@ -41,12 +51,14 @@ void FolderNotices::unwatch(int folder)
 
 FolderNotices::Changes FolderNotices::wait(QDeadlineTimer deadline)
 {
-    pollfd files[] = {{m_notices, POLLIN, 0}, {m_wakeUp, POLLIN, 0}};
-    poll(files, 2, int(deadline.remainingTime()));
+    pollfd files[] = {{m_notices, POLLIN, 0}, {m_wakeUp, POLLIN, 0}, {m_mounts, POLLPRI, 0}};
+    poll(files, 3, int(deadline.remainingTime()));
     eventfd_t calls;
     eventfd_read(m_wakeUp, &calls);
 
     Changes changes;
+    if (files[2].revents & POLLPRI)
+        changes.folders += allFolders;
     alignas(inotify_event) char buffer[16384];
     for (ssize_t size; (size = read(m_notices, buffer, sizeof buffer)) > 0;) {
         for (ssize_t at = 0; at < size;) {
@@ -62,6 +74,10 @@ void FolderNotices::take(const inotify_event& event, Changes& changes)
 {
     if (event.mask & IN_Q_OVERFLOW)
         changes.folders += allFolders;
+    if (event.mask & IN_UNMOUNT)
+        ++m_timesGone[m_devices.value(event.wd)];
+    if (event.mask & IN_IGNORED)
+        m_devices.remove(event.wd);
     if (event.mask & folderChanges)
         changes.folders += event.wd;
     if (!event.len || event.mask & IN_ISDIR)

@@ -12,7 +12,7 @@ struct inotify_event;
 
 class FolderNotices {
 public:
-    static constexpr int allFolders = -1;  // reported when events were lost
+    static constexpr int allFolders = -1;  // reported when events were lost, or a disk has come or gone
 
     typedef QPair<int, QString> Entry;  // a folder's watch descriptor and a name in it
     struct Changes {
@@ -37,11 +37,15 @@ public:
 
     // A program has written to the file and not closed it, as of the last wait().
     bool isBeingWritten(const Entry& file) const;
+    // How often a disk of this number went that held a watched folder. Another may have the number now.
+    int timesGone(quint64 device) const { return m_timesGone.value(device); }
 
 private:
     void take(const inotify_event& event, Changes& changes);
 
-    const int m_notices, m_wakeUp;
+    const int m_notices, m_wakeUp, m_mounts;
+    QHash<int, quint64> m_devices;  // of the watched folders
+    QHash<quint64, int> m_timesGone;
     QHash<Entry, QDeadlineTimer> m_written;
     uint32_t m_lastMove = 0;
 };

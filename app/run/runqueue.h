@@ -25,6 +25,7 @@ public:
     typedef std::function<std::optional<QStringList>()> Files;
     void convertList(const RunSettings& settings, const Files& files, QWidget* window);
     QStringList takeHeldBack();  // the files of batches that could not begin
+    const QStringList& waitingFiles() const { return m_heldBack; }
     bool holdsBack() const { return !m_heldBack.isEmpty(); }
 
     bool isRunning() const { return m_listRun || isRunUnderWay(); }

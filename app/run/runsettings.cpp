@@ -316,8 +316,7 @@ void RunSettings::readFrom(const SettingsHelper& group, const ActionRegistry& re
     folder = latest(group.value("History").toStringList());
     nameTemplate = nameHistory(group).value(0);
     recipient = group.value("LastRecipient", latest(group.value("Recipient").toStringList())).toString();
-    if (const QString site = group.value("FtpSite").toString(); !site.isEmpty())
-        ftpSite = site;
+    ftpSite = group.value("FtpSite", ftpSite).toString();  // none when the chosen one was deleted
 
     QByteArray lastActions = group.value("lastActions").toByteArray();
     QBuffer buffer(&lastActions);

@@ -141,7 +141,7 @@ TEST_F(Dialogs, HotFoldersAreStoredOnlyWhenAccepted)
                 static_cast<QDialog*>(chooser)->accept();
             });
             click(dialog, "pbAddHot");
-            dialog->findChild<QLineEdit*>("leExtension")->setText("jpg  png ");
+            dialog->findChild<QLineEdit*>("leExtension")->setText("jpg,  png ");
             press(dialog, button);
         });
         EXPECT_EQ(editHotFolders(nullptr), button == Box::Ok);

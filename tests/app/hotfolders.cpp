@@ -53,8 +53,9 @@ protected:
             QDir().mkpath(QFileInfo(path(file)).path());
             if (file.endsWith('/'))
                 continue;
-            write(".coming", "picture");  // in one step, so that no file rests later than the next
-            rename(QFile::encodeName(path(".coming")), QFile::encodeName(path(file)));
+            const QString coming = QFileInfo(file).path() + "/.coming";
+            write(coming, "picture");  // in one step, so that no file rests later than the next
+            rename(QFile::encodeName(path(coming)), QFile::encodeName(path(file)));
         }
     }
 
@@ -90,7 +91,7 @@ protected:
         ASSERT_TRUE(m_needed.wait(patience));
     }
 
-    std::unique_ptr<HotFolders> m_hot = std::make_unique<HotFolders>(nullptr, HotFolderWaits{10, 20});
+    std::unique_ptr<HotFolders> m_hot = std::make_unique<HotFolders>(nullptr, HotFolderWaits{10, 20, 10, 20});
     QSignalSpy m_needed{m_hot.get(), &HotFolders::processNeeded};
     int m_turn = 0;
 };
@@ -261,6 +262,17 @@ TEST_F(Watching, AsksAgainForFilesThatWereHeldBack)
     EXPECT_TRUE(QTest::qWaitFor([&] { return !m_hot->haveNewFiles(); }, patience));
 }
 
+TEST_F(Watching, FindsWhatCameAMomentAgoWhenAsked)
+{
+    put({"hot/"});
+    m_hot = std::make_unique<HotFolders>(nullptr, HotFolderWaits{600000, 600000, 600000, 600000});
+    watch({{"hot", false}});
+    put({"hot/input.jpg"});
+    EXPECT_FALSE(m_hot->haveNewFiles());
+    m_hot->look();
+    EXPECT_TRUE(m_hot->haveNewFiles());
+}
+
 TEST_F(Watching, ForgetsPendingFilesThatWent)
 {
     put({"hot/"});
@@ -281,6 +293,16 @@ TEST_F(Watching, KeepsPendingFilesButNoOldFolderOverARestart)
     watch({{"hot", false}});
     put({"dropped/unwatched.jpg"});
     EXPECT_EQ(takeAll(), "dropped/pending.jpg");
+    EXPECT_EQ(takeAll(), "");
+}
+
+TEST_F(Watching, TakesWhatTheLastSessionHasLeftOnce)
+{
+    put({"hot/old.jpg", "hot/left.jpg"});
+    HotFolderSettings::saveWaiting({path("hot/left.jpg"), path("hot/gone.jpg")});
+    watch({{"hot", false}});
+    EXPECT_EQ(takeAll(), "hot/left.jpg");
+    watch({{"hot", false}});
     EXPECT_EQ(takeAll(), "");
 }
 
@@ -413,6 +435,53 @@ TEST_F(Watching, TakesNothingThatComesWithTheFolder)
     put({"late/new.jpg"});
     snapshot.scan({FolderNotices::allFolders});
     EXPECT_EQ(snapshot.takeResting().join(' '), path("late/new.jpg"));
+}
+
+// The folder below the disks is always there.
+TEST_F(Watching, KnowsWhatIsOldOnEachDiskThatComes)
+{
+    put({"hot/", "one/old.jpg", "one/sub/old.jpg", "two/other.jpg", "two/sub/other.jpg"});
+    watch({{"hot", true}});
+    const auto insert = [this](const char* disk) {
+        auto mount = std::make_unique<SecondRoad>(path(disk), path("hot"));
+        m_hot->look();
+        return mount;
+    };
+    auto disk = insert("one");
+    if (!disk->isThere())
+        GTEST_SKIP() << "nothing can be mounted here";
+    EXPECT_EQ(takeAll(), "");
+    put({"hot/new.jpg", "hot/sub/new.jpg"});
+    EXPECT_EQ(takeAll(), "hot/new.jpg hot/sub/new.jpg");
+
+    disk.reset();
+    m_hot->look();
+    put({"one/scanned.jpg", "one/sub/elsewhere.jpg"});
+    disk = insert("two");
+    EXPECT_EQ(takeAll(), "");
+    disk.reset();
+    disk = insert("one");
+    EXPECT_EQ(takeAll(), "hot/scanned.jpg hot/sub/elsewhere.jpg");
+}
+
+TEST_F(Watching, FilesThatWentWithTheirDiskComeAgainWithIt)
+{
+    put({"hot/", "disk/"});
+    auto disk = std::make_unique<SecondRoad>(path("disk"), path("hot"));
+    if (!disk->isThere())
+        GTEST_SKIP() << "nothing can be mounted here";
+    watch({{"hot", false}});
+    put({"hot/a.jpg"});
+    awaitPending();
+    const QStringList taken = m_hot->takeNewFiles();
+    disk.reset();
+    m_hot->look();
+    m_hot->awaitChange(taken);
+    m_hot->markKnown({path("hot/output.jpg")});
+    put({"disk/output.jpg"});
+    m_hot->look();
+    disk = std::make_unique<SecondRoad>(path("disk"), path("hot"));
+    EXPECT_EQ(takeAll(), "hot/a.jpg");
 }
 
 TEST_F(Watching, DoesNotTakeOldFilesForNewAfterADriveError)

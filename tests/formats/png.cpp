@@ -9,6 +9,7 @@
 #include "libtvk/formats/png/chunks.h"
 #include "libtvk/formats/png/data.h"
 #include "tests/formats/cases.h"
+#include "tests/support/jpegfile.h"
 #include "tests/support/memoryfile.h"
 
 namespace {
@@ -168,6 +169,20 @@ Colour grey(int level, int alpha = 255)
 const Colour red = {255, 0, 0, 255}, green = {0, 255, 0, 255}, blue = {0, 0, 255, 255},
              haze = {0, 0, 255, 128}, clear = {0, 0, 0, 0};
 
+// Two grey pixels in a JPEG, with their transparency in front.
+ReaderCase jng(const char* what, const Chunk& alpha, int level)
+{
+    const JpegFile colours = {2, 1, 90, 1};
+    Bytes all = file({{be32Of("JHDR"), be32(2) + be32(1) + Bytes{12, 8, 8, 0, 8, 0, 0, 0}},
+                      text("Title", Bytes(512, ' ')),
+                      alpha,
+                      {be32Of("JDAT"), makeJpeg(colours)},
+                      end});
+    all.replace(0, 2, "\x8BJ");
+    return {
+        "*", what, all, tvkTypeRgba, 2, 1, {grey(90, level), grey(90, level)}, false, tvkPictureHoldsMore};
+}
+
 const CaseRows rows(
     {
         writer(tvkTypeBit, 47, 33),     writer(tvkTypeBit, 3, 2),           writer(tvkTypeGrey, 47, 33),
@@ -180,6 +195,8 @@ const CaseRows rows(
         writer(tvkTypeRgb, level(12)),  writer(tvkTypeRgb, interlaced),     writer(tvkTypeBit, interlaced),
     },
     {
+        jng("transparency as JPEG", {be32Of("JDAA"), makeJpeg({2, 1, 60, 1})}, 60),
+        jng("transparency as PNG", {be32Of("IDAT"), packed(Bytes("\0\7\7", 3))}, 7),
         reader("grey, 1 bit", 1, 0, {}, "\xA0", tvkTypeBit, {grey(255), grey(0), grey(255)}),
         reader("grey, 2 bits, one level transparent", 2, 0, {transparency({0, 1})}, "\x1B", tvkTypeGrey,
                {grey(0), grey(85, 0), grey(170)}),

@@ -230,6 +230,12 @@ struct Load {
     }
 };
 
+TEST(Psd, RefusesPicturesWithoutPixels)
+{
+    for (const Document& document : {Document{3, 4, 0, 1, raw}, {3, 4, 1, 0, raw}, {3, 4, 1, 1, raw, 0}})
+        EXPECT_EQ(Load().run(file(document)), tvkNotRecognised);
+}
+
 TEST(Psd, ReadsLayers)
 {
     const std::string one = raw + bytes({100}), mask = raw + bytes({1, 2, 3, 4, 5});
@@ -277,7 +283,7 @@ TEST(Psd, ReadsLayers)
     }
 }
 
-// Photoshop can leave the merged picture out. A white one is in its place.
+// Photoshop can leave the merged picture out. A white one is in its place, or a notice in black on white.
 TEST(Psd, PutsLayersTogetherWhereTheMergedPictureIsMissing)
 {
     const auto grey = [](int level) { return Channel{0, raw + bytes({level})}; };
@@ -289,12 +295,16 @@ TEST(Psd, PutsLayersTogetherWhereTheMergedPictureIsMissing)
     const Layer paper = {0, 0, 2, 1, {{0, raw + bytes({100, 100})}}},
                 ink = {1, 0, 1, 1, {alpha(255), grey(0)}}, groupEnd = {0, 0, 0, 0, {}, shown, section(3)};
     const Layer grey51 = {0, 0, 2, 1, {{0, raw + bytes({51, 51})}}, multiplied};
+    const auto blended = [](const char* mode, int level) {
+        return Layer{0, 0, 2, 1, {{0, raw + bytes({level, level})}}, mode + bytes({255, 0, 0, 0})};
+    };
+    const Layer added = blended("lddg", 51), dodged = blended("div ", 51), burnt = blended("idiv", 153);
     const Layer turned = {0, 0, 2, 1, {{0, raw + bytes({51, 51})}}, " lum" + bytes({255, 0, 0, 0})};
-    Layer faintInk = ink, hiddenInk = ink, shadowedInk = ink, burningInk = ink, clippedInk = paper,
+    Layer faintInk = ink, hiddenInk = ink, shadowedInk = ink, hueInk = ink, clippedInk = paper,
           maskedInk = grey51;
     const Layer textToDraw = {0, 0, 0, 0, {}, shown, "8BIMTySh" + sized("words")};
     faintInk.blending = faint;
-    burningInk.blending = "idiv" + bytes({255, 0, 0, 0});
+    hueInk.blending = "hue " + bytes({255, 0, 0, 0});
     clippedInk.blending = clipped;
     maskedInk.channels.push_back({-2, raw + bytes({0})});
     maskedInk.mask = be32(0) + be32(1) + be32(1) + be32(2) + bytes({255, 0, 0, 0});
@@ -302,7 +312,8 @@ TEST(Psd, PutsLayersTogetherWhereTheMergedPictureIsMissing)
     shadowedInk.properties = "8BIMlfx2" + sized("glow");
 
     const std::string thumbnail = be32(1) + be32(8) + be32(8) + std::string(16, '\0') + makeJpeg({8, 8, 50});
-    const std::string notMerged = resource(1057, be32(1) + bytes({0})), white = raw + bytes({255, 255});
+    const std::string notMerged = resource(1057, be32(1) + bytes({0})), white = raw + bytes({255, 255}),
+                      notice = raw + bytes({255, 0});
     const struct {
         const char* what;
         std::vector<Layer> list;
@@ -324,6 +335,8 @@ TEST(Psd, PutsLayersTogetherWhereTheMergedPictureIsMissing)
          tvkTypeRgb,
          {20, 20, 20, 255},
          {20, 20, 20, 255}},
+        {"added", {paper, added}, tvkTypeRgb, {151, 151, 151, 255}, {151, 151, 151, 255}},
+        {"dodged and burnt", {paper, dodged, burnt}, tvkTypeRgb, {38, 38, 38, 255}, {38, 38, 38, 255}},
         {"masked on the right", {paper, maskedInk}, tvkTypeRgb, {20, 20, 20, 255}, {100, 100, 100, 255}},
         {"clipped to the lower one", {ink, clippedInk}, tvkTypeRgba, {0, 0, 0, 0}, {100, 100, 100, 255}},
         {"multiplied inside a faint group",
@@ -339,27 +352,29 @@ TEST(Psd, PutsLayersTogetherWhereTheMergedPictureIsMissing)
     };
     for (const auto& row : plain) {
         Load load;
-        ASSERT_EQ(load.run(file({1, 1, 2, 1, white, 8, layers(row.list), notMerged})), tvkOk) << row.what;
+        const std::string& page = &row == plain ? notice : white;
+        ASSERT_EQ(load.run(file({1, 1, 2, 1, page, 8, layers(row.list), notMerged})), tvkOk) << row.what;
         EXPECT_EQ(load.picture.Type, row.type) << row.what;
         EXPECT_EQ(colourAt(load.picture, 0, 0), row.left) << row.what;
         EXPECT_EQ(colourAt(load.picture, 1, 0), row.right) << row.what;
         EXPECT_EQ(load.facts.PictureFlags, uint32_t(tvkPictureFiner)) << row.what;
     }
-    for (const Layer& other : {burningInk, shadowedInk, textToDraw}) {
+    for (const Layer& other : {hueInk, shadowedInk, textToDraw}) {
         const std::string stack = layers({paper, other});
         Load preview, nothing, merged;
         ASSERT_EQ(preview.run(file({1, 1, 2, 1, white, 8, stack, notMerged + resource(1036, thumbnail)})),
                   tvkOk);
         EXPECT_EQ(preview.picture.Width, 8);
         EXPECT_TRUE(preview.facts.PictureFlags & tvkPicturePreview);
-        EXPECT_EQ(nothing.run(file({1, 1, 2, 1, white, 8, stack, notMerged})), tvkDeclined);
+        for (const std::string& page : {white, notice})
+            EXPECT_EQ(nothing.run(file({1, 1, 2, 1, page, 8, stack, notMerged})), tvkDeclined);
         ASSERT_EQ(merged.run(file({1, 1, 2, 1, raw + bytes({255, 9}), 8, stack, notMerged})), tvkOk);
         EXPECT_EQ(colourAt(merged.picture, 1, 0), (Colour{9, 9, 9, 255})) << "other programs' documents";
         // They leave a black page too, without saying that nothing is merged.
         EXPECT_EQ(nothing.run(file({1, 1, 2, 1, raw + bytes({0, 0}), 8, stack})), tvkDeclined);
     }
     Load really;
-    ASSERT_EQ(really.run(file({1, 1, 2, 1, raw + bytes({0, 0}), 8, layers({paper, burningInk}),
+    ASSERT_EQ(really.run(file({1, 1, 2, 1, raw + bytes({0, 0}), 8, layers({paper, hueInk}),
                                resource(1057, be32(1) + bytes({1}))})),
               tvkOk);
     EXPECT_EQ(colourAt(really.picture, 0, 0), black);

@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <fstream>
 #include <random>
+#include <utility>
 
 #include "libtvk/api/formats.h"
 #include "libtvk/api/load.h"
@@ -75,6 +76,11 @@ void damage(const std::string& whole, int format, size_t trials, MemoryFile& fil
     const size_t head = std::min<size_t>(whole.size(), trials);
     for (size_t at = 0; at < head; ++at) {
         std::string changed = whole;
+        // A width, a depth or a number of samples may be 0.
+        if (std::exchange(changed[at], '\0')) {
+            file.write(changed);
+            readDamaged(path, format, everything);
+        }
         static const char values[] = {0, 1, 127, -128, -1};
         changed[at] = values[random() % 5];
         if (at % 4 == 0)

@@ -28,6 +28,7 @@ DlgHotFolder::DlgHotFolder(const HotFolderSettings& settings, QWidget* parent)
 {
     m_ui->setupUi(this);
     setWindowFlag(Qt::WindowContextHelpButtonHint, false);
+    m_ui->pbAddHot->setIcon(QIcon("ICONS:ToolAddFolder.svg"));
     m_ui->pbRemoveHot->setIcon(QIcon("ICONS:ToolRemoveItem.svg"));
     for (const HotFolder& folder : settings.folders)
         addRow(folder);
@@ -51,7 +52,7 @@ HotFolderSettings DlgHotFolder::settings() const
         const QTreeWidgetItem* const row = m_ui->twHot->topLevelItem(i);
         settings.folders += HotFolder{row->text(PathColumn), row->checkState(RecursiveColumn) == Qt::Checked};
     }
-    settings.extensions = m_ui->leExtension->text().split(' ', Qt::SkipEmptyParts);
+    settings.extensions = HotFolderSettings::extensionsIn(m_ui->leExtension->text());
     return settings;
 }
 

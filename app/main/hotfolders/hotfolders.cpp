@@ -63,6 +63,7 @@ void HotFolders::start()
     const HotFolderSettings settings = HotFolderSettings::load();
     if (!settings.folders.isEmpty() && !isTheOne())
         return m_nextTry.start();
+    const QStringList waiting = HotFolderSettings::takeWaiting();
     const auto claims = std::make_shared<FolderClaims>();
     for (const HotFolder& folder : settings.folders) {
         const auto tell = [this, path = folder.path](HotFolderWatch::News news) {
@@ -74,7 +75,8 @@ void HotFolders::start()
             };
             QMetaObject::invokeMethod(this, emitIt, Qt::QueuedConnection);
         };
-        const HotFolder absolute = {QDir::current().absoluteFilePath(folder.path), folder.isRecursive};
+        const HotFolder absolute = {QDir::current().absoluteFilePath(folder.path), folder.isRecursive,
+                                    waiting};
         m_watches.push_back(HotFolderWatch::start(absolute, settings.extensions, m_waits, claims, tell));
     }
 }
@@ -89,10 +91,27 @@ QStringList HotFolders::takeNewFiles()
     return files;
 }
 
+QStringList HotFolders::pendingFiles() const
+{
+    QStringList files;
+    for (const auto& watch : m_watches)
+        files += watch->pendingFiles();
+    return files;
+}
+
 bool HotFolders::haveNewFiles() const
 {
     return std::any_of(m_watches.begin(), m_watches.end(),
                        [](const auto& watch) { return watch->hasNewFiles(); });
+}
+
+void HotFolders::look()
+{
+    for (const auto& watch : m_watches)
+        watch->look();
+    const QDeadlineTimer deadline(500);
+    for (const auto& watch : m_watches)
+        watch->awaitLook(deadline);
 }
 
 void HotFolders::markKnown(const QStringList& outputs)
@@ -101,8 +120,8 @@ void HotFolders::markKnown(const QStringList& outputs)
         watch->markKnown(outputs);
 }
 
-void HotFolders::awaitChange(const QStringList& files)
+void HotFolders::awaitChange(const QStringList& files, const QStringList& others)
 {
     for (const auto& watch : m_watches)
-        watch->awaitChange(files);
+        watch->awaitChange(files, others);
 }

@@ -28,15 +28,18 @@ public:
     // were removed, were outputs, or are still being compared with outputs (the signal is then emitted
     // again).
     QStringList takeNewFiles();
-    bool haveNewFiles() const;  // or will soon: some may still be written, or be outputs
+    QStringList pendingFiles() const;  // that could be taken
+    bool haveNewFiles() const;         // or will soon: some may still be written, or be outputs
+    void look();  // for what came a moment ago; waits half a second for a slow disk, no longer
     // The watched folders, each with the one that it was when the files taken were found: both end with "/".
     const QHash<QString, QString>& places() const { return m_places; }
 
     // Keeps the program's own outputs from counting as new, however their paths are spelled. The folders are
     // looked at, so that haveNewFiles() then knows of everything, also if there are no outputs.
     void markKnown(const QStringList& outputs);
-    // Files that were taken but could not be read whole. They come again when they change.
-    void awaitChange(const QStringList& files);
+    // Files that were taken but could not be read whole. They come again when they change, unlike the others
+    // of the same run.
+    void awaitChange(const QStringList& files, const QStringList& others = {});
 
 signals:
     void processNeeded();                  // new files have stopped changing

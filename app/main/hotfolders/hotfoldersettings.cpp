@@ -12,9 +12,26 @@ HotFolderSettings HotFolderSettings::load()
         if (!paths[i].isEmpty())
             settings.folders += HotFolder{paths[i], i < recursive.size() && recursive[i] == 1};
     }
-    settings.extensions = group.value("extensions").toStringList();
-    settings.extensions.removeAll({});  // "extensions=" in the file
+    settings.extensions = extensionsIn(group.value("extensions").toStringList().join(' '));
     return settings;
+}
+
+void HotFolderSettings::saveWaiting(const QStringList& files)
+{
+    SettingsHelper(hotFolderGroup).setValue("waiting", files);
+}
+
+QStringList HotFolderSettings::takeWaiting()
+{
+    SettingsHelper group(hotFolderGroup);
+    const QStringList files = group.value("waiting").toStringList();
+    group.store().remove("waiting");
+    return files;
+}
+
+QStringList HotFolderSettings::extensionsIn(const QString& text)
+{
+    return QString(text).replace(',', ' ').split(' ', Qt::SkipEmptyParts);
 }
 
 void HotFolderSettings::save() const

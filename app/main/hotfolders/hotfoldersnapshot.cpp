@@ -17,6 +17,7 @@
 #include "app/core/files/fileroads.h"
 #include "app/meta/path.h"
 #include "app/platform/sharedvolume.h"
+#include "app/platform/volumename.h"
 #include "libtvk/core/io/heldpath.h"
 
 namespace {
@@ -30,6 +31,7 @@ std::optional<HotFolderSnapshot::Listing> listFolder(const QString& path)
         return {};
     HotFolderSnapshot::Listing listing;
     listing.place = withSlash(QFileInfo(QString("/proc/self/fd/%1").arg(dirfd(open))).canonicalFilePath());
+    listing.disk = volumeName(dirfd(open));
     while (const dirent* const entry = (errno = 0, readdir(open))) {
         if (entry->d_name[0] == '.')
             continue;
@@ -108,6 +110,7 @@ HotFolderSnapshot::HotFolderSnapshot(const HotFolder& folder, const QStringList&
                                      FolderNotices& notices, FolderClaims& claims)
     : m_top(withSlash(folder.path)),
       m_isRecursive(folder.isRecursive),
+      m_waiting(folder.waiting.begin(), folder.waiting.end()),
       m_extensions(extensions),
       m_notices(notices),
       m_claims(claims)
@@ -147,24 +150,31 @@ void HotFolderSnapshot::scanFolder(const QString& path, Folder& folder, QSet<QSt
 {
     // Watch before listing, so that no file arrives unnoticed in between.
     const int oldWatch = std::exchange(folder.watch, m_notices.watch(path));
-    if (path == m_top && oldWatch != folder.watch)
-        m_notices.unwatch(oldWatch);  // it followed the folder that was moved away
     const std::optional<Listing> listing = list(path);
     if (!listing)
         return;
     folder.id = idOf(path);
     if (path == m_top) {
         m_isShared = isSharedVolume(path);
+        const bool isFirst = m_place.isEmpty();
         m_place = listing->place;
-        if (!folder.isListed)
+        if (isFirst)
             folder.claim = m_claims.claim(m_place) ? m_place : QString();
     }
+    const quint64 device = folder.id.first;
+    const QString unnamed = QString("%1 %2").arg(device).arg(m_notices.timesGone(device));
+    const QString disk = listing->disk.isEmpty() ? unnamed : listing->disk;
+    if (disk != folder.disk)
+        changeDisk(path, folder, disk);
+    else if (path == m_top && oldWatch != folder.watch)
+        m_notices.unwatch(oldWatch);  // it followed the folder that was moved away
 
     QSet<QString> present;
     for (const QString& name : listing->files) {
         if (folder.claim.isEmpty() || !isAccepted(name))
             continue;
-        if (!folder.known.remove(name) && folder.isListed) {
+        const bool isWaiting = m_waiting.remove(path + name);
+        if (!folder.known.remove(name) && (folder.isListed || isWaiting)) {
             const std::optional<Stamp> stamp = stampOf(path + name);
             if (!stamp)
                 continue;
@@ -181,8 +191,31 @@ void HotFolderSnapshot::scanFolder(const QString& path, Folder& folder, QSet<QSt
     folder.isListed = true;
 }
 
+void HotFolderSnapshot::changeDisk(const QString& path, Folder& folder, const QString& disk)
+{
+    // What has arrived on the other disk and was not taken arrives again with it.
+    QSet<QString> waiting;
+    for (const std::vector<Seen>* const files : {&m_arrivals, &m_broken}) {
+        for (const Seen& file : *files) {
+            if (file.path.startsWith(path))
+                waiting += file.path;
+        }
+    }
+    for (const QString& file : qAsConst(waiting))
+        forgetName(file);
+    dropArrivals(waiting);
+
+    if (!folder.disk.isEmpty())
+        folder.knownAway[folder.disk] = folder.known;
+    folder.isListed = folder.knownAway.count(disk);
+    folder.known = folder.knownAway[disk];
+    folder.knownAway.erase(disk);
+    folder.disk = disk;
+}
+
 void HotFolderSnapshot::scanSubFolders(const QStringList& names, bool areNew, QSet<QString>& gone)
 {
+    const QString& disk = m_folders.at(m_top).disk;
     QSet<QString> paths = {m_top};
     for (const QString& name : names)
         paths += m_top + name + '/';
@@ -195,17 +228,34 @@ void HotFolderSnapshot::scanSubFolders(const QStringList& names, bool areNew, QS
             ++entry;
             continue;
         }
-        for (const QString& name : qAsConst(folder.known))
-            gone += path + name;
-        m_notices.unwatch(folder.watch);
-        m_claims.release(folder.claim);
+        if (folder.disk == disk) {
+            m_notices.unwatch(folder.watch);
+            for (const QString& name : qAsConst(folder.known))
+                gone += path + name;
+            m_claims.release(folder.claim);
+        } else {
+            folder.watch = 0;
+            m_foldersAway.insert(*entry);
+        }
         entry = m_folders.erase(entry);
     }
 
     for (const QString& path : qAsConst(paths)) {
+        if (auto known = m_foldersAway.extract(path)) {
+            m_folders.insert(std::move(known));
+            continue;
+        }
         const QString canonical = withSlash(QFileInfo(path).canonicalFilePath());
         if (m_claims.claim(canonical))
-            m_folders[path] = {canonical, 0, {}, areNew, {}};
+            m_folders[path] = {canonical, 0, {}, areNew, {}, disk, {}};
+    }
+    for (auto entry = m_foldersAway.begin(); entry != m_foldersAway.end();) {
+        if (entry->second.disk == disk) {  // removed while the disk was away
+            m_claims.release(entry->second.claim);
+            entry = m_foldersAway.erase(entry);
+        } else {
+            ++entry;
+        }
     }
 }
 
@@ -283,8 +333,24 @@ QStringList HotFolderSnapshot::takeResting(qint64 rest)
 // For the next scan to find when it comes again.
 void HotFolderSnapshot::forgetName(const QString& path)
 {
-    if (const auto folder = m_folders.find(folderOf(path)); folder != m_folders.end())
-        folder->second.known -= path.mid(folder->first.size());
+    const QString folder = folderOf(path);
+    for (QSet<QString>* const known : knownIn(folder))
+        *known -= path.mid(folder.size());
+}
+
+// The known names there, also those of disks that are away: a run tells late what became of its files.
+std::vector<QSet<QString>*> HotFolderSnapshot::knownIn(const QString& folder)
+{
+    std::vector<QSet<QString>*> all;
+    for (auto* const folders : {&m_folders, &m_foldersAway}) {
+        const auto entry = folders->find(folder);
+        if (entry == folders->end())
+            continue;
+        all.push_back(&entry->second.known);
+        for (auto& [disk, names] : entry->second.knownAway)
+            all.push_back(&names);
+    }
+    return all;
 }
 
 void HotFolderSnapshot::awaitChange(const std::vector<Seen>& files)
@@ -336,8 +402,12 @@ QSet<QString> HotFolderSnapshot::markKnown(const QStringList& files)
 {
     QHash<QString, QStringList> namesInFolder;
     for (const QString& file : files) {
-        const QString folder = folderOf(file);
-        namesInFolder[folder] += file.mid(folder.size());
+        const QString folder = folderOf(file), name = file.mid(folder.size());
+        namesInFolder[folder] += name;
+        if (!QFile::exists(file)) {  // it may be away with its disk
+            for (QSet<QString>* const known : knownIn(folder))
+                *known += name;
+        }
     }
     QSet<QString> paths;
     for (auto names = namesInFolder.cbegin(); names != namesInFolder.cend(); ++names) {

@@ -1,5 +1,8 @@
 // The known contents of a hot folder and its subfolders, and the files that have arrived since. Files are
 // identified by their paths alone. Nearly every call accesses the disk.
+//
+// A folder can be where a disk comes and goes. What a disk brings along is old, but not what has been added
+// to it since it was there last.
 #pragma once
 
 #include <QElapsedTimer>
@@ -57,6 +60,7 @@ public:
 
     struct Listing {
         QString place;                  // the folder without links
+        QString disk;                   // see volumeName
         QStringList files, subFolders;  // names, without the hidden ones
     };
 
@@ -83,12 +87,16 @@ private:
         FolderId id;
         bool isListed = false;  // from then on unknown files are new
         QSet<QString> known;    // names, also those of arrivals
+        QString disk;
+        std::map<QString, QSet<QString>> knownAway;  // the same of disks that were here before
     };
     std::optional<Listing> list(const QString& path) const;
     void scanFolder(const QString& path, Folder& folder, QSet<QString>& gone);
+    void changeDisk(const QString& path, Folder& folder, const QString& disk);
     void scanSubFolders(const QStringList& names, bool areNew, QSet<QString>& gone);
     void addArrival(const QString& path, const Stamp& stamp);
     void forgetName(const QString& path);
+    std::vector<QSet<QString>*> knownIn(const QString& folder);
     bool isAccepted(const QString& name) const;
     bool isUnfinished(const Seen& arrival) const;
     void dropArrivals(const QSet<QString>& paths);
@@ -98,10 +106,11 @@ private:
     const QString m_top;  // folder paths end with "/"
     QString m_place;
     const bool m_isRecursive;
+    QSet<QString> m_waiting;  // new files from the last session
     const QStringList m_extensions;
     FolderNotices& m_notices;
     FolderClaims& m_claims;
-    std::map<QString, Folder> m_folders;
+    std::map<QString, Folder> m_folders, m_foldersAway;  // those away went with their disks
     std::vector<Seen> m_arrivals, m_broken;
     QElapsedTimer m_look;  // since the latest one
     bool m_isShared = false;

@@ -28,8 +28,16 @@ QStringList HotFolderWatch::takeNewFiles(QHash<QString, QString>& places)
     if (!m_outputs.isEmpty() || m_pendingFiles.isEmpty())
         return {};
     places[m_folder] = m_place;
-    m_takenStamps = std::exchange(m_pendingStamps, {});
+    for (auto stamp = m_pendingStamps.cbegin(); stamp != m_pendingStamps.cend(); ++stamp)
+        m_takenStamps[stamp.key()] = *stamp;
+    m_pendingStamps.clear();
     return std::exchange(m_pendingFiles, {});
+}
+
+QStringList HotFolderWatch::pendingFiles()
+{
+    const Lock lock(m_mutex);
+    return m_pendingFiles;
 }
 
 bool HotFolderWatch::hasNewFiles()
@@ -38,13 +46,29 @@ bool HotFolderWatch::hasNewFiles()
     return m_listener && (m_hasArrivals || !m_pendingFiles.isEmpty() || !m_outputs.isEmpty());
 }
 
-void HotFolderWatch::awaitChange(const QStringList& files)
+void HotFolderWatch::look()
+{
+    const Lock lock(m_mutex);
+    m_isLookWanted = m_listener && !m_isRetired;
+    m_notices.wake();
+}
+
+void HotFolderWatch::awaitLook(QDeadlineTimer deadline)
+{
+    std::unique_lock<std::mutex> lock(m_mutex);
+    m_hasLooked.wait_for(lock, std::chrono::milliseconds(deadline.remainingTime()),
+                         [this] { return !m_isLookWanted; });
+}
+
+void HotFolderWatch::awaitChange(const QStringList& files, const QStringList& others)
 {
     const Lock lock(m_mutex);
     for (const QString& file : files) {
         if (const auto stamp = m_takenStamps.constFind(file); stamp != m_takenStamps.constEnd())
             m_broken.push_back({file, *stamp});
     }
+    for (const QString& file : files + others)
+        m_takenStamps.remove(file);
     m_notices.wake();
 }
 
@@ -97,7 +121,9 @@ void HotFolderWatch::dropPending(const QSet<QString>& paths)
 struct HotFolderWatch::Requests {
     QList<QStringList> outputs;
     std::vector<HotFolderSnapshot::Seen> broken;
-    bool isRetired = false;
+    bool isRetired = false, isLookWanted = false;
+
+    bool areUrgent() const { return isLookWanted || !outputs.isEmpty(); }
 };
 
 struct HotFolderWatch::Schedule {
@@ -117,6 +143,12 @@ void HotFolderWatch::run(HotFolderSnapshot& snapshot, HotFolderWaits waits)
         if (!requests->broken.empty())
             snapshot.awaitChange(requests->broken);
         handOver(snapshot, requests->outputs, rest);
+        if (requests->isLookWanted) {
+            const Lock lock(m_mutex);
+            m_hasArrivals = snapshot.hasArrivals();
+            m_isLookWanted = false;
+            m_hasLooked.notify_all();
+        }
     }
 }
 
@@ -129,7 +161,7 @@ std::optional<HotFolderWatch::Requests> HotFolderWatch::takeRequests(const HotFo
         m_listener = nullptr;
     if (!m_listener)
         return {};
-    return Requests{m_outputs, std::exchange(m_broken, {}), m_isRetired};
+    return Requests{m_outputs, std::exchange(m_broken, {}), m_isRetired, m_isLookWanted};
 }
 
 void HotFolderWatch::awaitChanges(HotFolderSnapshot& snapshot, const Requests& requests, int rest,
@@ -137,7 +169,7 @@ void HotFolderWatch::awaitChanges(HotFolderSnapshot& snapshot, const Requests& r
 {
     // Outputs are handled without delay, but need all notifications first: their run may have made their
     // folder.
-    const bool isAsked = !requests.outputs.isEmpty() || !requests.broken.empty();
+    const bool isAsked = requests.areUrgent() || !requests.broken.empty();
     QDeadlineTimer deadline = isAsked ? QDeadlineTimer(0) : schedule.nextScan;
     if (looksUnasked(snapshot, requests) || snapshot.awaitsChange())
         deadline = std::min(deadline, schedule.nextUnaskedLook);
@@ -159,14 +191,14 @@ bool HotFolderWatch::looksUnasked(const HotFolderSnapshot& snapshot, const Reque
 
 void HotFolderWatch::lookAtFolders(HotFolderSnapshot& snapshot, const Requests& requests, Schedule& schedule)
 {
-    const bool isTimeToLook = schedule.nextUnaskedLook.hasExpired(), hasOutputs = !requests.outputs.isEmpty();
+    const bool isTimeToLook = schedule.nextUnaskedLook.hasExpired(), isUrgent = requests.areUrgent();
     if (isTimeToLook)
         snapshot.lookAtBroken();
     QSet<int>& changed = schedule.changedFolders;
-    if (looksUnasked(snapshot, requests) && (isTimeToLook || hasOutputs))
+    if (looksUnasked(snapshot, requests) && (isTimeToLook || isUrgent))
         changed += FolderNotices::allFolders;
     if (changed.contains(FolderNotices::allFolders) ||
-        (!changed.isEmpty() && (schedule.nextScan.hasExpired() || hasOutputs))) {
+        (!changed.isEmpty() && (schedule.nextScan.hasExpired() || isUrgent))) {
         const QSet<int> folders = std::exchange(changed, {});
         schedule.nextScan = QDeadlineTimer(QDeadlineTimer::Forever);
         if (!requests.isRetired)

@@ -2,6 +2,7 @@
 // hanging network folder blocks neither the window nor the other hot folders.
 #pragma once
 
+#include <condition_variable>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -26,9 +27,13 @@ public:
                                                  Listener listener);
 
     QStringList takeNewFiles(QHash<QString, QString>& places);  // see HotFolders::places
+    QStringList pendingFiles();
     bool hasNewFiles();
+    // Looks at the folder at once. The second waits until that is done.
+    void look();
+    void awaitLook(QDeadlineTimer deadline);
     void markKnown(const QStringList& outputs);
-    void awaitChange(const QStringList& files);
+    void awaitChange(const QStringList& files, const QStringList& others);
 
     void retire();  // stops looking, and ends once the files already found have been taken
     void end();
@@ -51,7 +56,8 @@ private:
     FolderNotices m_notices;
     std::mutex m_mutex;   // guards the members below; never held during disk access
     Listener m_listener;  // null after end()
-    bool m_isRetired = false, m_hasArrivals = false;
+    bool m_isRetired = false, m_hasArrivals = false, m_isLookWanted = false;
+    std::condition_variable m_hasLooked;
     QStringList m_pendingFiles;
     QString m_folder, m_place;  // the hot folder, as given and without links
     QHash<QString, HotFolderSnapshot::Stamp> m_pendingStamps, m_takenStamps;

@@ -7,6 +7,7 @@
 #include "app/main/hotfolders/hotfolders.h"
 #include "app/main/hotfolders/setupwatch.h"
 #include "app/main/window/dlgconvert.h"
+#include "app/main/window/unseenerrors.h"
 #include "app/output/transfer/transferdialog.h"
 #include "ui_dlgconvert.h"
 
@@ -19,8 +20,9 @@ ItemModel& listOf(const DlgConvert& window)
 
 }  // namespace
 
-Closing::Closing(DlgConvert& window, RunQueue& queue, HotFolders& hotFolders, SetupWatch& setup)
-    : m_window(window), m_queue(queue), m_hotFolders(hotFolders), m_setup(setup)
+Closing::Closing(DlgConvert& window, RunQueue& queue, HotFolders& hotFolders, SetupWatch& setup,
+                 UnseenErrors& errors)
+    : m_window(window), m_queue(queue), m_hotFolders(hotFolders), m_setup(setup), m_errors(errors)
 {
     m_nextLook.setSingleShot(true);
     m_nextLook.setInterval(200);
@@ -40,6 +42,16 @@ bool Closing::isUnderWay() const
     return m_isAgreed || m_window.window()->isHidden();
 }
 
+QStringList Closing::leftFiles() const
+{
+    if (m_isAgreed)
+        return {};
+    const BatchRun* const run = m_queue.run();
+    const bool isStopped = run && !run->isAttended() && run->wish() == BatchRun::Nothing;
+    return m_queue.waitingFiles() + m_hotFolders.pendingFiles() +
+           (isStopped ? run->result().unconverted : QStringList());
+}
+
 bool Closing::request()
 {
     if (!isHeldOpen())
@@ -49,12 +61,16 @@ bool Closing::request()
     return false;
 }
 
-// The next start takes files that wait in the hot folders for old ones.
 bool Closing::mayClose()
 {
+    m_hotFolders.look();
     const bool hasNewFiles = m_queue.holdsBack() || m_hotFolders.haveNewFiles();
-    if (m_queue.isRunning() ? !isHeldOpen() : !hasNewFiles)
-        return true;
+    if (m_queue.isRunning() ? !isHeldOpen() : !hasNewFiles) {
+        if (m_errors.undelivered().isEmpty())
+            return true;
+        showUndelivered(m_errors.undelivered());
+        return false;
+    }
     const BatchRun* const run = m_queue.run();
     if (run && run->state() != BatchRun::Ended && run->wish() == BatchRun::Nothing)
         offerToLeaveRun();
@@ -73,10 +89,8 @@ void Closing::askToStopRun()
                  "will stay as they are.")
             : tr("Files from the hot folders are still being converted. If you close Ravinex now, the rest "
                  "will stay as they are.");
-    m_question = ask(text, tr("&Stop and close"), tr("&Keep running"), [this] {
-        m_isAgreed = true;
-        m_queue.stop(BatchRun::Nothing);
-    });
+    m_question =
+        ask(text, tr("&Stop and close"), tr("&Keep running"), [this] { m_queue.stop(BatchRun::Nothing); });
     if (!m_queue.isRunning()) {
         m_sinceRun.start();
         m_nextLook.start();
@@ -99,6 +113,7 @@ QMessageBox* Closing::ask(const QString& text, const QString& yes, const QString
                           const std::function<void()>& close)
 {
     QMessageBox* const box = openQuestion(&m_window, tr("Close"), text, yes, no, [this, close] {
+        m_isAgreed = true;
         if (m_queue.isRunning())
             close();
         else
@@ -117,11 +132,18 @@ QMessageBox* Closing::openBox(QMessageBox::Icon icon, const QString& title, cons
     return box;
 }
 
-void Closing::showUndelivered(const QString& folder)
+void Closing::showUndelivered(const QStringList& folders)
 {
-    const QString text = tr("The finished pictures were not delivered. They are kept here:\n%1");
-    const QMessageBox* const box = openBox(QMessageBox::Information, tr("Close"), text.arg(folder));
-    connect(box, &QDialog::finished, &m_window, &DlgConvert::rejected);
+    const int most = 10;  // after many nights without a server; they lie side by side
+    QStringList shown = folders.mid(0, most);
+    if (folders.size() > most)
+        shown += "...";
+    const QMessageBox* const box =
+        openBox(QMessageBox::Information, tr("Close"), UnseenErrors::undeliveredText(shown));
+    connect(box, &QDialog::finished, this, [this] {
+        m_errors.markSeen();
+        emit m_window.rejected();
+    });
 }
 
 void Closing::onConvert()
@@ -147,7 +169,7 @@ void Closing::onRunEnded()
     }
     m_sinceRun.start();
     if (m_isAgreed && !undelivered.isEmpty())
-        showUndelivered(undelivered);
+        showUndelivered({undelivered});
     else if (run.wish() == BatchRun::Nothing)
         emit m_window.rejected();
     else
@@ -180,8 +202,8 @@ bool Closing::isNeeded()
     const bool hasNewFiles =
         listOf(m_window).isAdding() ||
         std::any_of(files.begin(), files.end(), [this](auto& file) { return !m_left.files.contains(file); });
-    m_isNeeded |=
-        isInDialog || hasNewFiles || QApplication::activePopupWidget() || m_setup.settings() != m_left.setup;
+    m_isNeeded |= m_errors.exist() || isInDialog || hasNewFiles || QApplication::activePopupWidget() ||
+                  m_setup.settings() != m_left.setup;
     return m_isNeeded;
 }
 

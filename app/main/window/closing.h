@@ -18,19 +18,22 @@ class DlgConvert;
 class HotFolders;
 class RunQueue;
 class SetupWatch;
+class UnseenErrors;
 
 class Closing : public QObject {
     Q_DECLARE_TR_FUNCTIONS(DlgConvert)
 
 public:
-    Closing(DlgConvert& window, RunQueue& queue, HotFolders& hotFolders, SetupWatch& setup);
+    Closing(DlgConvert& window, RunQueue& queue, HotFolders& hotFolders, SetupWatch& setup,
+            UnseenErrors& errors);
 
     bool request();  // these two are described in DlgConvert
     bool mayClose();
 
-    void onConvert();         // somebody begins anew, and has seen how the last run ended
-    void onRunEnded();        // after the window has shown how
-    bool isUnderWay() const;  // nothing begins any more
+    void onConvert();               // somebody begins anew, and has seen how the last run ended
+    void onRunEnded();              // after the window has shown how
+    bool isUnderWay() const;        // nothing begins any more
+    QStringList leftFiles() const;  // new ones in the hot folders that the next start has to convert
 
     // A box that nobody has to answer: the run goes on, and may end and close the window.
     QMessageBox* openBox(QMessageBox::Icon icon, const QString& title, const QString& text);
@@ -47,7 +50,7 @@ private:
     void offerToLeaveRun();
     QMessageBox* ask(const QString& text, const QString& yes, const QString& no,
                      const std::function<void()>& close);
-    void showUndelivered(const QString& folder);
+    void showUndelivered(const QStringList& folders);
 
     void closeWhenDone();
     bool isWanted();
@@ -58,9 +61,10 @@ private:
     RunQueue& m_queue;
     HotFolders& m_hotFolders;
     SetupWatch& m_setup;
+    UnseenErrors& m_errors;
 
     QPointer<QMessageBox> m_question;
-    bool m_isAgreed = false;  // it was answered with yes
+    bool m_isAgreed = false;  // it was answered with yes: what waits stays as it is
     bool m_isNeeded = false;
     Desk m_left;               // by the last run
     QElapsedTimer m_sinceRun;  // has ended, or the question has opened while new files waited for one

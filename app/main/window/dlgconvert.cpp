@@ -9,6 +9,7 @@
 #include "app/main/window/closing.h"
 #include "app/main/window/outputform.h"
 #include "app/main/window/statusform.h"
+#include "app/main/window/unseenerrors.h"
 #include "app/output/transfer/transferdialog.h"
 #include "app/panels/widgets/combolabel.h"
 #include "ui_dlgconvert.h"
@@ -51,6 +52,7 @@ DlgConvert::DlgConvert(QWidget* parent)
     setupActions();
     m_output = new OutputForm(*ui, this);
     m_status = new StatusForm(*ui, this);
+    m_errors = std::make_unique<UnseenErrors>(*ui, *m_status);
     setupRun();
     setupScripts();
     setupSettings();
@@ -72,6 +74,7 @@ DlgConvert::~DlgConvert()
     m_closing.reset();
     m_setup.reset();
     m_queue.reset();
+    m_errors.reset();
     delete m_status;
     delete ui->wPreview;
     inputModel()->disconnect(this);

@@ -7,6 +7,7 @@
 #include <memory>
 #include <optional>
 
+#include "app/panels/widgets/wheelguard.h"
 #include "app/run/runqueue.h"
 
 class Closing;
@@ -16,6 +17,7 @@ class OutputForm;
 class QCheckBox;
 class SetupWatch;
 class StatusForm;
+class UnseenErrors;
 
 namespace Ui {
 class DlgConvertClass;
@@ -126,11 +128,13 @@ private:
     void checkForUpdates();
     void onUpdaterChecked(const QString& version);
 
+    WheelGuard m_wheelGuard;
     const std::unique_ptr<Ui::DlgConvertClass> ui;
     const ActionRegistry m_actions;
     HotFolders* const m_hotFolders;
     OutputForm* m_output = nullptr;
     StatusForm* m_status = nullptr;
+    std::unique_ptr<UnseenErrors> m_errors;
     std::unique_ptr<RunQueue> m_queue;  // its runs use the actions
     QString m_scriptFolder, m_inputFolder;
     std::unique_ptr<SetupWatch> m_setup;

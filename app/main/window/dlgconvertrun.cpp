@@ -15,6 +15,7 @@
 #include "app/main/window/dlgconvert.h"
 #include "app/main/window/outputform.h"
 #include "app/main/window/statusform.h"
+#include "app/main/window/unseenerrors.h"
 #include "app/panels/widgets/dlgask.h"
 #include "app/run/runtexts.h"
 #include "ui_dlgconvert.h"
@@ -47,10 +48,10 @@ void DlgConvert::setupRun()
     });
     connect(ui->pbConvert, &QPushButton::clicked, this, &DlgConvert::onConvert);
     connect(ui->pbStop, &QPushButton::clicked, this, &DlgConvert::onStop);
-    m_closing = std::make_unique<Closing>(*this, *m_queue, *m_hotFolders, *m_setup);
+    m_closing = std::make_unique<Closing>(*this, *m_queue, *m_hotFolders, *m_setup, *m_errors);
     connect(m_status, &StatusForm::logSaveRequested, this, &DlgConvert::exportLog);
     connect(inputModel(), &ItemModel::addingFinished, m_queue.get(), &RunQueue::next);
-    ui->tabWidget->setTabEnabled(StatusPage, false);  // until the first run
+    ui->tabWidget->setTabEnabled(StatusPage, m_errors->exist());  // else from the first run on
     showRunning();
 }
 
@@ -78,7 +79,8 @@ void DlgConvert::onConvert()
         return;
     m_setup->accept();
     m_closing->onConvert();
-    if (!isRunning())
+    m_errors->onConvert();
+    if (!isRunning() && !m_errors->exist())
         m_status->clear();
     ui->tabWidget->setCurrentIndex(StatusPage);
     // All pending additions belong to it.
@@ -112,14 +114,14 @@ bool DlgConvert::confirmRun(const RunSettings& settings)
 
 void DlgConvert::onRunBegan(BatchRun* run)
 {
-    m_status->showErrors(0);
+    m_errors->beginRun();
     m_isTitleFinished = false;
     emit titleChangeRequest("Ravinex");
     if (!run->isAttended())
         run->setHotFolders(m_hotFolders->places());
     inputModel()->stopThread(false);
     connect(run, &BatchRun::line, m_status, &StatusForm::log);
-    connect(run, &BatchRun::errorsChanged, m_status, &StatusForm::showErrors);
+    connect(run, &BatchRun::errorsChanged, m_errors.get(), &UnseenErrors::show);
     connect(run, &BatchRun::progress, this, &DlgConvert::onThreadProgress);
     connect(run, &BatchRun::delivering, m_status, &StatusForm::showDelivery);
     connect(run, &BatchRun::delivering, this, [this](int percent) {
@@ -186,9 +188,11 @@ void DlgConvert::onRunEnded(const BatchRun* run)
     inputModel()->filesHaveChanged(result.outputs);  // it lists the sources, which may have been replaced
     // Outputs in a hot folder would be converted again, without end.
     m_hotFolders->markKnown(result.outputs);
-    m_hotFolders->awaitChange(result.unconverted);
+    m_hotFolders->awaitChange(result.unconverted, result.converted);
     showRunning();
     emit filesChanged(settings.deleteSource ? result.outputs + result.converted : result.outputs);
+    if (!run->isAttended() && !result.undeliveredFolder.isEmpty())
+        m_errors->addUndelivered(result.undeliveredFolder);
     m_closing->onRunEnded();
 }
 

@@ -8,6 +8,8 @@
 #include "app/filelist/model/itemmodel.h"
 #include "app/filelist/settings/mythumbsettings.h"
 #include "app/formatdlg/formatsettings.h"
+#include "app/main/hotfolders/hotfoldersettings.h"
+#include "app/main/window/closing.h"
 #include "app/main/window/dlgconvert.h"
 #include "app/main/window/outputform.h"
 #include "app/panels/widgets/scrollpage.h"
@@ -109,6 +111,7 @@ void DlgConvert::saveSettings() const
     saveDefaults();
     SettingsHelper("Convert").setValue(
         "inputFiles", ui->cbRestoreInput->isChecked() ? QVariant(inputModel()->allFiles()) : QVariant(""));
+    HotFolderSettings::saveWaiting(m_closing->leftFiles());
     SettingsHelper start("Start");
     start.writeComboIndex(ui->cbUpdate, "checkFreq");
     start.writeString(ui->cbLanguage->currentLanguage(), "language");

@@ -207,14 +207,8 @@ void OutputForm::fillFtpSites()
 
 void OutputForm::onPicasaSettings()
 {
-    PicasaSettings account;
-    account.load("Picasa");
-    DlgPicasaSettings dialog(account, m_window);
-    if (dialog.exec() != QDialog::Accepted)
-        return;
-    dialog.get(account);
-    account.save("Picasa");
-    updatePicasaAlbum(account);
+    if (const auto account = DlgPicasaSettings::editStored(m_window))
+        updatePicasaAlbum(*account);
 }
 
 void OutputForm::fetchMissingAlbums()
@@ -241,10 +235,7 @@ void OutputForm::updatePicasaAlbum(const PicasaSettings& account)
 
 void OutputForm::onFlickrSettings()
 {
-    FlickrAccounts accounts;
-    loadFlickrAccounts(accounts, "Flickr");
-    const QString chosen = DlgFlickrSettings(m_window).chooseAccount(accounts, m_flickrAccount);
-    saveFlickrAccounts(accounts, "Flickr");
+    const QString chosen = DlgFlickrSettings::chooseStored(m_flickrAccount, m_window);
     if (!chosen.isEmpty())
         m_flickrAccount = chosen;
 }

@@ -30,6 +30,8 @@ public:
 
     // True when accepted. The list is stored either way.
     bool showDialog();  // only the editor
+    // The same, and begins with this site. Returns the name of the one to use, empty when cancelled.
+    QString chooseSite(const QString& current);
     bool showDialog(const ItemSelection& selection);
     bool showDialog(const QStringList& files);
 

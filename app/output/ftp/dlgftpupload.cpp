@@ -6,20 +6,18 @@
 DlgFtpUpload::DlgFtpUpload(QWidget* parent) : TransferDialog(tr("FTP"), tr("Abort"), parent) {}
 
 Delivery DlgFtpUpload::upload(const QStringList& files, const QString& base, const QString& siteName,
-                              bool mayReplace)
+                              bool mayReplace, const QSet<QString>& arrived)
 {
     show();
-    const Delivery delivery = uploadTo(siteName, files, base, mayReplace);
+    const Delivery delivery = uploadTo(siteName, files, base, mayReplace, arrived);
     hide();
-    if (!delivery.reason.isEmpty())
-        showPlainMessage(parentWidget(), QMessageBox::Information, tr("FTP"), delivery.reason);
     if (delivery.state != Delivery::Delivered)
         emit stateChanged(tr("Aborted..."));
     return delivery;
 }
 
 Delivery DlgFtpUpload::uploadTo(const QString& siteName, const QStringList& files, const QString& base,
-                                bool mayReplace)
+                                bool mayReplace, const QSet<QString>& arrived)
 {
     const std::optional<FtpSite> found = DlgFtp::findSite(siteName);
     if (!found)
@@ -37,5 +35,5 @@ Delivery DlgFtpUpload::uploadTo(const QString& siteName, const QStringList& file
             [&] { emit stateChanged(tr("Logged onto %1.").arg(ftpHost(site))); });
     connect(&uploader, &FtpUploader::uploading, this,
             [this](const QString& name) { setLabelText(tr("Uploading: ") + name); });
-    return uploader.upload(site, files, base);
+    return uploader.upload(site, files, base, arrived);
 }

@@ -1,5 +1,7 @@
-// Uploads the outputs of a run to a stored site, and shows the progress and what fails.
+// Uploads the outputs of a run to a stored site, and shows the progress.
 #pragma once
+
+#include <QSet>
 
 #include "app/output/delivery.h"
 #include "app/output/transfer/transferdialog.h"
@@ -10,13 +12,15 @@ class DlgFtpUpload : public TransferDialog {
 public:
     explicit DlgFtpUpload(QWidget* parent);
 
-    Delivery upload(const QStringList& files, const QString& base, const QString& siteName, bool mayReplace);
+    // Leaves out the files that have arrived there earlier.
+    Delivery upload(const QStringList& files, const QString& base, const QString& siteName, bool mayReplace,
+                    const QSet<QString>& arrived);
 
 signals:
     void stateChanged(const QString& text);
     void uploaded(const QString& path);
 
 private:
-    Delivery uploadTo(const QString& siteName, const QStringList& files, const QString& base,
-                      bool mayReplace);
+    Delivery uploadTo(const QString& siteName, const QStringList& files, const QString& base, bool mayReplace,
+                      const QSet<QString>& arrived);
 };

@@ -1,6 +1,7 @@
 #include "app/output/ftp/ftpconnection.h"
 
 #include <QFile>
+#include <QRegularExpression>
 #include <QUrl>
 
 namespace {
@@ -83,7 +84,9 @@ FtpConnection::Result FtpConnection::list(const QString& folder, QStringList& na
     m_session.set(CURLOPT_NOBODY, 0L);
     m_session.set(CURLOPT_DIRLISTONLY, 1L);
     m_session.set(CURLOPT_TIMEOUT, longestListing);
-    const Result result = perform();
+    Result result = perform();
+    if (result == Done && m_session.reply().startsWith("450"))  // no files, or no permission
+        result = Failed;
     m_session.set(CURLOPT_TIMEOUT, 0L);
     for (const QString& line : QString::fromUtf8(m_session.received()).split('\n', Qt::SkipEmptyParts))
         names += line.section('/', -1).remove('\r');
@@ -106,7 +109,15 @@ FtpConnection::Result FtpConnection::put(QFile& file, const QString& folder, con
     m_session.set(CURLOPT_NOBODY, 0L);
     m_session.set(CURLOPT_UPLOAD, 1L);
     m_session.set(CURLOPT_INFILESIZE_LARGE, curl_off_t(file.size()));
-    return perform();
+    return performWith({"*SIZE " + name.toUtf8()});  // "*": the server may refuse it
+}
+
+std::optional<qint64> FtpConnection::keptSize() const
+{
+    const QByteArray fileStatus = "213 ";
+    bool isNumber = false;
+    const qint64 size = m_session.reply().mid(fileStatus.size()).toLongLong(&isNumber);
+    return isNumber && m_session.reply().startsWith(fileStatus) ? std::optional(size) : std::nullopt;
 }
 
 std::optional<bool> FtpConnection::exists(const QString& folder, const QString& name)
@@ -120,21 +131,33 @@ std::optional<bool> FtpConnection::exists(const QString& folder, const QString& 
     return result == CURLE_OK && size >= 0 ? std::optional(true) : std::nullopt;
 }
 
-bool FtpConnection::command(const QString& folder, const QByteArrayList& lines)
+FtpConnection::Result FtpConnection::performWith(const QByteArrayList& commands)
 {
-    if (hasControlCharacter(QString::fromUtf8(lines.join())))
-        return false;
-    const CurlList list = curlList(lines);
-    prepare(folder, {});
-    m_session.set(CURLOPT_POSTQUOTE, list.get());  // after the change of folder
+    if (hasControlCharacter(QString::fromUtf8(commands.join())))
+        return Failed;
+    const CurlList list = curlList(commands);
+    m_session.set(CURLOPT_POSTQUOTE, list.get());
     const Result result = perform();
     m_session.set(CURLOPT_POSTQUOTE, static_cast<curl_slist*>(nullptr));
-    return result == Done;
+    return result;
+}
+
+bool FtpConnection::command(const QString& folder, const QByteArrayList& lines)
+{
+    prepare(folder, {});
+    return performWith(lines) == Done;
 }
 
 bool FtpConnection::rename(const QString& folder, const QString& from, const QString& to)
 {
     return command(folder, {"RNFR " + from.toUtf8(), "RNTO " + to.toUtf8()});
+}
+
+bool FtpConnection::forbidsToRename(const QString& folder, const QString& unusedName)
+{
+    const QRegularExpression refusal("^50\\d|denied|permi|privilege|allowed|rename/move failure",
+                                     QRegularExpression::CaseInsensitiveOption);
+    return !command(folder, {"RNFR " + unusedName.toUtf8()}) && reason().contains(refusal);
 }
 
 bool FtpConnection::remove(const QString& folder, const QString& name)

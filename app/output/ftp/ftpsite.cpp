@@ -17,6 +17,11 @@ QString ftpHost(const FtpSite& site)
     return addressOf(site).host();
 }
 
+bool isSamePlace(const FtpSite& a, const FtpSite& b)
+{
+    return ftpHost(a) == ftpHost(b) && a.port == b.port && a.user == b.user && a.path == b.path;
+}
+
 QString storedHost(const FtpSite& site)
 {
     return site.host.contains('@') ? addressOf(site).toString(QUrl::RemoveUserInfo) : site.host;

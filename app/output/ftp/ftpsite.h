@@ -18,5 +18,6 @@ struct FtpSite {
 
 // Only the host name: the rest of a URL is not used, and may contain a password.
 QString ftpHost(const FtpSite& site);
+bool isSamePlace(const FtpSite& a, const FtpSite& b);
 // The host field without any "user:password@", which must not be stored in clear text.
 QString storedHost(const FtpSite& site);

@@ -30,7 +30,7 @@ public:
     {
     }
 
-    Delivery run(const QStringList& files, const QString& base);
+    Delivery run(const QStringList& files, const QString& base, const QSet<QString>& arrived);
 
 private:
     struct Listing {
@@ -39,12 +39,14 @@ private:
     };
 
     bool fail(const QString& problem);
+    bool failToConnect(const QString& problem);
     bool logIn();
     bool enter(const QString& folder);
     std::optional<bool> exists(const QString& folder, const QString& name);
     QString resizedCopy(const QString& path, const QTemporaryDir& folder) const;
     bool uploadFile(const QString& path, const QString& remoteName);
-    bool put(QFile& file, const QString& folder, const QString& name, bool replaces);
+    void noteSent(const QString& remoteName);
+    bool put(QFile& file, const QString& folder, const QString& name, std::optional<bool> isThere);
     bool wouldReplaceOwnFile(const QString& folder, const QString& newFile, const QString& name);
     bool replace(const QString& folder, const QString& newFile, const QString& name);
 
@@ -55,6 +57,7 @@ private:
     FtpConnection m_connection;
     QHash<QString, Listing> m_listings;
     QSet<QString> m_sent, m_foldedSent;  // remote names, with their folders
+    std::optional<bool> m_canRename;
     QStringList m_problems;
 };
 
@@ -64,13 +67,22 @@ bool Upload::fail(const QString& problem)
     return false;
 }
 
-Delivery Upload::run(const QStringList& files, const QString& base)
+bool Upload::failToConnect(const QString& problem)
+{
+    return fail((problem.arg(ftpHost(m_site)) + '\n' + m_connection.reason()).trimmed());
+}
+
+Delivery Upload::run(const QStringList& files, const QString& base, const QSet<QString>& arrived)
 {
     bool goesOn = logIn() && enter({});
     for (int i = 0; goesOn && i < files.size(); ++i) {
         const QString& path = files[i];
         const bool isBelowBase = !base.isEmpty() && path.startsWith(base);
         const QString remoteName = isBelowBase ? path.mid(base.size()) : path.section('/', -1);
+        if (arrived.contains(path)) {
+            noteSent(remoteName);
+            continue;
+        }
         m_task.post([uploader = m_uploader, remoteName, i] { emit uploader->uploading(remoteName, i + 1); });
         m_task.setProgress(0, 1);
         goesOn = uploadFile(path, remoteName);
@@ -82,13 +94,12 @@ bool Upload::logIn()
 {
     const FtpConnection::Result result = m_connection.logIn();
     if (result == FtpConnection::NoConnection)
-        return fail(
-            tr("Unable to connect to the FTP server at %1. Please check that the host name is correct.")
-                .arg(ftpHost(m_site)));
+        return failToConnect(
+            tr("Unable to connect to the FTP server at %1. Please check that the host name is correct."));
     if (result != FtpConnection::Done)
-        return fail(tr("Unable to connect to the FTP server at %1. Please check if the username and password "
-                       "is correct.")
-                        .arg(ftpHost(m_site)));
+        return failToConnect(
+            tr("Unable to connect to the FTP server at %1. Please check if the username and "
+               "password is correct."));
     m_task.post([uploader = m_uploader] { emit uploader->loggedOn(); });
     return true;
 }
@@ -100,7 +111,9 @@ bool Upload::enter(const QString& folder)
     QStringList names;
     const FtpConnection::Result result = m_connection.list(folder, names);
     if (result == FtpConnection::FolderRefused)
-        return fail(tr("Unable to go to folder %1").arg(QDir::cleanPath(QDir(m_site.path).filePath(folder))));
+        return fail(tr("Unable to go to folder %1").arg(QDir::cleanPath(QDir(m_site.path).filePath(folder))) +
+                    '\n' +
+                    m_connection.reason().section('\n', -1));  // the first ones are from attempts to make it
     Listing& listing = m_listings[folder];
     listing.isComplete = result == FtpConnection::Done;
     for (const QString& name : qAsConst(names)) {
@@ -157,34 +170,58 @@ bool Upload::uploadFile(const QString& path, const QString& remoteName)
                           : tr("The file called %1 doesn't exist.").arg(path);
         return true;
     }
-    if (!put(file, folder, name, isThere.value_or(true)))
+    if (!put(file, folder, name, isThere))
         return false;
     m_listings[folder].names += name;
     m_listings[folder].foldedNames += name.toCaseFolded();
-    m_sent += folder + name;
-    m_foldedSent += (folder + name).toCaseFolded();
+    noteSent(remoteName);
     m_task.post([uploader = m_uploader, path] { emit uploader->uploaded(path); });
     return true;
 }
 
-bool Upload::put(QFile& file, const QString& folder, const QString& name, bool replaces)
+void Upload::noteSent(const QString& remoteName)
 {
-    const QString firstName = replaces ? temporaryName() : name;
-    const bool isPut = m_connection.put(file, folder, firstName) == FtpConnection::Done;
-    if (isPut && !replaces)
+    m_sent += remoteName;
+    m_foldedSent += remoteName.toCaseFolded();
+}
+
+// A name on the server stands for a whole file: what a broken connection leaves has another one. Only where
+// nobody may rename files is a new one written under its own.
+bool Upload::put(QFile& file, const QString& folder, const QString& name, std::optional<bool> isThere)
+{
+    if (!m_canRename)
+        m_canRename = !m_connection.forbidsToRename(folder, temporaryName());
+    const bool isNew = !isThere.value_or(false), isFinal = isNew && !*m_canRename;
+    const QString firstName = isFinal ? name : temporaryName();
+    bool isNameRefused = false;
+    QString problem;
+    if (m_connection.put(file, folder, firstName) != FtpConnection::Done) {
+        problem = m_connection.reason();
+        isNameRefused = m_connection.isRefused() && !m_connection.hasPutBegun();
+    } else if (const qint64 size = m_connection.keptSize().value_or(file.size()); size != file.size()) {
+        problem = tr("The server has kept %1 of %2 bytes.").arg(size).arg(file.size());
+    } else if (isFinal) {
         return true;
-    if (isPut && wouldReplaceOwnFile(folder, firstName, name))
-        fail(tr("The file called %1 would replace another file of this upload.").arg(folder + name));
-    else if (isPut && replace(folder, firstName, name))
+    } else if (isThere.value_or(true) && wouldReplaceOwnFile(folder, firstName, name)) {
+        problem = tr("It would replace another file of this upload.");
+    } else if (m_connection.rename(folder, firstName, name)) {
         return true;
-    else
-        fail(tr("Unable to upload the file %1: %2").arg(folder + name, m_connection.reason()));
-    if (replaces || m_connection.hasPutBegun()) {
+    } else {
+        problem = m_connection.reason();
+        isNameRefused = m_connection.isRefused() && m_listings[folder].isComplete;  // or it may be taken
+        if (!isNew && replace(folder, firstName, name))
+            return true;
+    }
+
+    if (!isFinal || m_connection.hasPutBegun()) {
         FtpConnection cleaner(m_site, nullptr);  // m_connection may be cancelled or broken
         cleaner.limitTime(cleanUpMilliseconds);
         cleaner.remove(folder, firstName);
     }
-    return false;
+    if (isFinal || !isNew || !isNameRefused)
+        return fail(tr("Unable to upload the file %1: %2").arg(folder + name, problem));
+    m_canRename = false;
+    return file.seek(0) && put(file, folder, name, isThere);
 }
 
 // "A.jpg" and "a.jpg" are the same file on a case-insensitive server. Such a server is detected by asking for
@@ -195,12 +232,10 @@ bool Upload::wouldReplaceOwnFile(const QString& folder, const QString& newFile, 
                                               m_connection.exists(folder, newFile.toUpper()).value_or(true));
 }
 
+// Some servers cannot rename onto an existing name: moves the old file aside first. These steps use a
+// connection that "Abort" cannot interrupt.
 bool Upload::replace(const QString& folder, const QString& newFile, const QString& name)
 {
-    if (m_connection.rename(folder, newFile, name))
-        return true;
-    // Some servers cannot rename onto an existing name: move the old file aside first. These steps use a
-    // connection that "Abort" cannot interrupt.
     if (!m_connection.exists(folder, name).value_or(false))
         return false;
     FtpConnection connection(m_site, nullptr);
@@ -217,11 +252,11 @@ bool Upload::replace(const QString& folder, const QString& newFile, const QStrin
 
 }  // namespace
 
-Delivery FtpUploader::upload(const FtpSite& site, const QStringList& files, const QString& base)
+Delivery FtpUploader::upload(const FtpSite& site, const QStringList& files, const QString& base,
+                             const QSet<QString>& arrived)
 {
     const Delivery delivery =
-        run([this, site, files, base, settings = MySingleton<TVKSettings>::instance()](TaskContext& task) {
-            return Upload(site, settings, this, task).run(files, base);
-        });
+        run([this, site, files, base, arrived, settings = MySingleton<TVKSettings>::instance()](
+                TaskContext& task) { return Upload(site, settings, this, task).run(files, base, arrived); });
     return isCancelled() ? Delivery() : delivery;
 }

@@ -1,6 +1,7 @@
 // Uploads files to a site, on a thread of its own. A file on the server is replaced only by a complete one.
 #pragma once
 
+#include <QSet>
 #include <QStringList>
 
 #include "app/output/delivery.h"
@@ -12,8 +13,10 @@ class FtpUploader : public Task {
 
 public:
     // Files below the base folder keep their relative path, others only their name. An unreadable file is
-    // skipped; any other failure stops the upload. Returns when the upload has ended.
-    Delivery upload(const FtpSite& site, const QStringList& files, const QString& base);
+    // skipped; any other failure stops the upload. Those that have arrived there earlier are left out.
+    // Returns when the upload has ended.
+    Delivery upload(const FtpSite& site, const QStringList& files, const QString& base,
+                    const QSet<QString>& arrived = {});
 
 signals:
     void loggedOn();

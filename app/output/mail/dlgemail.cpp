@@ -52,6 +52,8 @@ Delivery DlgEmail::send(const QStringList& files, Task& task) const
 QString DlgEmail::obstacle(const QString& recipient)
 {
     restore(recipient, false);
+    if (recipient.trimmed().isEmpty())
+        return tr("The recipient is missing. Please enter one on the page \"Output\".");
     return ui->cbUseClient->isChecked() ? tr("The default mail client opens a window for every mail, and "
                                              "somebody has to send it there. "
                                              "Please switch off \"Use default mail client\", in the dialog "
@@ -80,7 +82,8 @@ void DlgEmail::restore(const QString& recipient, bool withResize)
     m_account.load("SMTP");
     const SettingsHelper group("Email");
     group.restoreGeometry(this, "geometry");
-    group.readItems(ui->cbRecipient, "recipient");
+    if (parentWidget())  // whoever was written to last has not asked for what comes while nobody is there
+        group.readItems(ui->cbRecipient, "recipient");
     if (!recipient.isEmpty())
         selectOrInsert(ui->cbRecipient, recipient, 0);
     group.readLineText(ui->leSubject, "subject");

@@ -23,7 +23,8 @@ public:
 
     // Runs the dialog, and sends when it is accepted. After a failure the dialog comes back, so that the user
     // can mend what was wrong. Its fields and the account are stored in any case.
-    // Without a parent nobody is there, and the mail is sent as the last one was.
+    // Without a parent nobody is there: the mail goes to the given recipient only, and is sent as the last
+    // one was.
     Delivery askAndSend(const QStringList& files, const QString& recipient, bool withResize, Task& task);
     QString obstacle(const QString& recipient);  // to a mail without anybody there; empty if there is none
     void get(EmailOptions& options) const;

@@ -1,13 +1,13 @@
 #include "app/output/mail/email.h"
 
 #include <QCoreApplication>
-#include <QTemporaryDir>
 
 #include "app/output/mail/attachments.h"
 #include "app/output/mail/clientmail.h"
 #include "app/output/mail/smtp.h"
 #include "app/output/transfer/task.h"
 #include "app/output/transfer/transferdialog.h"
+#include "app/output/waitingfolder.h"
 
 namespace {
 
@@ -31,9 +31,10 @@ Delivery Email::send(TaskContext& task) const
     if (const QString obstacle = options.useClient ? QString() : smtpObstacle(options.recipient, account);
         !obstacle.isEmpty())
         return Delivery::failed(obstacle);
-    const QTemporaryDir folder(QDir::tempPath() + "/Pexolt_mail_XXXXXX");
+    const WaitingFolder folder("Pexolt_mail_");
     if (!folder.isValid())
-        return Delivery::failed(tr("Sending of email failed: ") + folder.errorString());
+        return Delivery::failed(tr("Sending of email failed: ") +
+                                tr("The temporary folder could not be created."));
     const Attachments attachments = prepareAttachments(files, folder.path() + '/', options, settings, task);
     if (!attachments.failure.isEmpty())
         return Delivery::failed(attachments.failure);

@@ -118,17 +118,19 @@ bool addAttachment(curl_mime* mime, const NamedFile& file)
 
 bool setAccount(CurlSession& session, const SmtpSettings& account)
 {
-    const QByteArray url = serverUrl(account.secure ? "smtps" : "smtp", account.server, account.port);
+    // On the submission port a connection begins in the clear and turns to TLS by STARTTLS. Whoever controls
+    // the network can suppress the server's offer, so it must be there where the standard (RFC 8314) wants
+    // it.
+    const bool isSubmission = account.port == 587;
+    const char* const scheme = account.secure && !isSubmission ? "smtps" : "smtp";
+    const QByteArray url = serverUrl(scheme, account.server, account.port);
     session.set(CURLOPT_URL, url.constData());
+    if (account.secure ||
+        account.auth == SmtpSettings::Login)  // to protect the password, where the server can
+        session.set(CURLOPT_USE_SSL, long(isSubmission ? CURLUSESSL_ALL : CURLUSESSL_TRY));
     if (account.auth == SmtpSettings::Login) {
         session.setText(CURLOPT_USERNAME, account.user);
         session.setText(CURLOPT_PASSWORD, account.password);
-        // Use STARTTLS to protect the password. Whoever controls the network can suppress the server's offer,
-        // so it must be there where the standard (RFC 8314) wants it.
-        const int submissionPort = 587;
-        if (!account.secure)
-            session.set(CURLOPT_USE_SSL,
-                        long(account.port == submissionPort ? CURLUSESSL_ALL : CURLUSESSL_TRY));
     }
     if (account.proxy == SmtpSettings::NoProxy)
         return !url.isEmpty();
@@ -179,6 +181,8 @@ FailureKind kindOfFailure(CURLcode result, const QString& curlError)
         case CURLE_LOGIN_DENIED:
             return authenticationFailed;
         case CURLE_SEND_ERROR:
+            if (curlError == "MAIL failed: 552" || curlError == "MAIL failed: 452")  // the mail is too large
+                return sendingFailed;
             if (curlError.startsWith("MAIL failed"))
                 return senderRejected;
             return curlError.startsWith("RCPT failed") ? recipientRejected : sendingFailed;

@@ -16,7 +16,7 @@ struct SmtpSettings {
     int port = defaultPort;
     int auth = NoAuth;
     QString user, password;
-    bool secure = false;  // TLS from the first byte
+    bool secure = false;  // TLS from the first byte, or after STARTTLS on port 587
     int proxy = NoProxy;
     QString proxyServer, proxyUser, proxyPassword;
     int proxyPort = defaultPort;

@@ -6,7 +6,7 @@
 DlgFlickr::DlgFlickr(const QString& token, QWidget* parent) : ServiceDialog("Flickr", tr("Abort"), parent)
 {
     m_client.setToken(token);
-    connect(&m_client, &Flickr::error, this, [this](int, const QString& text) { fail(tr("Error"), text); });
+    connect(&m_client, &Flickr::error, this, [this](int, const QString& text) { fail(text); });
     connect(&m_client, &Flickr::uploaded, this, &DlgFlickr::uploadNext);
     connect(&m_client, &Flickr::uploadProgress, this, &TransferDialog::setPercent);
 }

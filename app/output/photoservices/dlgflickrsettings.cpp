@@ -36,6 +36,15 @@ QString DlgFlickrSettings::chooseAccount(FlickrAccounts& accounts, const QString
     return ui->cbUser->currentText();
 }
 
+QString DlgFlickrSettings::chooseStored(const QString& current, QWidget* parent)
+{
+    FlickrAccounts accounts;
+    loadFlickrAccounts(accounts, "Flickr");
+    const QString chosen = DlgFlickrSettings(parent).chooseAccount(accounts, current);
+    saveFlickrAccounts(accounts, "Flickr");
+    return chosen;
+}
+
 void DlgFlickrSettings::showSigningIn(bool isSigningIn)
 {
     ui->buttonBox->button(QDialogButtonBox::Ok)->setEnabled(!isSigningIn);

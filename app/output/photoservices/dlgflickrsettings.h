@@ -19,6 +19,7 @@ public:
 
     // Runs the dialog. If it is cancelled, the accounts are unchanged and the result is empty.
     QString chooseAccount(FlickrAccounts& accounts, const QString& current);
+    static QString chooseStored(const QString& current, QWidget* parent);
 
 private:
     void onNewUser();

@@ -10,7 +10,9 @@ DlgPicasa::DlgPicasa(const PicasaSettings& account, QWidget* parent)
 QStringList DlgPicasa::albumList()
 {
     m_client.login(m_account.user, m_account.password);
-    run(tr("Updating album list from Picasa"), {});
+    const Delivery delivery = run(tr("Updating album list from Picasa"), {});
+    if (!delivery.reason.isEmpty())
+        showPlainMessage(parentWidget(), QMessageBox::Warning, tr("Problem"), delivery.reason);
     return m_client.albumList();
 }
 
@@ -25,8 +27,8 @@ void DlgPicasa::onCommandFinished(int command, bool error)
 {
     const bool lacksAlbum = hasFiles() && !m_album.isEmpty() && !m_client.albumList().contains(m_album);
     if (error)
-        fail(tr("Problem"), isUploading() ? tr("An error occurred in uploading process!")
-                                          : tr("An error occurred, please check your login data!"));
+        fail(isUploading() ? tr("An error occurred in uploading process!")
+                           : tr("An error occurred, please check your login data!"));
     else if (command == Picasa::SignIn)
         m_client.list();
     else if (command == Picasa::AlbumList && lacksAlbum)

@@ -1,6 +1,5 @@
 #include "app/output/photoservices/dlgpicasasettings.h"
 
-#include "app/output/photoservices/picasa.h"
 #include "ui_dlgpicasasettings.h"
 
 DlgPicasaSettings::DlgPicasaSettings(const PicasaSettings& account, QWidget* parent)
@@ -15,6 +14,18 @@ DlgPicasaSettings::DlgPicasaSettings(const PicasaSettings& account, QWidget* par
 }
 
 DlgPicasaSettings::~DlgPicasaSettings() = default;
+
+std::optional<PicasaSettings> DlgPicasaSettings::editStored(QWidget* parent)
+{
+    PicasaSettings account;
+    account.load("Picasa");
+    DlgPicasaSettings dialog(account, parent);
+    if (dialog.exec() != Accepted)
+        return {};
+    dialog.get(account);
+    account.save("Picasa");
+    return account;
+}
 
 void DlgPicasaSettings::get(PicasaSettings& account) const
 {

@@ -3,8 +3,9 @@
 
 #include <QDialog>
 #include <memory>
+#include <optional>
 
-struct PicasaSettings;
+#include "app/output/photoservices/picasa.h"
 
 namespace Ui {
 class DlgPicasaSettings;
@@ -18,6 +19,8 @@ public:
     ~DlgPicasaSettings() override;
 
     void get(PicasaSettings& account) const;
+
+    static std::optional<PicasaSettings> editStored(QWidget* parent);  // empty when cancelled
 
 private:
     const std::unique_ptr<Ui::DlgPicasaSettings> ui;

@@ -6,16 +6,13 @@ Delivery ServiceDialog::run(const QString& label, const QStringList& files)
     m_files = files;
     setLabelText(label);
     exec();
-    if (!m_delivery.reason.isEmpty())
-        showPlainMessage(parentWidget(), QMessageBox::Warning, m_failureTitle, m_delivery.reason);
     return m_delivery;
 }
 
-void ServiceDialog::fail(const QString& title, const QString& text)
+void ServiceDialog::fail(const QString& text)
 {
     if (wasCanceled())
         return;
-    m_failureTitle = title;
     m_delivery = Delivery::failed(text);
     done(Rejected);
 }

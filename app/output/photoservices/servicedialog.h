@@ -18,7 +18,7 @@ signals:
 protected:
     // Runs the dialog until all files are confirmed, fail is called or the user aborts.
     Delivery run(const QString& label, const QStringList& files);
-    void fail(const QString& title, const QString& text);  // shown when the dialog has closed
+    void fail(const QString& text);
 
     // Call once to start, then each time the service confirms a file.
     void uploadNext();
@@ -27,7 +27,7 @@ protected:
     bool isUploading() const { return m_started > 0; }
 
 private:
-    QString m_label, m_failureTitle;
+    QString m_label;
     QStringList m_files;
     int m_started = 0;
     Delivery m_delivery;

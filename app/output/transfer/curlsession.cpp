@@ -1,6 +1,7 @@
 #include "app/output/transfer/curlsession.h"
 
 #include <fcntl.h>
+#include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -73,6 +74,7 @@ void CurlSession::setTrustedCertificates(const QString& path)
 CURLcode CurlSession::perform()
 {
     m_received.clear();
+    m_reply.clear();
     m_refusal.clear();
     m_error[0] = '\0';
     m_result = m_task && m_task->isCancelled() ? CURLE_ABORTED_BY_CALLBACK : transfer();
@@ -85,17 +87,21 @@ CURLcode CurlSession::transfer()
     if (curl_multi_add_handle(m_driver, m_handle) != CURLM_OK)
         return CURLE_FAILED_INIT;
     int running = 0, unread = 0;
+    m_isTransferring = true;
     while (curl_multi_perform(m_driver, &running) == CURLM_OK && running)
         curl_multi_poll(m_driver, nullptr, 0, pollMilliseconds, nullptr);
     const CURLMsg* const end = curl_multi_info_read(m_driver, &unread);
     const CURLcode result = end && end->msg == CURLMSG_DONE ? end->data.result : CURLE_FAILED_INIT;
     curl_multi_remove_handle(m_driver, m_handle);
+    m_isTransferring = false;
     return result;
 }
 
 QString CurlSession::curlError() const
 {
-    return QString::fromUtf8(m_error[0] ? m_error : curl_easy_strerror(m_result));
+    if (m_error[0])
+        return QString::fromUtf8(m_error);
+    return m_result == CURLE_OK ? QString() : curl_easy_strerror(m_result);
 }
 
 QString CurlSession::reason() const
@@ -117,15 +123,34 @@ int CurlSession::onSocket(void* session, curl_socket_t socket, curlsocktype purp
     fcntl(socket, F_SETFD, FD_CLOEXEC);
     const std::lock_guard lock(self.m_socketLock);
     if (purpose == CURLSOCKTYPE_IPCXN)  // accepted sockets are closed without onClose
-        self.m_sockets.insert(socket);
+        self.m_sockets += socket;
     return self.m_task && self.m_task->isCancelled() ? CURL_SOCKOPT_ERROR : CURL_SOCKOPT_OK;
 }
 
 int CurlSession::onClose(void* session, curl_socket_t socket)
 {
-    const std::lock_guard lock(asSession(session).m_socketLock);
-    asSession(session).m_sockets.remove(socket);
+    CurlSession& self = asSession(session);
+    self.readLastWords(socket);
+    const std::lock_guard lock(self.m_socketLock);
+    self.m_sockets.removeOne(socket);
     return close(socket);
+}
+
+// When an upload breaks, libcurl does not read why the server has ended it, as "552 Disk full".
+void CurlSession::readLastWords(curl_socket_t socket)
+{
+    const int longestMilliseconds = 1000;
+    const bool isUsed = m_isTransferring && !m_reply.isEmpty() && m_sockets.value(0, -1) == socket;
+    const bool isCancelled = m_task && m_task->isCancelled();
+    char text[longestRefusal];
+    pollfd state = {socket, POLLIN, 0};
+    if (!isUsed || isCancelled || !m_refusal.isEmpty() || poll(&state, 1, longestMilliseconds) <= 0)
+        return;
+    const ssize_t size = recv(socket, text, sizeof text, MSG_DONTWAIT);
+    for (QByteArray& line : QByteArray(text, int(qMax<ssize_t>(0, size))).split('\n')) {
+        if (line.left(3).toInt() > 99)  // encrypted ones are no text
+            onReply(line.data(), 1, size_t(line.size()), this);
+    }
 }
 
 int CurlSession::onProgress(void* session, curl_off_t, curl_off_t, curl_off_t total, curl_off_t sent)
@@ -140,6 +165,7 @@ size_t CurlSession::onReply(char* line, size_t, size_t size, void* session)
 {
     const char goodbye[] = "221";  // the reply to QUIT must not clear the refusal before it
     QByteArray& refusal = asSession(session).m_refusal;
+    asSession(session).m_reply = QByteArray(line, int(size)).trimmed();
     if (size > 3 && (line[0] == '4' || line[0] == '5'))
         refusal = (refusal + QByteArray(line, int(size)).trimmed() + '\n').right(longestRefusal);
     else if (size > 3 && line[0] >= '1' && line[0] <= '3' && qstrncmp(line, goodbye, 3) != 0)

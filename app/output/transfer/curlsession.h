@@ -5,8 +5,8 @@
 #include <curl/curl.h>
 
 #include <QByteArrayList>
-#include <QSet>
 #include <QString>
+#include <QVector>
 #include <memory>
 #include <mutex>
 
@@ -36,7 +36,8 @@ public:
     // Results of the last perform().
     const QByteArray& received() const { return m_received; }
     QString curlError() const;
-    QString reason() const;  // the server's last refusal, or else libcurl's text
+    const QByteArray& reply() const { return m_reply; }  // the server's last
+    QString reason() const;                              // the server's last refusal, or else libcurl's text
 
 private:
     static int onSocket(void* session, curl_socket_t socket, curlsocktype purpose);
@@ -45,6 +46,7 @@ private:
     static size_t onReply(char* line, size_t, size_t size, void* session);
     static size_t onData(char* data, size_t, size_t size, void* session);
     CURLcode transfer();
+    void readLastWords(curl_socket_t socket);
     void shutDownSockets();
 
     TaskContext* const m_task;
@@ -52,9 +54,10 @@ private:
     CURLM* const m_driver;  // keeps the connection from one perform to the next
     CURLcode m_result = CURLE_OK;
     char m_error[CURL_ERROR_SIZE] = {};
-    QByteArray m_received, m_refusal;
+    QByteArray m_received, m_reply, m_refusal;
+    bool m_isTransferring = false;
     std::mutex m_socketLock;
-    QSet<curl_socket_t> m_sockets;
+    QVector<curl_socket_t> m_sockets;  // the first one carries the commands
 };
 
 typedef std::unique_ptr<curl_slist, void (*)(curl_slist*)> CurlList;

@@ -2,7 +2,6 @@
 
 #include <fcntl.h>
 #include <linux/magic.h>
-#include <sys/file.h>
 #include <sys/stat.h>
 #include <sys/vfs.h>
 #include <sys/xattr.h>
@@ -13,8 +12,6 @@
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
-#include <mutex>
-#include <set>
 #include <vector>
 
 #include "libtvk/api/result.h"
@@ -24,8 +21,6 @@
 namespace {
 
 namespace fs = std::filesystem;
-
-const char folderPrefix[] = ".ravinex-";
 
 // rename() checks only the folder's permissions, so those of the file are checked here. A link is left only
 // where it is somebody else's.
@@ -128,35 +123,6 @@ short moveIntoPlace(const char* from, const char* to, SafeFile::IfExists ifExist
     return rename(from, to) ? tvkCannotCreate : tvkOk;
 }
 
-// Whether the folder was left by a killed process: running ones lock theirs. The age is checked too, for file
-// systems that do not share locks.
-bool isAbandoned(const fs::path& folder)
-{
-    const time_t hour = 3600;
-    const int file = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
-    struct stat facts;
-    const bool isOwn = file >= 0 && !fstat(file, &facts) && facts.st_uid == geteuid();
-    const bool result = isOwn && facts.st_mtime < time(nullptr) - hour && !flock(file, LOCK_EX | LOCK_NB);
-    if (file >= 0)
-        close(file);
-    return result;
-}
-
-void removeAbandoned(const fs::path& parent)
-{
-    static std::mutex guard;
-    static std::set<fs::path> known;  // once is enough for large folders
-    const std::lock_guard<std::mutex> lock(guard);
-    std::error_code none;
-    if (!known.insert(fs::canonical(parent, none)).second)
-        return;
-    for (fs::directory_iterator entry(parent, none), end; entry != end; entry.increment(none)) {
-        const fs::path& path = entry->path();
-        if (beginsWith(path.filename().native(), folderPrefix) && isAbandoned(path))
-            fs::remove_all(path, none);
-    }
-}
-
 // The picture itself is listed last, so that its side files are in place when it appears.
 std::vector<fs::path> filesIn(const fs::path& folder, const std::string& picture)
 {
@@ -205,12 +171,11 @@ bool SafeFile::begin(const std::string& target)
 
 bool SafeFile::makeFolder()
 {
-    removeAbandoned(m_place.folder());
-    m_folder = tvkMakeNewFolder(m_place.folder() / folderPrefix);
+    tvkRemoveAbandoned(m_place.folder());
+    m_folder = tvkMakeNewFolder(m_place.folder() / tvkPrivatePrefix);
     if (m_folder.empty())
         return false;
-    m_lock = open(m_folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    flock(m_lock, LOCK_EX | LOCK_NB);
+    m_lock = tvkLockFolder(m_folder);
     return true;
 }
 

@@ -1,8 +1,12 @@
-// Decompression bombs: a header of a few bytes can claim gigabytes, which every thread would allocate and
-// clear.
+// Sizes that no picture has. Among them are decompression bombs: a header of a few bytes can claim gigabytes,
+// which every thread would allocate and clear.
 #pragma once
 
 #include "libtvk/core/module.h"
+
+// Refuses a picture without pixels, an impossible one, and a bomb if the reader refuses them.
+// InitializeReadBlock does so itself; readers that look at samples earlier ask first.
+short tvkCheckRows(_ld_fileio* context, const _ld_info& info);
 
 // Whether the picture is too large for its file to be plausible with RLE, LZW, deflate or Huffman coding.
 // Newer codecs and vector drawings can compress better, so the core does not apply this to every reader.

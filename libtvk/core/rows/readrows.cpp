@@ -275,12 +275,11 @@ bool isPossible(const _ld_info& info)
 short startRows(_ld_fileio* context, _ld_info* info)
 {
     std::unique_ptr<RowReceiver> rows(new RowReceiver);
-    if (!isPossible(*info) || !tvkFindRowLayout(*info, &rows->layout))
-        return tvkNotRecognised;
+    if (const short refusal = tvkCheckRows(context, *info))
+        return refusal;
+    tvkFindRowLayout(*info, &rows->layout);
     if (info->BytesPerPlane == 0)
         info->BytesPerPlane = int(tvkStoredBytes(*info, info->Width) / planesInRow(*info));
-    if (tvkRefusesBombs(context) && tvkCheckForBomb(context, *info, context->Stream->Size))
-        return tvkNotRecognised;
     fillInformation(context, *info);
     context->Started = true;
     if (!context->Bitmap)
@@ -336,6 +335,14 @@ void LoadInfoInit(_ld_info* info)
     info->FileBitsPerPlane = 8;
     info->FileNumberOfPlanes = 1;
     info->TransparentIndex = -1;
+}
+
+short tvkCheckRows(_ld_fileio* context, const _ld_info& info)
+{
+    RowLayout layout;
+    if (!isPossible(info) || !tvkFindRowLayout(info, &layout))
+        return tvkNotRecognised;
+    return tvkRefusesBombs(context) ? tvkCheckForBomb(context, info, context->Stream->Size) : short(tvkOk);
 }
 
 short InitializeReadBlock(_ld_fileio* context, _ld_info* info)

@@ -5,7 +5,7 @@
 
 #include "libtvk/formats-special/scientific/labels.h"
 #include "libtvk/formats-special/shared/stretch.h"
-#include "libtvk/formats/tiff/levels.h"
+#include "libtvk/formats/shared/levels.h"
 
 namespace {
 
@@ -167,14 +167,14 @@ void skipComments(ByteReader& head)
 }
 
 // Distances and other measurements are as common in these files as pictures.
-TiffLevels levelsOf(const SampleScan& scan, double unit, bool areColours)
+SampleLevels levelsOf(const SampleScan& scan, double unit, bool areColours)
 {
-    TiffSampleKind kind = {};
+    SampleKind kind = {};
     kind.white = unit;
     kind.contrast = unit / 16;
     kind.mayBePale = kind.areUnlimited = true;
     kind.areColours = areColours;
-    TiffMeasurements found(kind);
+    SampleMeasurements found(kind);
     scan([&](double sample) {
         if (std::isfinite(sample))
             found.add(sample);
@@ -202,7 +202,7 @@ short LoadPfm(_tvk_iostream_* stream, _ld_fileio* context)
     return readMappedRows(
         stream, context, raster, offset, {SampleType::Float, scale < 0 ? Endian::Little : Endian::Big},
         [&](const SampleScan& scan) {
-            TiffLevels levels = levelsOf(scan, std::abs(scale), isColour);
+            SampleLevels levels = levelsOf(scan, std::abs(scale), isColour);
             if (levels.areMeasured)
                 context->PictureFlags |= tvkPictureHoldsMore;
             if (!levels.areStretched())

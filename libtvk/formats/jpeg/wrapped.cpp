@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "libtvk/formats/jpeg/data.h"
+#include "libtvk/formats/png/data.h"
 
 namespace {
 
@@ -53,6 +54,8 @@ short LoadJpegOther(_tvk_iostream_* stream, _ld_fileio* context)
     if (!bytes || isDocument(bytes))
         return tvkNotRecognised;
     context->PictureFlags |= tvkPictureHoldsMore;  // the JPEG may be a song's cover or a film's first frame
+    if (pngIsJng(bytes))
+        return LoadJngData(stream, context);
     for (size_t i = 0; i <= searched - 5; ++i) {
         if (!memcmp(bytes + i, startOfImage, sizeof startOfImage))
             return loadFrom(stream, context, i, "JPEG based file");

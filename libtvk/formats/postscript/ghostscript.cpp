@@ -143,7 +143,7 @@ Drawing drawPostscript(const Program& program, const GhostscriptPage& page, cons
     });
     if (!hasNextPage())
         return {outcome, page.Number, false};
-    // An EPS file that calls showpage itself gets a second, empty page from the showpage that we append.
+    // An EPS file is one page, whatever follows it.
     return {tvkOk, page.Number, page.Document == GhostscriptPage::Postscript};
 }
 

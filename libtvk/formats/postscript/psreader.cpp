@@ -122,8 +122,10 @@ bool writeMoved(const std::string& path, std::string_view text, const Postscript
         return false;
     fwrite(move.data(), 1, move.size(), copy->File);
     fwrite(text.data(), 1, text.size(), copy->File);
-    // EPS files need not call showpage.
-    tvkStreamWriteString(copy.get(), comments.IsEncapsulated ? "\nshowpage\n" : "\n");
+    // Drawings need not call showpage, and some forget the word that says what they are.
+    if (comments.IsEncapsulated || comments.HasBox)
+        tvkStreamWriteString(copy.get(), "\ncurrentpagedevice /PageCount get 0 eq { showpage } if");
+    tvkStreamWriteString(copy.get(), "\n");
     return tvkStreamClose(copy.release()) == tvkOk;
 }
 

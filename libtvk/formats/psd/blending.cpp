@@ -29,6 +29,11 @@ float softLight(float below, float above)
     return below + (2 * above - 1) * range;
 }
 
+float dodge(float below, float above)
+{
+    return below <= 0 ? 0 : above >= 1 ? 1 : std::min(below / (1 - above), 1.0f);
+}
+
 // Of one channel; levels are from 0 to 1.
 typedef float (*Blend)(float below, float above);
 const struct {
@@ -44,6 +49,11 @@ const struct {
     {"hLit", hardLight},
     {"sLit", softLight},
     {"diff", [](float below, float above) { return std::abs(below - above); }},
+    {"smud", [](float below, float above) { return below + above - 2 * below * above; }},
+    {"lddg", [](float below, float above) { return std::min(below + above, 1.0f); }},
+    {"lbrn", [](float below, float above) { return std::max(below + above - 1, 0.0f); }},
+    {"div ", dodge},
+    {"idiv", [](float below, float above) { return 1 - dodge(1 - below, 1 - above); }},
 };
 
 Blend blendOf(uint32_t blending)

@@ -184,8 +184,9 @@ Properties readProperties(_tvk_iostream_* stream, const PsdLayer& layer)
     }
     // Some programs leave it to the reader to draw a text.
     found.isPlain &= !(isText && layer.isEmpty());
-    // To this mode the two opacities are not the same.
-    found.isPlain &= !in.cut() && (found.fill == 255 || found.blending != be32Of("diff"));
+    // To these modes the two opacities are not the same.
+    const bool tellsOpacitiesApart = tvkIsListed(found.blending, "diff lddg lbrn div  idiv");
+    found.isPlain &= !in.cut() && (found.fill == 255 || !tellsOpacitiesApart);
     return found;
 }
 

@@ -20,7 +20,8 @@ short checkCompression(const TiffDirectory& directory, const _tiff_state& tiff, 
     if (tvkIsOneOf(tiff.Compression,
                    {TiffUncompressed, TiffCcittRle, TiffGroup3, TiffGroup4, TiffLzw, TiffJpeg, TiffDeflate,
                     TiffPackBits, TiffThunderscan, TiffOldDeflate, TiffSgiLog, TiffSgiLog24}) ||
-        (tiff.Compression == TiffOldJpeg && directory.find(TiffJpegInterchangeFormat)))
+        (tiff.Compression == TiffOldJpeg &&
+         (directory.find(TiffJpegInterchangeFormat) || directory.find(TiffJpegQTables))))
         return tvkOk;
     if (directory.find(TiffMake))  // a camera raw file, left to other readers
         return tvkNotRecognised;
@@ -62,15 +63,15 @@ bool canReadBits(const _tiff_state& tiff)
     if (tiff.SampleFormat == TiffComplexIntegers || tiff.SampleFormat == TiffComplexFloats)
         return false;
     const bool isFloat = tiff.SampleFormat == TiffFloatSamples;
-    if (tiff.Photometric == TiffLab && isFloat)  // in units of their own
+    if (isFloat && (tiff.Photometric == TiffLab || tiff.Photometric == TiffYCbCr))  // in units of their own
         return false;
+    if (isFloat)
+        return tvkIsOneOf(bits, {16, 32, 64});
     if (tiff.Photometric == TiffYCbCr)
-        return !isFloat && (bits == 8 || bits == 16);
+        return bits == 8 || bits == 16;
     if (samples > 1 && bits < 8)
         return tvkIsOneOf(bits, {1, 2, 4, 6}) &&
                tvkIsOneOf(tiff.Photometric, {TiffWhiteIsZero, TiffBlackIsZero, TiffRgb, TiffCmyk});
-    if (isFloat)
-        return tvkIsOneOf(bits, {16, 32, 64});
     if (tiff.Photometric == TiffPalette)
         return tvkIsOneOf(bits, {1, 2, 4, 6, 8});
     if (samples == 1 && (bits == 10 || bits == 14))  // a sensor's data

@@ -49,7 +49,9 @@ TiffSamples describeSamples(const _tiff_state& tiff, _ld_info* info)
         samples.places[c] = colours == 1 ? 0 : c;
     samples.places[3] = 3;
 
-    if (tiff.Photometric == TiffRgb || tiff.Photometric == TiffBlackIsZero) {
+    const bool areIndexes =
+        tiff.Photometric == TiffPalette && tiff.BitsPerSample == 8 && !tiff.ColorMap.empty();
+    if (tiff.Photometric == TiffRgb || tiff.Photometric == TiffBlackIsZero || areIndexes) {
         const int alpha = alphaSample(tiff);
         const bool found = alpha < tiff.SamplesPerPixel;
         // Many programs don't say what the fourth sample is, and some leave it empty.
@@ -59,7 +61,8 @@ TiffSamples describeSamples(const _tiff_state& tiff, _ld_info* info)
             samples.channels = 4;
             samples.hasAlpha = true;
             samples.places[3] = found ? alpha : 3;
-            samples.alphaMultiplied = found && alphaKind(tiff, alpha) == TiffMultipliedAlpha;
+            samples.areIndexes = areIndexes;
+            samples.alphaMultiplied = found && !areIndexes && alphaKind(tiff, alpha) == TiffMultipliedAlpha;
             info->Flags |= likely ? uint32_t(FlagAlphaIfUsed) : 0;
         }
     }

@@ -30,13 +30,8 @@ public:
             return failure;
         if (!makeRoom())
             return tvkNoMemory;
-        if (mayBeMeasured()) {
-            TiffMeasurements found(kindOfSamples());
-            eachPiece([&](const Piece& piece) { return measure(piece, &found); });
-            m_levels = found.choose();
-            if (m_levels.areMeasured)
-                m_context->PictureFlags |= tvkPictureHoldsMore;
-        }
+        if (mayBeMeasured())
+            chooseLevels();
         const short result = eachPiece([&](const Piece& piece) { return TiffPutRows(piece); });
         if (m_blocks.damaged())
             m_context->PictureFlags |= tvkPictureIncomplete;
@@ -60,7 +55,7 @@ private:
                ((m_tiff.IsMap || isGrey) && !m_tiff.MaxSampleValue && !m_tiff.HasProfile);
     }
 
-    TiffSampleKind kindOfSamples() const
+    SampleKind kindOfSamples() const
     {
         // Instruments often use only a small part of the range. Their files are plain, or say what was
         // measured.
@@ -68,7 +63,7 @@ private:
         const bool isPlain = m_tiff.Compression == TiffUncompressed && !m_tiff.TileWidth;
         // Colours of floats are shares of white also in a map, whose dark places must fit those around them.
         const bool areInstruments = areColours ? m_tiff.IsMap && !m_samples.isFloat : m_tiff.IsMap || isPlain;
-        TiffSampleKind kind = {};
+        SampleKind kind = {};
         kind.white = m_samples.isFloat ? 1 : std::ldexp(1, m_samples.bits) - 1;
         kind.contrast = kind.white / (areInstruments ? 4 : 16);
         kind.mayBePale = areColours || !areInstruments;
@@ -77,6 +72,22 @@ private:
         kind.areUnlimited = m_samples.isFloat || areColours;
         kind.haveProfile = m_tiff.HasProfile;
         return kind;
+    }
+
+    void chooseLevels()
+    {
+        SampleMeasurements found(kindOfSamples());
+        TiffSigns signs;
+        eachPiece([&](const Piece& piece) { return measure(piece, &found, &signs); });
+        if (m_samples.isSigned && signs.areWrong(m_samples.bits)) {
+            m_samples.isSigned = false;
+            if (mayBeMeasured())
+                chooseLevels();
+            return;
+        }
+        m_levels = found.choose();
+        if (m_levels.areMeasured)
+            m_context->PictureFlags |= tvkPictureHoldsMore;
     }
 
     bool makeRoom()
@@ -192,12 +203,15 @@ private:
                 blocks[i] = blocks[2 * i + 1];
     }
 
-    short measure(const Piece& piece, TiffMeasurements* found)
+    short measure(const Piece& piece, SampleMeasurements* found, TiffSigns* signs)
     {
         const int rows = decode(piece, m_rows.get());
-        for (int y = 0; y < rows; ++y)
-            tvkMeasureTiffRow(&m_rows[size_t(y * m_rowBytes)], size_t(m_planeBytes), piece.pixels, m_samples,
-                              m_tiff.NoData, found);
+        for (int y = 0; y < rows; ++y) {
+            const unsigned char* const row = &m_rows[size_t(y * m_rowBytes)];
+            tvkMeasureTiffRow(row, size_t(m_planeBytes), piece.pixels, m_samples, m_tiff.NoData, found);
+            if (m_samples.isSigned)
+                tvkCompareTiffSigns(row, size_t(m_planeBytes), piece.pixels, m_samples, signs);
+        }
         return found->isPicture() ? short(tvkStopped) : short(tvkOk);
     }
 
@@ -218,17 +232,26 @@ private:
         unsigned char* const to = m_tiff.TileWidth ? m_info.Buffer : tvkRowPlace(m_context, &step);
         if (!m_inPlace)
             tvkConvertTiffRow(row, size_t(m_planeBytes), to, piece.pixels, m_samples, m_levels);
+        if (m_samples.areIndexes)
+            lookUpColours(to, piece.pixels);
         if (m_tiff.TileWidth)
             return ReadTiledBlock(m_context, -1, piece.y + y, 1, piece.x, piece.pixels);
         return ReadBlock(m_context, -1, -1, 1);
     }
 
+    void lookUpColours(unsigned char* row, int pixels) const
+    {
+        for (int i = 0; i < 4 * pixels; ++i)
+            if (i % 4 < 3)
+                row[i] = (unsigned char)(m_tiff.ColorMap[size_t(i % 4 << 8 | row[i])] >> 8);
+    }
+
     const _tiff_state& m_tiff;
-    const TiffSamples& m_samples;
+    TiffSamples m_samples;
     _ld_fileio* const m_context;
     const _ld_info& m_info;
     TiffBlocks m_blocks;
-    TiffLevels m_levels = {};
+    SampleLevels m_levels = {};
 
     int m_pieceRows = 0, m_planes = 1;
     int64_t m_rowBytes = 0, m_planeBytes = 0;

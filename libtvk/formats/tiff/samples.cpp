@@ -207,7 +207,7 @@ void TiffApplyPredictor(unsigned char* row, size_t rowBytes, const TiffSamples& 
 }
 
 void tvkMeasureTiffRow(const unsigned char* stored, size_t planeBytes, int pixels, const TiffSamples& samples,
-                       double noData, TiffMeasurements* found)
+                       double noData, SampleMeasurements* found)
 {
     // The extreme numbers of a type stand for nothing, too.
     const double most = std::numeric_limits<float>::max();
@@ -220,8 +220,29 @@ void tvkMeasureTiffRow(const unsigned char* stored, size_t planeBytes, int pixel
                });
 }
 
+void tvkCompareTiffSigns(const unsigned char* stored, size_t planeBytes, int pixels,
+                         const TiffSamples& samples, TiffSigns* found)
+{
+    const double white = -1, all = std::ldexp(1, samples.bits);
+    double last = 0;
+    eachSample(stored, planeBytes, pixels, samples, samples.colours(),
+               [&](int, int x, const unsigned char* row, int i) {
+                   const double value = valueOf(row, i, samples), step = std::abs(value - last);
+                   // Black beside white says nothing.
+                   const bool isEdge = value == white || last == white || value == 0 || last == 0;
+                   if (x > 0 && (value < 0) != (last < 0)) {
+                       found->meetAtZero |= step < all / 4;
+                       found->acrossZero += step < all / 8 && !isEdge;
+                       found->acrossEnds += step > all - all / 8;
+                   }
+                   found->white += value == white;
+                   ++found->samples;
+                   last = value;
+               });
+}
+
 void tvkConvertTiffRow(const unsigned char* stored, size_t planeBytes, unsigned char* row, int pixels,
-                       const TiffSamples& samples, const TiffLevels& levels)
+                       const TiffSamples& samples, const SampleLevels& levels)
 {
     if (samples.channels == 0) {
         memcpy(row, stored, size_t(pixels * samples.bits + 7) / 8);

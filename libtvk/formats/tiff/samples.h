@@ -4,7 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 
-#include "libtvk/formats/tiff/levels.h"
+#include "libtvk/formats/shared/levels.h"
 
 struct TiffSamples {
     int bits;
@@ -18,6 +18,7 @@ struct TiffSamples {
     int places[4];         // which sample of the pixel, or which plane, each channel is
     bool hasAlpha;         // the last channel
     bool alphaMultiplied;  // the colours have been multiplied by it
+    bool areIndexes;       // with alpha beside them, so that colours must come out
 
     int colours() const { return channels - hasAlpha; }
     bool isWhole() const;  // every sample becomes a channel, in the same order
@@ -29,12 +30,29 @@ void TiffApplyPredictor(unsigned char* row, size_t rowBytes, const TiffSamples& 
 // Adds the colours of a stored row, or of one row of each plane, planeBytes apart. Samples that equal noData
 // are no measurements.
 void tvkMeasureTiffRow(const unsigned char* stored, size_t planeBytes, int pixels, const TiffSamples& samples,
-                       double noData, TiffMeasurements* found);
+                       double noData, SampleMeasurements* found);
+
+// Many files call their samples signed although they are ordinary greys. Read wrongly, neighbours lie far
+// apart where a picture passes from one half of the numbers to the other.
+struct TiffSigns {
+    int64_t samples = 0, white = 0;          // as ordinary greys
+    int64_t acrossZero = 0, acrossEnds = 0;  // neighbours that are close only as signed, or as ordinary ones
+    bool meetAtZero = false;
+
+    bool areWrong(int bits) const
+    {
+        if (acrossEnds == 0)
+            return bits == 8 && !meetAtZero;
+        return acrossEnds > acrossZero || 4 * white > samples;  // a page with black letters has few greys
+    }
+};
+void tvkCompareTiffSigns(const unsigned char* stored, size_t planeBytes, int pixels,
+                         const TiffSamples& samples, TiffSigns* found);
 
 // Converts the output of TiffApplyPredictor to 8-bit channels. `stored` is one row, or one row of each plane,
 // planeBytes apart.
 void tvkConvertTiffRow(const unsigned char* stored, size_t planeBytes, unsigned char* row, int pixels,
-                       const TiffSamples& samples, const TiffLevels& levels);
+                       const TiffSamples& samples, const SampleLevels& levels);
 
 // Subsampled YCbCr: each block of across x down luma samples is followed by one Cb and one Cr.
 struct TiffColourBlocks {

@@ -68,6 +68,21 @@ void readBits(const TiffDirectory& directory, _tiff_state* tiff)
     tiff->ExtraSamples = directory.numbers(TiffExtraSamples, size_t(tiff->SamplesPerPixel));
 }
 
+std::vector<uint16_t> readColourMap(const TiffDirectory& directory, int bits)
+{
+    const size_t size = size_t(3) << std::clamp(bits, 1, 8);
+    const std::vector<uint32_t> colours = directory.numbers(TiffColorMap, size);
+    std::vector<uint16_t> map(colours.begin(), colours.end());
+    if (map.empty())
+        return map;
+    map.resize(size);
+    // Old programs store 8-bit values, which would all be black as 16-bit ones.
+    if (*std::max_element(map.begin(), map.end()) < 256)
+        for (uint16_t& value : map)
+            value = uint16_t(value * 257);
+    return map;
+}
+
 std::string textOf(const TiffDirectory& directory, int tag)
 {
     const std::vector<unsigned char> text = directory.data(tag);
@@ -98,7 +113,10 @@ void readYCbCr(const TiffDirectory& directory, TiffColourBlocks* coding)
         coding->green = directory.ratio(TiffYCbCrCoefficients, 1);
         coding->blue = directory.ratio(TiffYCbCrCoefficients, 2);
     }
-    const auto limit = [&](size_t i) { return directory.ratio(TiffReferenceBlackWhite, i); };
+    const std::vector<uint32_t> whole = directory.numbers(TiffReferenceBlackWhite, 6);  // in old files
+    const auto limit = [&](size_t i) {
+        return i < whole.size() ? whole[i] : directory.ratio(TiffReferenceBlackWhite, i);
+    };
     if (limit(1) > limit(0)) {
         coding->black = limit(0);
         coding->lumaScale = 255 / (limit(1) - limit(0));
@@ -158,8 +176,7 @@ _tiff_state tvkReadTiffState(const TiffDirectory& directory, const TiffPage& pag
     std::from_chars(noData.data(), noData.data() + noData.size(), tiff.NoData);
     readBlocks(directory, page, &tiff);
     readYCbCr(directory, &tiff.YCbCr);
-    const std::vector<uint32_t> colours = directory.numbers(TiffColorMap, 3 << 8);
-    tiff.ColorMap.assign(colours.begin(), colours.end());
+    tiff.ColorMap = readColourMap(directory, tiff.BitsPerSample);
     tiff.JPEGTables = directory.data(TiffJpegTables);
     tiff.StackFlag = std::any_of(std::begin(microscopeTags), std::end(microscopeTags),
                                  [&](int tag) { return directory.find(tag); });

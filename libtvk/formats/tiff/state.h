@@ -20,7 +20,7 @@ struct _tiff_state {
     int TileWidth, RowsPerStrip;  // TileWidth is 0 in files with strips
     std::vector<uint32_t> StripOffsets, StripByteCounts;
     TiffColourBlocks YCbCr;
-    std::vector<uint16_t> ColorMap;  // all red values, then green, then blue
+    std::vector<uint16_t> ColorMap;  // all red values, then green, then blue; empty or complete
     std::vector<unsigned char> JPEGTables;
     bool StackFlag;  // a series of microscope pictures
     bool IsMap;      // what was measured on Earth

@@ -41,8 +41,13 @@ enum TiffTag {
     TiffExtraSamples = 338,
     TiffSampleFormat = 339,
     TiffJpegTables = 347,
+    TiffJpegProcess = 512,
     TiffJpegInterchangeFormat = 513,
     TiffJpegInterchangeLength = 514,
+    TiffJpegRestartInterval = 515,
+    TiffJpegQTables = 519,
+    TiffJpegDcTables = 520,
+    TiffJpegAcTables = 521,
     TiffYCbCrCoefficients = 529,
     TiffYCbCrSubSampling = 530,
     TiffReferenceBlackWhite = 532,
@@ -117,6 +122,7 @@ enum TiffOtherValues {
     TiffFloatSamples = 3,        // SampleFormat
     TiffComplexIntegers = 5,     // SampleFormat
     TiffComplexFloats = 6,       // SampleFormat
+    TiffBaselineJpeg = 1,        // JpegProcess
     TiffNoAlpha = 0,             // ExtraSamples: unspecified
     TiffMultipliedAlpha = 1,     // ExtraSamples: associated (premultiplied)
     TiffPlainAlpha = 2,          // ExtraSamples

@@ -61,16 +61,8 @@ bool isPreview(_tvk_iostream_* stream, const TiffDirectory& directory, int pages
 // Calls ExitReadBlock with the page's palette.
 void closeRows(const _tiff_state& tiff, _ld_fileio* context)
 {
-    const size_t colours = size_t(3) << std::min(tiff.BitsPerSample, 8);
-    if (tiff.Photometric == TiffPalette && !tiff.ColorMap.empty() && !tiff.isFax()) {
-        std::vector<uint16_t> map = tiff.ColorMap;
-        map.resize(colours);
-        // Old programs store 8-bit values, which would all be black as 16-bit ones.
-        if (*std::max_element(map.begin(), map.end()) < 256)
-            for (uint16_t& value : map)
-                value = uint16_t(value * 257);
-        return ExitReadBlock(context, PaletteRgb | PaletteSeparate, 16, map.data());
-    }
+    if (tiff.Photometric == TiffPalette && !tiff.ColorMap.empty() && !tiff.isFax())
+        return ExitReadBlock(context, PaletteRgb | PaletteSeparate, 16, tiff.ColorMap.data());
     // In decoded fax rows a set bit is white.
     const bool inverted = tiff.isFax() != (tiff.Photometric == TiffWhiteIsZero);
     ExitReadBlock(context, inverted ? PaletteInvertBits : 0, 0, nullptr);

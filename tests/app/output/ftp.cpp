@@ -36,7 +36,7 @@ TEST_F(Ftp, MakesTheFoldersThatItNeeds)
     EXPECT_EQ(server.folder.contents().size(), 9);
 }
 
-TEST_F(Ftp, ReplacesAFileOnlyWhenAskedAndOnlyByAWholeOne)
+TEST_F(Ftp, OnlyAWholeFileGetsItsName)
 {
     const QStringList files = add({"a.png=3", "sub/b.png=5"});
     const struct {
@@ -50,6 +50,12 @@ TEST_F(Ftp, ReplacesAFileOnlyWhenAskedAndOnlyByAWholeOne)
         {"", true, "", "a.png=3 sub/b.png=5"},
         {"strict", true, "", "a.png=3 sub/b.png=5"},
         {"cut", true, "Unable to upload the file sub/b.png: 452", "a.png=3 sub/b.png=9"},
+        {"short", true, "Unable to upload the file a.png: The server has kept", "sub/b.png=9"},
+        {"short dropbox", false, "Unable to upload the file a.png: The server has kept",
+         "a.png=0 sub/b.png=9"},
+        {"dropbox", false, "The file called sub/b.png already exists.", "a.png=3 sub/b.png=9"},
+        {"norename nosize", false, "The file called sub/b.png already exists.", "a.png=3 sub/b.png=9"},
+        {"norename", true, "Unable to upload the file sub/b.png: 550 Failure", "a.png=3 sub/b.png=9"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.quirks);
@@ -60,6 +66,16 @@ TEST_F(Ftp, ReplacesAFileOnlyWhenAskedAndOnlyByAWholeOne)
         EXPECT_EQ(upload(site, files).left(*c.reason ? int(strlen(c.reason)) : -1), c.reason);
         EXPECT_EQ(server.folder.pictures(), c.pictures);
     }
+}
+
+TEST_F(Ftp, AnotherTrySendsWhatIsMissing)
+{
+    const QStringList files = add({"a.png=3", "b.png=5"});
+    FtpServer dying("dies"), server;
+    EXPECT_TRUE(upload(dying.site(), files).startsWith("Unable to upload the file b.png: "));
+    EXPECT_EQ(dying.folder.contents().keys().filter(".png"), QStringList("a.png"));
+    EXPECT_EQ(FtpUploader().upload(server.site(), files, {}, {files[0]}).state, Delivery::Delivered);
+    EXPECT_EQ(server.folder.pictures(), "b.png=5");
 }
 
 TEST_F(Ftp, NoFileReplacesAnotherOfTheSameUpload)
@@ -92,7 +108,7 @@ TEST_F(Ftp, TellsWhyItFailedAndNoTextAddsACommand)
         const char* reason;
     } cases[] = {
         {[](FtpSite& site) { site.port = 1; }, "host name is correct"},
-        {[](FtpSite& site) { site.password = "wrong"; }, "password is correct"},
+        {[](FtpSite& site) { site.password = "wrong"; }, "password is correct.\n530 "},
         {[](FtpSite& site) { site.password += "\r\nDELE old.png"; }, "password is correct"},
         {[](FtpSite& site) { site.user += "\r\nNOOP"; }, "password is correct"},
         {[](FtpSite& site) { site.path = "old.png/x"; }, "Unable to go to folder old.png/x"},
@@ -104,6 +120,12 @@ TEST_F(Ftp, TellsWhyItFailedAndNoTextAddsACommand)
         const QString reason = upload(site, files);
         EXPECT_TRUE(reason.contains(c.reason)) << reason.toStdString();
     }
+    const FtpServer full("full");
+    writeFile(folder.path("large"), std::string(32 << 20, 'x'));
+    const QString reason = upload(full.site(), {folder.path("large")});
+    EXPECT_TRUE(reason.contains("426 ")) << reason.toStdString();
+    EXPECT_EQ(full.folder.pictures(), "");
+
     EXPECT_TRUE(upload(server.site(), add({"x\r\nDELE old.png=3"})).contains("control character"));
     EXPECT_EQ(server.folder.pictures(), "old.png=9");
 

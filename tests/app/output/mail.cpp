@@ -143,9 +143,13 @@ TEST_F(Mail, SendsNoReadablePasswordToTheSubmissionPort)
     account.proxy = SmtpSettings::HttpProxy;
     account.proxyServer = "127.0.0.1";
     account.proxyPort = proxy.serverPort();
-    EXPECT_TRUE(send({}, account).startsWith("Connection failed: "));
-    EXPECT_TRUE(received.contains("EHLO"));
-    EXPECT_FALSE(received.contains("AUTH")) << received.constData();
+    for (const bool secure : {false, true}) {
+        account.secure = secure;
+        EXPECT_TRUE(send({}, account).startsWith("Connection failed: "));
+        EXPECT_TRUE(received.contains("EHLO"));
+        EXPECT_FALSE(received.contains("AUTH")) << received.constData();
+        received.clear();
+    }
 }
 
 TEST_F(Mail, GoesThroughTheChosenProxyOnly)

@@ -77,15 +77,16 @@ TEST_F(PhotoServices, OnlyTheExpectedReplyOfTheAlbumServiceIsASuccess)
         {2, PhotoServer::reply("<entry/>", "307 Moved\r\nLocation: " + elsewhere)},
         {3, PhotoServer::reply("Please sign in")},
     };
+    QStringList reasons;
     for (const auto& c : cases) {
         PhotoServer failing;
         failing.otherReplies[c.request] = c.reply;
-        EXPECT_EQ(uploadToAlbum("Rome").state, Delivery::Failed) << c.reply.left(200).constData();
+        reasons += uploadToAlbum("Rome").reason;
+        EXPECT_FALSE(reasons.last().isEmpty()) << c.reply.left(200).constData();
         EXPECT_EQ(failing.requests.size(), c.request + 1);
     }
-    EXPECT_EQ(messages.size(), int(std::size(cases)));
-    EXPECT_EQ(messages.first(), "An error occurred, please check your login data!");
-    EXPECT_EQ(messages.last(), "An error occurred in uploading process!");
+    EXPECT_EQ(reasons.first(), "An error occurred, please check your login data!");
+    EXPECT_EQ(reasons.last(), "An error occurred in uploading process!");
     EXPECT_TRUE(server.requests.isEmpty());
 }
 
@@ -150,8 +151,7 @@ TEST_F(PhotoServices, OnlyTheExpectedReplyOfTheSharingServiceIsASuccess)
     };
     for (const auto& [body, message] : cases) {
         server.otherReplies[server.requests.size()] = PhotoServer::reply(body);
-        EXPECT_EQ(DlgFlickr("t1", &window).upload(files).state, Delivery::Failed);
-        EXPECT_EQ(messages.takeLast(), message);
+        EXPECT_EQ(DlgFlickr("t1", &window).upload(files).reason, message);
     }
     EXPECT_EQ(DlgFlickr("t1", &window).upload({"missing"}).state, Delivery::Failed);
     EXPECT_EQ(server.requests.size(), int(std::size(cases)));

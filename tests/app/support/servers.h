@@ -48,8 +48,10 @@ private:
     bool m_isSilent = false;
 };
 
-// Quirks: "cut" fails the second upload and "silent" hangs during it; "nolist" refuses NLST and "nosize"
-// SIZE; "strict" does not rename onto existing names; "nocase" converts all names to lower case.
+// Quirks, "cut": the disk is full at the second file; there "silent" hangs, and "dies" vanishes. "nolist"
+// refuses NLST, "nosize" SIZE, "dropbox" all but listings and new files, and "norename" renaming, as if it
+// had failed. "strict" does not rename onto existing names; "nocase" converts all names to lower case;
+// "short" keeps only the beginning of each file, and "full" has no room for a large one.
 class FtpServer : public PythonServer {
 public:
     explicit FtpServer(const QString& quirks = {}) : PythonServer(script, quirks.split(' ')) {}
@@ -58,7 +60,7 @@ public:
 
 private:
     static constexpr const char* script = R"(
-import logging, os, sys, time
+import logging, os, resource, sys, time
 from pyftpdlib.authorizers import DummyAuthorizer
 from pyftpdlib.handlers import FTPHandler
 from pyftpdlib.servers import ThreadedFTPServer
@@ -72,23 +74,32 @@ class Handler(FTPHandler):
     def ftp_STOR(self, file, mode='w'):
         global puts
         puts += 1
-        if puts != 2 or not {'cut', 'silent'} & set(quirks):
+        if puts != 2 or not {'cut', 'silent', 'dies'} & set(quirks):
             return super().ftp_STOR(file, mode)
         with open(file, 'w') as piece:
             piece.write('piece')
+        if 'dies' in quirks:
+            os._exit(1)
         self.respond('150 Go on.')
         if 'cut' in quirks:
             return self.respond('452 <b>Disk</b> full.')
         print('silent')
         time.sleep(600)
+    def on_file_received(self, file):
+        if 'short' in quirks:
+            os.truncate(file, os.path.getsize(file) // 4)
+    def ftp_RNFR(self, path):
+        return self.respond('550 Failure') if 'norename' in quirks else super().ftp_RNFR(path)
     def ftp_NLST(self, path):
         return self.respond('550 No.') if 'nolist' in quirks else super().ftp_NLST(path)
     def ftp_SIZE(self, path):
         return self.respond('502 No.') if 'nosize' in quirks else super().ftp_SIZE(path)
     def ftp_RNTO(self, path):
         return self.respond('550 No.') if 'strict' in quirks and os.path.exists(path) else super().ftp_RNTO(path)
+if 'full' in quirks:
+    resource.setrlimit(resource.RLIMIT_FSIZE, (1 << 20, 1 << 20))
 logging.basicConfig(level=logging.CRITICAL)
-Handler.authorizer.add_user(user, password, folder, perm='elradfmw')
+Handler.authorizer.add_user(user, password, folder, perm='elmw' if 'dropbox' in quirks else 'elradfmw')
 server = ThreadedFTPServer(('127.0.0.1', 0), Handler)
 print(server.address[1])
 server.serve_forever()

@@ -127,6 +127,7 @@ void HandOvers::prepareFtp(Course course)
         site.password = "wrong";
     DlgFtp::writeList({site}, site.name);
     restart();
+    ui->cbFtp->setCurrentText(site.name);
     abortWhen([this] { return ftp->hasFallenSilent(); });
 }
 
@@ -178,10 +179,11 @@ TEST_P(HandOvers, DeleteSourcesOnlyWhenEveryOutputHasArrived)
         prepareFtp(course);
     else
         prepareService(course, kind);
-    if (kind != RunSettings::Zip && (course == Refusal || course == SecondFails))
-        answerWith("OK");  // to the reason
-    if (kind == RunSettings::Email && (course == Refusal || course == SecondFails))
+    if (kind != RunSettings::Zip && (course == Refusal || course == SecondFails)) {
+        if (kind == RunSettings::Email)
+            answerWith("OK");  // to the reason
         answerWith("Cancel");  // in place of another try
+    }
 
     // A hidden file, two of one name, and one with pages that the run leaves out.
     drop(".a.png=3 b.png=5 sub/b.png=7 pages.png=11(3)");
@@ -197,6 +199,7 @@ TEST_P(HandOvers, DeleteSourcesOnlyWhenEveryOutputHasArrived)
     if (course == Success) {
         EXPECT_EQ(arrived(), ".a.png=3 b.png=5 b_1.png=7 pages.png=11");
         EXPECT_EQ(folder.pictures(), "pages.png=11*3");
+        EXPECT_EQ(logs("The mail to you@example.org has been sent."), kind == RunSettings::Email);
         EXPECT_EQ(keptFolder(), "");
         EXPECT_EQ(listed(), "");
         return;
@@ -273,6 +276,7 @@ TEST_F(Targets, NoBatchOfAHotFolderTakesThePlaceOfAnEarlierOne)
     site.overwrite = true;
     DlgFtp::writeList({site}, site.name);
     restart();
+    ui->cbFtp->setCurrentText(site.name);
     ui->leZIPFile->setText("all");
     ui->cbOverwrite->setCurrentIndex(overwriteReplace);
     ui->cbDelOrg->setChecked(true);
@@ -283,6 +287,7 @@ TEST_F(Targets, NoBatchOfAHotFolderTakesThePlaceOfAnEarlierOne)
             folder.add("a.png=" + width);
             convertNew({folder.path("a.png")});
             finish();
+            open(DlgConvert::StatusPage);
             EXPECT_TRUE(logs("'Delete original' option is enabled"));
         }
     };
@@ -370,6 +375,66 @@ TEST_F(Targets, AMailIsAbortedByAnAnswerNotByAKey)
     EXPECT_TRUE(logs("Stopped at: "));
 }
 
+// Yesterday's recipient and the next site in the list have not asked for them.
+TEST_F(Targets, AHotFolderSendsNothingWhereNobodyWantedIt)
+{
+    const MailServer mail;
+    mail.account().save("SMTP");
+    SettingsHelper("Email").setValue("recipient", QStringList("yesterday@example.org"));
+    DlgFtp::writeList({{"next", "127.0.0.1", {}, {}, 21, {}}}, "next");
+    folder.add("a.png=3");
+    for (const auto& [kind, reason] : {std::pair(RunSettings::Email, "The recipient is missing."),
+                                       std::pair(RunSettings::Ftp, "The FTP site is missing.")}) {
+        choose(kind);
+        restart();
+        convertNew({folder.path("a.png")});
+        EXPECT_FALSE(window->isRunning());
+        open(DlgConvert::StatusPage);
+        EXPECT_TRUE(comesTrue([this, reason = reason] { return logs(reason); }));
+    }
+
+    choose(RunSettings::Email);
+    ui->cbRecipient->setEditText("you@example.org");
+    ASSERT_TRUE(comesTrue([this] { return !window->findChild<RunQueue*>()->holdsBack(); }));
+    finish();
+    EXPECT_TRUE(mail.folder.contents()["mail.txt"].contains("you@example.org"));
+    EXPECT_FALSE(mail.folder.contents()["mail.txt"].contains("yesterday"));
+}
+
+// Nobody may look for days.
+TEST_F(Targets, AnUndeliveredBatchStaysInSightUntilSomebodyHasSeenIt)
+{
+    folder.add("a.png=3");
+    const auto convertBatch = [this](const QString& archive) {
+        choose(RunSettings::Zip);
+        ui->leZIPFile->setText(archive);
+        convertNew({folder.path("a.png")});
+        finish();
+        return ui->lError->text() + (ui->lError->isHidden() ? " hidden" : "");
+    };
+    open(DlgConvert::OutputPage);
+    EXPECT_EQ(convertBatch("a.png/none"), "1");
+    EXPECT_EQ(convertBatch("a.png/none"), "2");
+    EXPECT_EQ(convertBatch("all"), "2");
+    restart();
+    const QStringList kept = keptFolder().split(' ');
+    ASSERT_EQ(kept.size(), 2);
+    EXPECT_EQ(convertBatch("all"), "2");
+
+    answer([&](QWidget* box) {
+        EXPECT_TRUE(static_cast<QMessageBox*>(box)->text().contains(kept[1]));
+        box->hide();  // as when the session ends
+    });
+    window->window()->close();
+    EXPECT_TRUE(window->isVisible());
+    open(DlgConvert::StatusPage);
+    EXPECT_TRUE(comesTrue([&] { return logs(kept[0]) && logs(kept[1]); }));
+    open(DlgConvert::OutputPage);
+    EXPECT_EQ(convertBatch("all"), "0 hidden");
+    restart();
+    EXPECT_FALSE(ui->tabWidget->isTabEnabled(DlgConvert::StatusPage));
+}
+
 // Hundreds may come in a night, each with a window that waits for somebody.
 TEST_F(Targets, AHotFolderOpensNoMailClient)
 {
@@ -379,6 +444,7 @@ TEST_F(Targets, AHotFolderOpensNoMailClient)
     folder.add("a.png=3");
     convertNew({folder.path("a.png")});
     EXPECT_FALSE(window->isRunning());
+    open(DlgConvert::StatusPage);
     EXPECT_TRUE(comesTrue([this] { return logs("The default mail client opens a window for every mail"); }));
 }
 
@@ -402,6 +468,31 @@ TEST_F(Targets, AMailThatFailsIsMendedWithoutAnotherRun)
     convert();
     EXPECT_TRUE(QFile::remove(mail.folder.path("mail.txt")));
     EXPECT_EQ(mail.folder.pictures(), "a_result.png=3");
+    EXPECT_EQ(keptFolder(), "");
+    EXPECT_FALSE(ui->lError->isVisible());
+}
+
+// With the outputs that are there: the sources are gone, and could not be converted again.
+TEST_F(Targets, AnUploadThatFailsIsMendedWithoutAnotherRun)
+{
+    const FtpServer server("cut");
+    FtpSite site = server.site();
+    site.password = "wrong";
+    DlgFtp::writeList({{"other", "127.0.0.1", {}, {}, 1, {}}, site}, "other");
+    restart();
+    drop("a.png=3 b.png=5");
+    choose(RunSettings::Ftp);
+    ui->cbFtp->setCurrentText(site.name);
+    whenDelivering([this] { QFile::remove(folder.path("a.png")); });
+    answer([](QWidget* box) { EXPECT_TRUE(static_cast<QMessageBox*>(box)->text().contains("530 ")); });
+    answerWith("Settings...");
+    answer([](QWidget* editor) {
+        editor->findChild<QLineEdit*>("lePasswd")->setText(serverPassword);
+        editor->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click();
+    });
+    answerWith("Try again");  // the disk was full
+    convert();
+    EXPECT_EQ(server.folder.pictures(), "a_result.png=3 b_result.png=5");
     EXPECT_EQ(keptFolder(), "");
     EXPECT_FALSE(ui->lError->isVisible());
 }

@@ -52,6 +52,9 @@ std::string withPreview()
 
 const CaseRows rows({}, {
                             {"eps", "box at the end", eps + laterBox, tvkTypeRgb, 5, 2, drawnFields, true},
+                            {"ps", "a drawing that doesn't show its page",
+                             "%!PS-Adobe-2.0\n%%BoundingBox: 300 400 305 402\n" + fields, tvkTypeRgb, 5, 2,
+                             drawnFields, true},
                             {"pdf", "turned page", pdf(), tvkTypeRgb, 5, 2, drawnFields, true},
                             {"pdf", "larger units", pdf("/UserUnit 2"), tvkTypeRgb, 5, 2, drawnFields, true},
                             {"epsp",

@@ -72,8 +72,18 @@ Bytes jpegFile(bool old, std::vector<Field> more = {})
     return tiff.with(fieldsOf(page, more));
 }
 
-// The tables in one place, and strips that each begin anew.
-ReaderCase oldJpegInStrips()
+// The bare tables of a JPEG file, each in a place of its own: those with this marker whose id is in this half
+// of its byte.
+uint32_t addTable(TiffFile* tiff, const Bytes& tables, const char* marker, char kind)
+{
+    size_t at = tables.find(marker);
+    while (tables[at + 4] >> 4 != kind)
+        at = tables.find(marker, at + 1);
+    return tiff->add(tables.substr(at + 5, size_t(tables[at + 3] & 255) - 3));
+}
+
+// The tables in one place or each in its own, and strips that each begin anew.
+ReaderCase oldJpegInStrips(bool hasBareTables)
 {
     TiffFile tiff;
     Bytes tables;
@@ -87,12 +97,16 @@ ReaderCase oldJpegInStrips()
         places.push_back(tiff.add(jpeg.substr(start, sizes.back())));
         levels.insert(levels.end(), 2 * 8, level);
     }
-    const std::vector<Field> fields = {{TiffStripOffsets, Long, places},
-                                       {TiffStripByteCounts, Long, sizes},
-                                       {TiffRowsPerStrip, Short, {8}},
-                                       {TiffJpegInterchangeFormat, Long, {tiff.add(tables)}},
-                                       {TiffJpegInterchangeLength, Long, {uint32_t(tables.size())}}};
-    return reader("old JPEG in strips",
+    std::vector<Field> fields = {
+        {TiffStripOffsets, Long, places}, {TiffStripByteCounts, Long, sizes}, {TiffRowsPerStrip, Short, {8}}};
+    const std::vector<Field> bare = {{TiffJpegQTables, Long, {addTable(&tiff, tables, "\xFF\xDB", 0)}},
+                                     {TiffJpegDcTables, Long, {addTable(&tiff, tables, "\xFF\xC4", 0)}},
+                                     {TiffJpegAcTables, Long, {addTable(&tiff, tables, "\xFF\xC4", 1)}}};
+    const std::vector<Field> whole = {{TiffJpegInterchangeFormat, Long, {tiff.add(tables)}},
+                                      {TiffJpegInterchangeLength, Long, {uint32_t(tables.size())}}};
+    for (const Field& field : hasBareTables ? bare : whole)
+        fields.push_back(field);
+    return reader(hasBareTables ? "old JPEG with bare tables" : "old JPEG in strips",
                   tiff.with(fieldsOf({2, 24, 8, 1, TiffBlackIsZero, TiffOldJpeg}, fields)), tvkTypeGrey, 2,
                   greys(levels));
 }
@@ -126,7 +140,12 @@ const CaseRows rows(
         reader("palette with values of 8 bits",
                file({1, 1, 1, 1, TiffPalette}, "\x80", {{TiffColorMap, Short, {0, 255, 0, 128, 0, 0}}}),
                tvkTypePalette, 1, {{255, 128, 0, 255}}),
-        oldJpegInStrips(),
+        reader("palette with transparency",
+               file({2, 1, 8, 2, TiffPalette}, Bytes("\0\377\1\7", 4),
+                    {{TiffColorMap, Short, {0x6000, 0xC000}}, {TiffExtraSamples, Short, {TiffPlainAlpha}}}),
+               tvkTypeRgba, 2, {{0x60, 0, 0, 255}, {0xC0, 0, 0, 7}}),
+        oldJpegInStrips(false),
+        oldJpegInStrips(true),
         reader("12 bits", file({3, 1, 12}, "\x12\x34\x56\x78\x90"), tvkTypeGrey, 3,
                greys({0x12, 0x45, 0x78})),
         reader("10 of 16 bits",
@@ -146,6 +165,11 @@ const CaseRows rows(
                     deflated(Bytes("\x3F\0\xC1\x80\x80\0\0\0", 8)),
                     {floats, {TiffPredictor, Short, {TiffPredictFloats}}}),
                tvkTypeGrey, 2, greys({127, 255})),
+        reader("colours of floats, Deflate with predictor",
+               file({1, 1, 32, 3, TiffRgb, TiffDeflate},
+                    deflated(Bytes("\x3F\x3F\x3E\xC1\x41\x42\0\x80\x80\0\0\0", 12)),
+                    {floats, {TiffPredictor, Short, {TiffPredictFloats}}}),
+               tvkTypeRgb, 1, {{127, 255, 63, 255}}),
         reader("floats of 64 bits",
                file({2, 1, 64}, Bytes("\0\0\0\0\0\0\xE0\x3F\0\0\0\0\0\0\xC0\x3F", 16), {floats}), tvkTypeGrey,
                2, greys({127, 31})),
@@ -462,6 +486,26 @@ TEST(Tiff, TakesChannelsForPages)
     }
 }
 
+// What doesn't fit together must be refused before it is decoded.
+TEST(Tiff, AnswersForEveryCodingAtEveryDepth)
+{
+    const Bytes data(64, '\1');
+    int read = 0;
+    const auto load = [&](const Page& page, uint32_t format, uint32_t predictor) {
+        const Loaded loaded(file(page, page.compression == TiffDeflate ? deflated(data) : data,
+                                 {{TiffSampleFormat, Short, {format}}, {TiffPredictor, Short, {predictor}}}));
+        read += loaded.result == tvkOk;
+    };
+    for (const uint32_t bits : {0, 1, 2, 4, 7, 8, 12, 16, 24, 32, 64})
+        for (const uint32_t samples : {0, 1, 3, 4})
+            for (const uint32_t photometric : {TiffBlackIsZero, TiffRgb, TiffPalette, TiffYCbCr})
+                for (uint32_t format = 1; format <= TiffFloatSamples; ++format)
+                    for (uint32_t predictor = 0; predictor <= TiffPredictFloats; ++predictor)
+                        for (const uint32_t compression : {TiffUncompressed, TiffDeflate})
+                            load({2, 1, bits, samples, photometric, compression}, format, predictor);
+    EXPECT_GT(read, 0);
+}
+
 TEST(Tiff, SaysWhyItDeclines)
 {
     const Field make = {TiffMake, "Camera"};
@@ -479,6 +523,9 @@ TEST(Tiff, SaysWhyItDeclines)
         {{1, 1, 24}, {floats}, "TIFF : Bad bits per sample!"},
         {{1, 1, 32}, {{TiffSampleFormat, Short, {TiffComplexIntegers}}}, "TIFF : Bad bits per sample!"},
         {{1, 1, 32, 3, TiffLab}, {floats}, "TIFF : Bad bits per sample!"},
+        {{1, 1, 4, 3, TiffRgb, TiffDeflate},
+         {floats, {TiffPredictor, Short, {TiffPredictFloats}}},
+         "TIFF : Bad bits per sample!"},
         {{1, 1, 8, 1, TiffBlackIsZero, TiffGroup4}, {}, "TIFF : Bad bits per sample!"},
         {{1, 1, 8, 1, TiffBlackIsZero, TiffLzw}, {}, "TIFF : Bad LZW codes !"},
     };

@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <vector>
 
-struct TiffLevels {
+struct SampleLevels {
     double black, white;  // equal when the samples are levels already
     bool areMeasured;     // what was measured can't be told from the levels
 
@@ -14,7 +14,7 @@ struct TiffLevels {
 };
 
 // What is known of a page's samples before they are read.
-struct TiffSampleKind {
+struct SampleKind {
     double white;     // of a picture
     double contrast;  // which a picture has at least
     bool mayBePale;   // a picture without much contrast is one, too, unless it is black
@@ -28,7 +28,7 @@ struct TiffSampleKind {
 };
 
 // Counts the samples of a page by their size.
-class TiffMeasurements {
+class SampleMeasurements {
 public:
     struct Group {
         double low, high;
@@ -36,15 +36,15 @@ public:
     };
     typedef std::vector<Group> Groups;  // from low to high
 
-    explicit TiffMeasurements(const TiffSampleKind& kind) : m_kind(kind), m_groups(1 << 16) {}
+    explicit SampleMeasurements(const SampleKind& kind) : m_kind(kind), m_groups(1 << 16) {}
 
     void add(double number);
     // Whether it is a picture whatever else is added.
     bool isPicture() const { return m_isPicture; }
-    TiffLevels choose() const;
+    SampleLevels choose() const;
 
 private:
-    const TiffSampleKind m_kind;
+    const SampleKind m_kind;
     Groups m_groups;
     bool m_isPicture = false;
 };

@@ -1,4 +1,4 @@
-#include "libtvk/formats/tiff/levels.h"
+#include "libtvk/formats/shared/levels.h"
 
 #include <algorithm>
 #include <cstring>
@@ -6,7 +6,7 @@
 
 namespace {
 
-typedef TiffMeasurements::Groups Groups;
+typedef SampleMeasurements::Groups Groups;
 
 const double longRange = 16, widestRange = 300;  // of samples that are shown together
 
@@ -44,7 +44,7 @@ struct Spread {
     double usual;               // all but a few samples are darker, such as the sun and its glare
     int64_t all, below, above;  // how many lie outside the range of a picture
 
-    Spread(Groups groups, const TiffSampleKind& kind)
+    Spread(Groups groups, const SampleKind& kind)
         : lowest(groups.front().low), highest(groups.back().high), all(0), below(0), above(0)
     {
         leaveOutStrangers(&groups);
@@ -64,14 +64,11 @@ struct Spread {
         }
     }
 
-    bool isDark(const TiffSampleKind& kind) const
-    {
-        return kind.areUnlimited && longRange * usual < kind.white;
-    }
+    bool isDark(const SampleKind& kind) const { return kind.areUnlimited && longRange * usual < kind.white; }
 };
 
 // Whether the samples range from black to white. Highlights are few, or too bright to be shown with the rest.
-bool keepsTones(const Spread& found, const TiffSampleKind& kind)
+bool keepsTones(const Spread& found, const SampleKind& kind)
 {
     const double white = kind.white;
     const int mostAbove = kind.areColours ? 2 : found.high > longRange * white ? 3 : 20;
@@ -90,7 +87,7 @@ bool keepsTones(const Spread& found, const TiffSampleKind& kind)
 
 }  // namespace
 
-void TiffMeasurements::add(double number)
+void SampleMeasurements::add(double number)
 {
     Group& group = m_groups[groupOf(number)];
     group.low = group.count ? std::min(group.low, number) : number;
@@ -100,7 +97,7 @@ void TiffMeasurements::add(double number)
                    number > m_kind.contrast && number < m_kind.white;
 }
 
-TiffLevels TiffMeasurements::choose() const
+SampleLevels SampleMeasurements::choose() const
 {
     Groups groups;
     std::copy_if(m_groups.begin(), m_groups.end(), std::back_inserter(groups),
