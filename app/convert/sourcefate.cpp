@@ -92,9 +92,11 @@ QString SourceFile::remove(bool toTrash) const
 {
     if (!isUnchanged())
         return changedText();
-    if (!RemoveFileOrRecycle(m_place, toTrash))
-        return toTrash ? notTrashedText()
-                       : QCoreApplication::translate("Convert", "The source file could not be deleted");
+    const auto isAsRead = [this] { return !m_attributes.hasChanged(); };
+    if (!RemoveFileOrRecycle(m_place, toTrash, nullptr, isAsRead))
+        return !isAsRead() ? changedText()
+               : toTrash   ? notTrashedText()
+                           : QCoreApplication::translate("Convert", "The source file could not be deleted");
     return {};
 }
 

@@ -174,13 +174,13 @@ bool moveInto(const Trash& trash, const fs::path& file, const HeldPath& held)
 
 }  // namespace
 
-bool RemoveFileOrRecycle(const QString& path, bool toRecycleBin, QWidget*)
+bool RemoveFileOrRecycle(const QString& path, bool toRecycleBin, QWidget*, const std::function<bool()>& mayGo)
 {
     std::error_code failure;
     const fs::path file = fs::absolute(QFile::encodeName(path).toStdString(), failure);
     const HeldPath held(file, HeldPath::FollowNone);
     if (!toRecycleBin)
-        return !unlinkat(held.folder(), held.name().c_str(), 0);
+        return (!mayGo || mayGo()) && !unlinkat(held.folder(), held.name().c_str(), 0);
     struct stat facts;
     if (fstatat(held.folder(), held.name().c_str(), &facts, AT_SYMLINK_NOFOLLOW))
         return false;
