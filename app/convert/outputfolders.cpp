@@ -9,6 +9,8 @@
 #include <algorithm>
 #include <optional>
 
+#include "libtvk/core/io/writefailure.h"
+
 namespace {
 
 std::optional<dev_t> diskOf(const QString& folder)
@@ -74,16 +76,16 @@ void OutputFolders::remember(const QString& folder)
     }
 }
 
-bool OutputFolders::make(const QString& folder)
+short OutputFolders::make(const QString& folder)
 {
     const QString path = cleaned(folder);
     QString known = path;
     while (!m_disks.contains(known) && known != "/")
         known = above(known);
     if (m_disks.contains(known) ? diskOf(known) != m_disks[known] : usedMounts.isLost(path))
-        return false;
+        return tvkCannotCreate;
     if (known != path && !QDir().mkpath(folder))
-        return false;
+        return tvkWriteFailure(tvkCannotCreate);
     remember(path);
-    return true;
+    return tvkOk;
 }

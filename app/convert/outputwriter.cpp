@@ -71,7 +71,7 @@ short OutputWriter::writePages(const ConvertItem& item, SafeWrite& output, int& 
 {
     const ConvertSource& source = *item.source;
     if (!output.begin(item.output.path))
-        return tvkCannotCreate;
+        return output.refusal();
 
     std::unique_ptr<TVK::PageFile> file;
     for (int i = 0; i < item.pageCount; ++i) {

@@ -19,6 +19,7 @@
 #include "libtvk/core/io/files.h"
 #include "libtvk/core/io/heldpath.h"
 #include "libtvk/core/io/linkguard.h"
+#include "libtvk/core/io/writefailure.h"
 
 namespace {
 
@@ -103,7 +104,7 @@ short moveToFreeName(const char* from, const char* to)
                 return tvkOk;
         }
     }
-    return errno == EEXIST ? outputExists : short(tvkCannotCreate);
+    return errno == EEXIST ? outputExists : tvkWriteFailure(tvkCannotCreate);
 }
 
 // Whether the disk never writes a new name before what was synced under the old one.
@@ -129,10 +130,10 @@ short moveIntoPlace(const char* from, const char* to, SafeFile::IfExists ifExist
     if (replaces)
         copyPermissions(to, from);
     if (toDisk && !flushToDisk(from))
-        return tvkWriteError;
+        return tvkWriteFailure(tvkWriteError);
     if (ifExists == SafeFile::Keep)
         return moveToFreeName(from, to);
-    return rename(from, to) ? tvkCannotCreate : tvkOk;
+    return rename(from, to) ? tvkWriteFailure(tvkCannotCreate) : short(tvkOk);
 }
 
 // The picture itself is listed last, so that its side files are in place when it appears.
@@ -169,6 +170,7 @@ SafeFile::~SafeFile()
 
 bool SafeFile::begin(const std::string& target)
 {
+    errno = 0;
     std::error_code none;
     const fs::path given = fs::absolute(target, none);
     const std::string found = LinkGuard::placeOf(given);
@@ -182,6 +184,7 @@ bool SafeFile::begin(const std::string& target)
     m_name = place.filename();
     m_sideExtensions.clear();
     m_isPending = !m_name.empty() && mayReplace(place) && (!m_folder.empty() || makeFolder(place));
+    m_refusal = m_isPending ? short(tvkOk) : tvkWriteFailure(tvkCannotCreate);
     return m_isPending;
 }
 
