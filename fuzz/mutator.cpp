@@ -7,7 +7,7 @@
 #include <cstring>
 #include <random>
 
-#include "libtvk/core/exif/walk.h"
+#include "fuzz/tifffields.h"
 
 extern "C" size_t LLVMFuzzerMutate(uint8_t* data, size_t size, size_t room);
 
@@ -52,26 +52,14 @@ void emptyHeaderField(uint8_t* data, size_t size, std::minstd_rand& random)
     memset(data + at, 0, std::min(width, size - at));
 }
 
-// Numbers in a directory must fit each other, such as a coding and a depth. Each may be right by itself, which
-// random bytes seldom are.
-bool changeTiffField(uint8_t* data, size_t size, std::minstd_rand& random)
+bool changeTiffFields(uint8_t* data, size_t size, std::minstd_rand& random)
 {
     static const uint32_t usual[] = {0, 1, 2, 3, 4, 5, 6, 7, 8, 12, 16, 24, 32, 64};
-    const size_t header = 8, entrySize = 12, shortNumber = 3;
-    if (size < header || (memcmp(data, "II*", 4) && memcmp(data, "MM\0*", 4)))
+    TiffFields fields(data, size);
+    if (fields.count() == 0)
         return false;
-    const ExifOrder order = {*data == 'M'};
-    const size_t directory = order.get(data + 4, 4);
-    if (directory > size || size - directory < 2 + entrySize)
-        return false;
-    const size_t entries =
-        std::min<size_t>(order.get(data + directory, 2), (size - directory - 2) / entrySize);
-    if (entries == 0)
-        return false;
-    uint8_t* const entry = data + directory + 2 + random() % entries * entrySize;
-    order.put(entry + 2, 2, shortNumber);
-    order.put(entry + 4, 4, 1);
-    order.put(entry + 8, 2, usual[random() % std::size(usual)]);
+    for (size_t left = 1 + random() % 3; left > 0; --left)
+        fields.set(random() % fields.count(), usual[random() % std::size(usual)]);
     return true;
 }
 
@@ -80,7 +68,7 @@ void changeInPlace(uint8_t* data, size_t size, std::minstd_rand& random)
 {
     if (random() % 4 == 0)
         return emptyHeaderField(data, size, random);
-    if (random() % 2 && changeTiffField(data, size, random))
+    if (random() % 2 && changeTiffFields(data, size, random))
         return;
     const size_t part = std::min<size_t>(size, 64 << random() % 9);
     uint8_t* const start = random() % 4 ? data : data + size - part;

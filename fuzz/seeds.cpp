@@ -3,8 +3,10 @@
 #include <fstream>
 
 #include "fuzz/targets.h"
+#include "fuzz/tifffields.h"
 #include "libtvk/api/load.h"
 #include "libtvk/core/formattable.h"
+#include "libtvk/formats/tiff/tags.h"
 
 namespace fs = std::filesystem;
 
@@ -27,6 +29,21 @@ void add(const fs::path& corpus, std::string_view seed)
     const fs::path file = corpus / std::to_string(std::hash<std::string_view>()(seed));
     if (!fs::exists(file))
         std::ofstream(file) << seed;
+}
+
+// Depths that hardly any coding, kind of sample or number of colours goes with.
+void addOtherDepths(const fs::path& corpus, std::string seed)
+{
+    const size_t largest = 4 << 10;
+    if (seed.size() > largest)
+        return;
+    TiffFields fields(reinterpret_cast<uint8_t*>(seed.data()), seed.size());
+    for (size_t i = 0; i < fields.count(); ++i)
+        for (const uint32_t depth : {0, 1, 4, 12})
+            if (fields.tag(i) == TiffBitsPerSample) {
+                fields.set(i, depth);
+                add(corpus, seed);
+            }
 }
 
 // Every reader gets a corpus, and with that its turn, even when there is no file for it.
@@ -57,9 +74,11 @@ void seedWithFile(const fs::path& corpora, const fs::path& file, int format)
         const std::string name = row.Name;
         std::string extension = tvkExtensionOf(file.c_str());
         std::transform(extension.begin(), extension.end(), extension.begin(), tolower);
-        add(corpora /
-                (name + '.' + (tvkHasExtension(row, extension.c_str()) ? extension : firstExtension(row))),
-            start);
+        const fs::path corpus =
+            corpora /
+            (name + '.' + (tvkHasExtension(row, extension.c_str()) ? extension : firstExtension(row)));
+        add(corpus, start);
+        addOtherDepths(corpus, start);
         if (name == "jpeg" || name == "mpo" || name == "png" || name == "tiff")
             add(corpora / ("edit." + (name == "mpo" ? "jpg" : firstExtension(row))), start);
         if (name == "svg")

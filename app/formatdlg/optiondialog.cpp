@@ -6,12 +6,27 @@
 
 #include "app/panels/widgets/scrollpage.h"
 
+namespace {
+
+bool isSkippedByTab(const QWidget* widget)
+{
+    return widget->focusPolicy() == Qt::NoFocus || widget->focusProxy();
+}
+
+}  // namespace
+
 void putLastInTabOrder(const QWidgetList& widgets)
 {
     for (QWidget* const widget : widgets) {
-        QWidget* last = widget->window()->previousInFocusChain();
-        while (last != widget && (last->focusPolicy() == Qt::NoFocus || last->focusProxy()))
+        QWidget *last = widget->window()->previousInFocusChain(), *next = widget->nextInFocusChain();
+        while (last != widget && isSkippedByTab(last))
             last = last->previousInFocusChain();
+        while (next != widget && isSkippedByTab(next))
+            next = next->nextInFocusChain();
+        if (last == widget)
+            continue;
+        // The order is a ring, and Qt would leave the first control where it is: it already follows the last.
+        QWidget::setTabOrder(next, widget);
         QWidget::setTabOrder(last, widget);
     }
 }
@@ -37,4 +52,14 @@ void OptionDialog::fit()
     resize(sizeHint().expandedTo({leastWidth, 0}));
     for (QAbstractButton* const button : findChild<QDialogButtonBox*>()->buttons())
         putLastInTabOrder({button});
+}
+
+// Left alone, Qt chooses OK.
+void OptionDialog::showEvent(QShowEvent* event)
+{
+    QDialog::showEvent(event);
+    QWidget* first = nextInFocusChain();
+    while (isSkippedByTab(first) || !first->isVisibleTo(this) || !first->isEnabled())
+        first = first->nextInFocusChain();
+    first->setFocus();
 }

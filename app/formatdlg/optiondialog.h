@@ -21,4 +21,7 @@ protected:
         panel.get(record);
         return true;
     }
+
+private:
+    void showEvent(QShowEvent* event) override;
 };

@@ -4,6 +4,7 @@
 
 #include "app/core/diskthreads.h"
 #include "app/core/settings/changedsettings.h"
+#include "app/main/desktopstyle.h"
 #include "app/main/filearguments.h"
 #include "app/main/startup.h"
 #include "app/main/window/convertdialog.h"
@@ -11,6 +12,7 @@
 #include "app/output/mail/clientmail.h"
 #include "app/output/waitingfolder.h"
 #include "app/platform/endsignals.h"
+#include "app/platform/x11forgtk.h"
 
 namespace {
 
@@ -48,8 +50,11 @@ int main(int argc, char** argv)
     // Integer scale factors keep lines sharp; the font size covers the remainder.
     QApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::RoundPreferFloor);
     const QtMessageHandler usualHandler = qInstallMessageHandler(endWithoutDisplay);
+    const X11ForGtk x11ForGtk;
     QApplication application(argc, argv);
+    x11ForGtk.end();
     qInstallMessageHandler(usualHandler);
+    QApplication::setStyle(new DesktopStyle);
     const Startup startup(application.arguments());
 
     ConvertDialog dialog;

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <memory>
+#include <set>
 
 #include "app/meta/codepages.h"
 #include "app/meta/iptc/imageresources.h"
@@ -45,19 +46,29 @@ QString exifText(const _tvk_metadatentry* list, int tag)
     return result;
 }
 
-// IPTC limits the length of most texts, and programs change their line ends.
-bool isSameText(const QString& whole, const QString& text)
+typedef std::set<QString> SimpleTexts;  // without the line ends, which programs change
+
+SimpleTexts simplified(const QStringList& texts)
+{
+    SimpleTexts simple;
+    for (const QString& text : texts)
+        simple.insert(text.simplified());
+    return simple;
+}
+
+// IPTC limits the length of most texts.
+bool holdsText(const SimpleTexts& texts, const QString& text)
 {
     const int shortestLimit = 32;
     const QString simple = text.simplified();
-    return whole.simplified() == simple ||
-           (simple.toUtf8().size() >= shortestLimit && whole.simplified().startsWith(simple));
+    const auto next = texts.lower_bound(simple);  // the longer texts follow their beginnings
+    return next != texts.end() &&
+           (*next == simple || (next->startsWith(simple) && simple.toUtf8().size() >= shortestLimit));
 }
 
-bool holdsText(const QStringList& values, const QString& text)
+bool isSameText(const QString& whole, const QString& text)
 {
-    return std::any_of(values.begin(), values.end(),
-                       [&](const QString& value) { return isSameText(value, text); });
+    return holdsText({whole.simplified()}, text);
 }
 
 // Returns false if the property has another text, which is kept.
@@ -132,10 +143,11 @@ Decoding moveIptcToXmp(_tvk_metadatentry*& list)
         if (field.form == XmpForm::Date && (values != old || !time.isEmpty()))
             IptcHelper::setValues(record, iptcTimeOf(field), time);
         // What XMP has is kept. Lists can take both, but a second caption has no place.
-        const QStringList creators = values.join(';').split(';');
+        SimpleTexts present = simplified(values + values.join(';').split(';'));
         for (const QString& value : old) {
-            if (holdsText(values + creators, value))
+            if (holdsText(present, value))
                 continue;
+            present.insert(value.simplified());
             if (IPTCGetList(&record, field.dataset))
                 values += value;
             else

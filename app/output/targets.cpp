@@ -138,7 +138,11 @@ public:
         connect(this, &OutputTarget::uploaded, this, [this](const QString& path) { m_arrived += path; });
     }
 
-    void abort() override { emit aborted(); }
+    void abort() override
+    {
+        m_isAborted = true;
+        emit aborted();
+    }
 
     // The conversion may have taken all night: whoever is there can mend what was wrong and try again.
     Delivery deliver(const Outputs& outputs, QWidget* window) final
@@ -173,7 +177,7 @@ protected:
     }
 
     QString m_name;
-    QSet<QString> m_arrived;
+    QSet<QString> m_arrived;  // there, by earlier tries
 
 private:
     bool wantsToRepeat(const QString& reason, QWidget* window)
@@ -187,9 +191,11 @@ private:
         connect(this, &OutputTarget::aborted, &box, &QDialog::reject);
         do
             box.exec();
-        while (box.clickedButton() == settings && !editAccount(window));
-        return box.clickedButton() == again || box.clickedButton() == settings;
+        while (box.clickedButton() == settings && !editAccount(window) && !m_isAborted);
+        return !m_isAborted && (box.clickedButton() == again || box.clickedButton() == settings);
     }
+
+    bool m_isAborted = false;
 };
 
 class FtpTarget : public UploadTarget {
@@ -199,6 +205,10 @@ public:
 private:
     Delivery upload(const Outputs& outputs, QWidget* window) override
     {
+        const FtpSite site = DlgFtp::findSite(m_name).value_or(FtpSite());
+        if (!isSamePlace(site, m_site))
+            m_arrived.clear();
+        m_site = site;
         DlgFtpUpload dialog(window);
         follow(dialog);
         connect(&dialog, &DlgFtpUpload::stateChanged, this, &OutputTarget::message);
@@ -207,17 +217,14 @@ private:
 
     bool editAccount(QWidget* window) override
     {
-        const FtpSite before = DlgFtp::findSite(m_name).value_or(FtpSite());
         const QString chosen = DlgFtp(window).chooseSite(m_name);
-        if (chosen.isEmpty())
-            return false;
-        m_name = chosen;
-        if (!isSamePlace(before, DlgFtp::findSite(m_name).value_or(FtpSite())))
-            m_arrived.clear();
-        return true;
+        if (!chosen.isEmpty())
+            m_name = chosen;
+        return !chosen.isEmpty();
     }
 
     const bool m_mayReplace;
+    FtpSite m_site;
 };
 
 class PicasaTarget : public UploadTarget {
@@ -227,20 +234,17 @@ class PicasaTarget : public UploadTarget {
     {
         PicasaSettings account;
         account.load("Picasa");
+        if (account.user != m_user)
+            m_arrived.clear();
+        m_user = account.user;
         DlgPicasa dialog(account, window);
         follow(dialog);
         return dialog.upload(missingFiles(outputs), m_name);
     }
 
-    bool editAccount(QWidget* window) override
-    {
-        PicasaSettings before;
-        before.load("Picasa");
-        const auto account = DlgPicasaSettings::editStored(window);
-        if (account && account->user != before.user)
-            m_arrived.clear();
-        return account.has_value();
-    }
+    bool editAccount(QWidget* window) override { return DlgPicasaSettings::editStored(window).has_value(); }
+
+    QString m_user;
 };
 
 class FlickrTarget : public UploadTarget {

@@ -7,16 +7,8 @@
 #include <QScrollBar>
 #include <QVBoxLayout>
 
+#include "app/panels/widgets/darkpalette.h"
 #include "app/panels/widgets/releasechildren.h"
-
-namespace {
-
-bool isDark(const QPalette& palette)
-{
-    return palette.color(QPalette::WindowText).lightness() > 127;
-}
-
-}  // namespace
 
 ActionPanelHeader::ActionPanelHeader(QWidget* parent) : QFrame(parent)
 {
@@ -114,7 +106,7 @@ ActionPanel::ActionPanel(QWidget* parent) : QScrollArea(parent)
     auto* const content = new QWidget;
     m_layout = new QVBoxLayout(content);
     m_layout->setContentsMargins(0, 0, 0, 0);
-    m_layout->addStretch();
+    m_layout->addStretch(1);  // a tall window pulls no panel apart
     setWidget(content);
     setWidgetResizable(true);
 }

@@ -275,6 +275,23 @@ TEST(WriteDialog, TabKeyGoesFromTopToBottom)
     EXPECT_EQ(stops.join(", "), "Interlaced, Keep IPTC, Keep XMP, Keep ICC profile, OK, Cancel");
 }
 
+TEST(WriteDialog, OpensAtItsFirstControl)
+{
+    TVKSaveSettings record;
+    for (int format = -1; format < tvkCount(); ++format) {
+        if (format >= 0 && !TVKSaveSettings::hasSettings(format))
+            continue;
+        onDialog([&](QWidget* dialog) {
+            const QWidget* const first = dialog->focusWidget();
+            ASSERT_TRUE(first) << format;
+            EXPECT_EQ(format < 0, qobject_cast<const QTabBar*>(first) != nullptr);
+            EXPECT_FALSE(qobject_cast<const QPushButton*>(first)) << tvkFormatGetName(format);
+            press(dialog, QDialogButtonBox::Cancel);
+        });
+        DlgWriteSettings::show(format, record, nullptr);
+    }
+}
+
 TEST(WriteDialog, ChangesNothingWhenCancelled)
 {
     TVKSaveSettings record;

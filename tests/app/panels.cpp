@@ -22,7 +22,9 @@
 #include "app/panels/widgets/metadata/mytemplatecomboedit.h"
 #include "app/panels/widgets/mycolorbutton.h"
 #include "app/panels/widgets/myfoldercomboedit.h"
+#include "app/panels/widgets/wheelguard.h"
 #include "tests/app/support/application.h"
+#include "tests/app/support/mouse.h"
 #include "tests/app/support/params.h"
 #include "tests/app/support/widgets.h"
 
@@ -321,21 +323,41 @@ TEST_F(ActionChain, ForgetsPanelsThatAreBeingEdited)
     }
 }
 
-TEST_F(ActionChain, WheelLeavesValuesAlone)
+TEST_F(ActionChain, WheelLeavesWhatItScrollsByAlone)
 {
+    const WheelGuard guard;
+    m_list.resize(480, 100);
+    for (const auto& action : actions()) {
+        m_list.addAction(action.get());
+        const auto* const added = static_cast<ConvertActionPanelItem*>(m_list.findChild<ActionPanelItem*>());
+        const QString before = paramsText(added->params());
+        for (QWidget* const widget : added->panel()->findChildren<QWidget*>()) {
+            const auto* const tabs = qobject_cast<QTabBar*>(widget);
+            const int tab = tabs ? tabs->currentIndex() : 0;
+            widget->setFocus();
+            const QPoint pointer = widget->mapToGlobal({1, 1});
+            for (const int turn : {-120, 120}) {
+                for (QWidget* const passed : {m_list.viewport(), widget})
+                    turnWheel(passed, {0, turn}, {}, passed->mapFromGlobal(pointer));
+                EXPECT_EQ(paramsText(added->params()), before)
+                    << action->name() << ": " << widget->objectName().toStdString();
+                EXPECT_EQ(tabs ? tabs->currentIndex() : 0, tab) << action->name();
+            }
+        }
+        m_list.clearAll();
+    }
+}
+
+TEST_F(ActionChain, WheelTurnsTheNumberThatIsBeingEdited)
+{
+    const WheelGuard guard;
     add({"Resize"});
-    const auto turnWheel = [](QWidget* widget) {
-        QWheelEvent event({5, 5}, widget->mapToGlobal(QPoint(5, 5)), {}, {0, -120}, Qt::NoButton, {},
-                          Qt::NoScrollPhase, false);
-        QCoreApplication::sendEvent(widget, &event);
-    };
     auto* const box = child<QSpinBox>(&m_list, "sbWInt");
     m_list.setFocus();
-    turnWheel(box);
-    turnWheel(child<QComboBox>(&m_list, "cbPreset"));
+    turnWheel(box, {0, -120});
     EXPECT_EQ(box->value(), 800);
-    box->setFocus();
-    turnWheel(box);
+    QTest::mouseClick(box, Qt::LeftButton);
+    turnWheel(box, {0, -120});
     EXPECT_EQ(box->value(), 799);
 }
 

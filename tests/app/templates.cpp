@@ -3,6 +3,7 @@
 #include <QFile>
 #include <QLineEdit>
 #include <QMenu>
+#include <QPushButton>
 #include <QTemporaryDir>
 #include <QTimer>
 #include <QtEndian>
@@ -291,8 +292,11 @@ QStringList useMenu(QWidget* edit, unsigned flags, const QString& pick)
 
 TEST_F(Templates, Menu)
 {
-    QLineEdit edit("ab");
+    QWidget window;
+    QLineEdit edit("ab", &window);
+    QPushButton other(&window);
     edit.setCursorPosition(1);
+    other.setFocus();
     const QStringList name = useMenu(&edit, 0x15, "#: Numeric enumerator");
     EXPECT_TRUE(name.contains("Saved Image/Width") && name.contains("Extra/Rating"));
     EXPECT_FALSE(name.contains("Extra/File index") || name.contains("Extra/Zoom") ||
@@ -303,6 +307,7 @@ TEST_F(Templates, Menu)
     EXPECT_TRUE(text.contains("Output filename") && text.contains("XMP/Title"));
     EXPECT_FALSE(text.contains("#: Numeric enumerator") || text.contains("Saved Image/Width"));
     EXPECT_EQ(edit.text(), "a#{Current Date [m_d_Y]}b");
+    EXPECT_EQ(window.focusWidget(), &edit) << "what is typed next gets lost";
 
     for (const QString& token : TemplateGetIPTCList())
         EXPECT_TRUE(TemplateNeedReadInfo('{' + token + '}')) << qPrintable(token);

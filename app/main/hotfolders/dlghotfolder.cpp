@@ -28,6 +28,7 @@ DlgHotFolder::DlgHotFolder(const HotFolderSettings& settings, QWidget* parent)
 {
     m_ui->setupUi(this);
     setWindowFlag(Qt::WindowContextHelpButtonHint, false);
+    m_ui->pbAddHot->setIcon(QIcon("ICONS:ToolAddFolder.svg"));
     m_ui->pbRemoveHot->setIcon(QIcon("ICONS:ToolRemoveItem.svg"));
     for (const HotFolder& folder : settings.folders)
         addRow(folder);

@@ -7,6 +7,7 @@
 #include <memory>
 #include <optional>
 
+#include "app/panels/widgets/wheelguard.h"
 #include "app/run/runqueue.h"
 
 class Closing;
@@ -127,6 +128,7 @@ private:
     void checkForUpdates();
     void onUpdaterChecked(const QString& version);
 
+    WheelGuard m_wheelGuard;
     const std::unique_ptr<Ui::DlgConvertClass> ui;
     const ActionRegistry m_actions;
     HotFolders* const m_hotFolders;

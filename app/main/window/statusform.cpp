@@ -4,6 +4,7 @@
 #include <QMenu>
 #include <QScrollBar>
 
+#include "app/panels/widgets/darkpalette.h"
 #include "app/run/runtexts.h"
 #include "ui_dlgconvert.h"
 
@@ -18,9 +19,10 @@ StatusForm::StatusForm(const Ui::DlgConvertClass& form, QWidget* window) : QObje
 {
     connect(ui->teLog, &QWidget::customContextMenuRequested, this, &StatusForm::onLogContextMenu);
     ui->teLog->installEventFilter(this);
+    ui->teLog->setTabStopDistance(ui->teLog->fontMetrics().height());  // the sizes stand below their file
     m_logTimer.setSingleShot(true);
     connect(&m_logTimer, &QTimer::timeout, this, &StatusForm::flushLog);
-    // The row keeps its height while hidden: a log view that shrinks would stop scrolling to its end.
+    // The row keeps its height while hidden, or the log would jump when a run begins and ends.
     QSizePolicy policy = ui->label_10->sizePolicy();
     policy.setRetainSizeWhenHidden(true);
     ui->label_10->setSizePolicy(policy);
@@ -41,34 +43,37 @@ void StatusForm::log(const QString& text)
         m_logTimer.start(logDelay);
 }
 
-// A hidden view does not know its height, and would be scrolled past its text.
+// A hidden view does not know its height, and would be scrolled past its text: a white page.
 void StatusForm::flushLog()
 {
-    if (m_unshownLog.isEmpty())
+    if (!ui->teLog->isVisible())
         return;
-    QScrollBar* const bar = ui->teLog->verticalScrollBar();
-    if (ui->teLog->isVisible())
-        m_followsEnd = bar->value() == bar->maximum();
-    ui->teLog->appendPlainText(std::exchange(m_unshownLog, {}).join('\n'));
-    if (ui->teLog->isVisible() && m_followsEnd)
-        bar->setValue(bar->maximum());
+    const bool followsEnd = std::exchange(m_followsEnd, false) || isAtEnd();
+    if (!m_unshownLog.isEmpty())
+        ui->teLog->appendPlainText(std::exchange(m_unshownLog, {}).join('\n'));
+    if (followsEnd)
+        ui->teLog->verticalScrollBar()->setValue(ui->teLog->verticalScrollBar()->maximum());
 }
 
+bool StatusForm::isAtEnd() const
+{
+    return ui->teLog->verticalScrollBar()->value() == ui->teLog->verticalScrollBar()->maximum();
+}
+
+// The log goes on at its end whenever it was there before the view has changed.
 bool StatusForm::eventFilter(QObject*, QEvent* event)
 {
-    QScrollBar* const bar = ui->teLog->verticalScrollBar();
-    if (event->type() == QEvent::Hide)
-        m_followsEnd = bar->value() == bar->maximum();
-    else if (event->type() == QEvent::Show && m_followsEnd)
-        QTimer::singleShot(0, bar, [bar] { bar->setValue(bar->maximum()); });
+    if (event->type() == QEvent::Show || event->type() == QEvent::Resize) {
+        m_followsEnd |= isAtEnd();
+        m_logTimer.start(0);
+    }
     return false;
 }
 
 void StatusForm::showErrors(int count)
 {
-    const bool isDark = ui->teLog->palette().window().color().lightness() < 128;
     QPalette red;
-    red.setColor(QPalette::WindowText, isDark ? QColor(255, 140, 130) : Qt::red);
+    red.setColor(QPalette::WindowText, isDark(ui->teLog->palette()) ? QColor(255, 140, 130) : Qt::red);
     red.setColor(QPalette::Disabled, QPalette::WindowText, QColor(120, 120, 120));
     ui->lError->setNum(count);
     for (QLabel* const label : {ui->lError2, ui->lError}) {
@@ -117,10 +122,10 @@ void StatusForm::showEstimates(bool areShown)
         label->setVisible(areShown);
 }
 
-QString StatusForm::logText()
+QString StatusForm::logText() const
 {
-    flushLog();
-    return ui->teLog->toPlainText();
+    const QString shown = ui->teLog->toPlainText();
+    return (shown.isEmpty() ? m_unshownLog : QStringList(shown) + m_unshownLog).join('\n');
 }
 
 void StatusForm::onLogContextMenu(const QPoint& point)

@@ -23,7 +23,7 @@ public:
     void showProgress(const BatchRun::Progress& progress);
     void showDelivery(int percent);
     void showEnd(const BatchRun::Progress& progress);
-    QString logText();  // all of it
+    QString logText() const;  // all of it, also what its hidden view has yet to get
 
 signals:
     void logSaveRequested();
@@ -31,11 +31,12 @@ signals:
 private:
     bool eventFilter(QObject* watched, QEvent* event) override;
     void flushLog();
+    bool isAtEnd() const;
     void showEstimates(bool areShown);
     void onLogContextMenu(const QPoint& point);
 
     const Ui::DlgConvertClass* const ui;
     QStringList m_unshownLog;
     QTimer m_logTimer;
-    bool m_followsEnd = true;
+    bool m_followsEnd = false;  // at the next flush, although the view has changed
 };

@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <QTextCodec>
 #include <algorithm>
+#include <vector>
 
 #include "app/meta/codepages.h"
 #include "app/meta/iptc/iptcfields.h"
@@ -73,14 +74,23 @@ int pageLikeXmp(const _tvk_metadatentry* list, const IPTC_DATA& record)
     IptcRecord xmp;
     if (!XmpMeta::toIPTC(list, &xmp, false))
         return 0;
-    int best = 0, most = 0;
+    // The first ones tell enough, and each is compared in all code pages.
+    const size_t mostCompared = 100;
+    const int longestCompared = 1 << 16;
+    std::vector<std::pair<QByteArray, QString>> texts;  // and what the XMP has in their field
+    for (const IptcField& field : iptcFields()) {
+        const QString value = IptcHelper::getValue(xmp, field.dataset).left(longestCompared);
+        for (const QByteArray& text : textsOf(record, field.dataset))
+            if (!value.isEmpty() && !isAscii(text) && texts.size() < mostCompared)
+                texts.emplace_back(text.left(longestCompared), value);
+    }
+    int best = 0;
+    std::ptrdiff_t most = 0;
     // The common ones first: many have some letters in the same places.
     for (const int page : {19, 17, 18, 27, 20, 21, 22, 23, 24, 25, 1, 2, 3, 4, 5, 7, 9, 13, 15}) {
-        int same = 0;
-        for (const IptcField& field : iptcFields())
-            for (const QByteArray& text : textsOf(record, field.dataset))
-                same += !isAscii(text) &&
-                        IptcHelper::getValue(xmp, field.dataset).contains(fromCodePage(text, page).trimmed());
+        const auto same = std::count_if(texts.begin(), texts.end(), [&](const auto& text) {
+            return text.second.contains(fromCodePage(text.first, page).trimmed());
+        });
         if (same > most) {
             most = same;
             best = page;

@@ -84,6 +84,7 @@ void TemplateMenu(const QPoint& screenPosition, QWidget* edit, unsigned flags)
             place->menuAction()->setVisible(!place->isEmpty());
     }
     QObject::connect(&menu, &QMenu::triggered, edit, [edit](const QAction* chosen) {
+        edit->setFocus();  // the user types on behind the token
         const QString token = chosen->data().toString();
         if (auto* line = qobject_cast<QLineEdit*>(edit))
             line->insert(token);

@@ -6,7 +6,6 @@
 #include "app/filelist/model/itemselection.h"
 #include "app/output/ftp/ftpuploader.h"
 #include "app/output/transfer/transferdialog.h"
-#include "app/panels/widgets/combolabel.h"
 #include "app/panels/widgets/dlghistorylist.h"
 #include "app/panels/widgets/scrollpage.h"
 #include "ui_dlgftp.h"
@@ -17,7 +16,6 @@ DlgFtp::DlgFtp(QWidget* parent) : QDialog(parent), ui(new Ui::DlgFtpClass), m_si
     setWindowFlag(Qt::WindowContextHelpButtonHint, false);
     ui->tbSave->setIcon(QIcon("ICONS:cmd_save.svg"));
     ui->tbDel->setIcon(QIcon("ICONS:cmd_delete.svg"));
-    labelForScreenReaders(ui->cbName, ui->cbName);
     connect(ui->buttonBox, &QDialogButtonBox::rejected, this, &QDialog::reject);
     connect(ui->cbResize, &QCheckBox::toggled, ui->wResize, &QWidget::setEnabled);
     connect(ui->cbName, QOverload<int>::of(&QComboBox::currentIndexChanged), this, &DlgFtp::onComboChanged);

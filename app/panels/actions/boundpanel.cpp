@@ -12,7 +12,6 @@
 #include <QToolButton>
 
 #include "app/panels/widgets/combolabel.h"
-#include "app/panels/widgets/scrollpage.h"
 #include "app/panels/widgets/widgetvalue.h"
 
 namespace {
@@ -154,7 +153,6 @@ void BoundPanel::fitIntoList()
                   least = shortestText * combo->fontMetrics().averageCharWidth();
         combo->setMinimumWidth(whole < least * 3 / 2 ? whole : least);  // short entries stay whole
     }
-    leaveWheelToPage(this);
 }
 
 void BoundPanel::name(QSlider* slider, const QAbstractSpinBox* box, QToolButton* reset)

@@ -27,7 +27,7 @@ MyColorButton::MyColorButton(QWidget* parent) : QPushButton(parent)
     setAutoDefault(false);
     setCheckable(true);
     setFocusPolicy(Qt::StrongFocus);
-    setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed);
+    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     connect(this, &QPushButton::toggled, this, &MyColorButton::onButtonPressed);
 }
 

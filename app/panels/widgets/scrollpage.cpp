@@ -1,7 +1,5 @@
 #include "app/panels/widgets/scrollpage.h"
 
-#include <QAbstractSpinBox>
-#include <QComboBox>
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QEvent>
@@ -9,7 +7,6 @@
 #include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
-#include <QSlider>
 #include <utility>
 #include <vector>
 
@@ -55,33 +52,7 @@ private:
     int m_columns = 2, m_widthForTwo = 0;
 };
 
-class WheelFilter : public QObject {
-public:
-    using QObject::QObject;
-
-private:
-    bool eventFilter(QObject* field, QEvent* event) override
-    {
-        if (event->type() != QEvent::Wheel || static_cast<QWidget*>(field)->hasFocus())
-            return false;
-        event->ignore();
-        return true;
-    }
-};
-
 }  // namespace
-
-void leaveWheelToPage(QWidget* page)
-{
-    auto* const filter = new WheelFilter(page);
-    for (QWidget* const field : page->findChildren<QWidget*>()) {
-        if (!qobject_cast<QComboBox*>(field) && !qobject_cast<QAbstractSpinBox*>(field) &&
-            !qobject_cast<QSlider*>(field))
-            continue;
-        field->setFocusPolicy(Qt::StrongFocus);  // the wheel must not give focus
-        field->installEventFilter(filter);
-    }
-}
 
 QScrollArea* makeScrollable(QWidget* page)
 {
@@ -97,7 +68,6 @@ QScrollArea* makeScrollable(QWidget* page)
     area->setWidget(content);
     content->setAutoFillBackground(false);
     area->viewport()->setAutoFillBackground(false);
-    leaveWheelToPage(content);
     return area;
 }
 

@@ -10,9 +10,6 @@ class QWidget;
 // set.
 QScrollArea* makeScrollable(QWidget* page);
 
-// The mouse wheel scrolls the page, and changes none of the fields that pass under the pointer.
-void leaveWheelToPage(QWidget* page);
-
 // Puts boxes that lie in two columns below each other while the area is too narrow for both columns.
 void foldWhenNarrow(QGridLayout* boxes, QScrollArea* area);
 

@@ -95,7 +95,7 @@ void readComment(GifBlocks& blocks, _ld_fileio* context)
         text.append(reinterpret_cast<const char*>(blocks.data()), size_t(blocks.size()));
     while (blocks.next());
     if (!beginsWith(text, "nCC"))
-        AddComment(context, text.c_str(), int(std::min<size_t>(text.size(), tvkMaxMetadataSize)));
+        AddComment(context, text.c_str(), int(std::min<size_t>(text.size(), INT32_MAX)));
 }
 
 // XMP is stored raw, not in sub-blocks: the bytes that look like block lengths are part of the packet.

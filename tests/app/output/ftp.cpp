@@ -120,6 +120,12 @@ TEST_F(Ftp, TellsWhyItFailedAndNoTextAddsACommand)
         const QString reason = upload(site, files);
         EXPECT_TRUE(reason.contains(c.reason)) << reason.toStdString();
     }
+    const FtpServer full("full");
+    writeFile(folder.path("large"), std::string(32 << 20, 'x'));
+    const QString reason = upload(full.site(), {folder.path("large")});
+    EXPECT_TRUE(reason.contains("426 ")) << reason.toStdString();
+    EXPECT_EQ(full.folder.pictures(), "");
+
     EXPECT_TRUE(upload(server.site(), add({"x\r\nDELE old.png=3"})).contains("control character"));
     EXPECT_EQ(server.folder.pictures(), "old.png=9");
 

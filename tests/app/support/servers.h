@@ -51,7 +51,7 @@ private:
 // Quirks, "cut": the disk is full at the second file; there "silent" hangs, and "dies" vanishes. "nolist"
 // refuses NLST, "nosize" SIZE, "dropbox" all but listings and new files, and "norename" renaming, as if it
 // had failed. "strict" does not rename onto existing names; "nocase" converts all names to lower case;
-// "short" keeps only the beginning of each file.
+// "short" keeps only the beginning of each file, and "full" has no room for a large one.
 class FtpServer : public PythonServer {
 public:
     explicit FtpServer(const QString& quirks = {}) : PythonServer(script, quirks.split(' ')) {}
@@ -60,7 +60,7 @@ public:
 
 private:
     static constexpr const char* script = R"(
-import logging, os, sys, time
+import logging, os, resource, sys, time
 from pyftpdlib.authorizers import DummyAuthorizer
 from pyftpdlib.handlers import FTPHandler
 from pyftpdlib.servers import ThreadedFTPServer
@@ -96,6 +96,8 @@ class Handler(FTPHandler):
         return self.respond('502 No.') if 'nosize' in quirks else super().ftp_SIZE(path)
     def ftp_RNTO(self, path):
         return self.respond('550 No.') if 'strict' in quirks and os.path.exists(path) else super().ftp_RNTO(path)
+if 'full' in quirks:
+    resource.setrlimit(resource.RLIMIT_FSIZE, (1 << 20, 1 << 20))
 logging.basicConfig(level=logging.CRITICAL)
 Handler.authorizer.add_user(user, password, folder, perm='elmw' if 'dropbox' in quirks else 'elradfmw')
 server = ThreadedFTPServer(('127.0.0.1', 0), Handler)

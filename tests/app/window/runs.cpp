@@ -95,6 +95,7 @@ TEST_F(Window, CountsADamagedFileAsAnError)
     QFile::resize(folder.path("a.jpg"), folder.contents()["a.jpg"].size() - 40);
     convertNew({folder.path("a.jpg")});
     finish();
+    open(DlgConvert::StatusPage);
     EXPECT_TRUE(logs("a.jpg 400x2x24 : damaged") && logs("saved"));
     EXPECT_EQ(ui->lError->text(), "1");
 }
@@ -144,6 +145,7 @@ TEST_F(Window, RunsOfHotFoldersLeaveTheListAndTheLog)
         drop("listed_" + name + "=3");
         finish();
     }
+    open(DlgConvert::StatusPage);
     EXPECT_TRUE(logs("a_result.png : saved") && logs("b_result.png : saved") && !logs("listed"));
     EXPECT_EQ(listed(), "listed_a.png listed_b.png");
 }
@@ -261,10 +263,12 @@ TEST_F(Window, ABatchOfAHotFolderDisturbsNobody)
     type(ui->cbFilename, "{Filename}_done\t");
     folder.add("out/a_done.png=9");
     hot.add("a.png=3");
-    ASSERT_TRUE(comesTrue([this] { return logs("saved"); }));
+    ASSERT_TRUE(comesTrue([this] { return ui->tabWidget->isTabEnabled(DlgConvert::StatusPage); }));
+    finish();
     EXPECT_EQ(folder.pictures(), "out/a_done.png=9 out/a_done_1.png=3");
     EXPECT_EQ(ui->tabWidget->currentIndex(), DlgConvert::OutputPage);
-    finish();
+    open(DlgConvert::StatusPage);
+    EXPECT_TRUE(logs("saved"));
 }
 
 // New files wait for whoever sets up what happens to them, but not for ever.
@@ -318,7 +322,7 @@ TEST_F(Window, BatchesOfAHotFolderLeaveTheirOutputsAlone)
     QSignalSpy watching(window->findChild<HotFolders*>(), &HotFolders::watching);
     ASSERT_TRUE(watching.wait(60000));
     hot.add("a.png=3");
-    ASSERT_TRUE(comesTrue([this] { return logs("saved") && !window->isRunning(); }));
+    ASSERT_TRUE(comesTrue([&] { return QFile::exists(hot.path("a_.png")) && !window->isRunning(); }));
     hot.add("b.png=5");
     ASSERT_TRUE(comesTrue([&] { return QFile::exists(hot.path("b_.png")) && !window->isRunning(); }));
     EXPECT_EQ(hot.pictures(), "a.png=3 a_.png=3 b.png=5 b_.png=5");
@@ -349,9 +353,10 @@ TEST_F(Window, TheLogFollowsItsEndFromRunToRun)
         open(page);
         finish();
         open(DlgConvert::StatusPage);
-        QApplication::processEvents();
-        EXPECT_GT(bar->maximum(), 0);
-        EXPECT_EQ(bar->value(), bar->maximum());
+        ASSERT_TRUE(comesTrue([bar] { return bar->maximum() > 0 && bar->value() == bar->maximum(); }));
+        const int lastLine = ui->teLog->cursorRect().bottom(), line = ui->teLog->fontMetrics().lineSpacing();
+        EXPECT_EQ(ui->teLog->cursorForPosition({0, 0}).blockNumber(), bar->value());
+        EXPECT_GT(lastLine, ui->teLog->viewport()->height() - 3 * line) << "an empty page";
     }
 }
 

@@ -5,6 +5,7 @@
 #include "app/core/formatlists.h"
 #include "tests/app/support/contents.h"
 #include "tests/app/support/hold.h"
+#include "tests/app/support/mouse.h"
 #include "tests/app/window/window.h"
 
 namespace {
@@ -131,6 +132,9 @@ TEST_F(Settings, TheLastScriptIsFoundAmongThoseThatAreLeft)
     saveAs("first");
     saveAs("second");
     restart();
+    EXPECT_EQ(ui->cbScript->currentText(), "second.xbs");
+    ui->cbScript->setFocus();
+    turnWheel(ui->cbScript, {0, -120});  // would replace the whole set-up
     EXPECT_EQ(ui->cbScript->currentText(), "second.xbs");
 
     QFile::remove(folder.path("second.xbs"));

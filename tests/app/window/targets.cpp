@@ -287,6 +287,7 @@ TEST_F(Targets, NoBatchOfAHotFolderTakesThePlaceOfAnEarlierOne)
             folder.add("a.png=" + width);
             convertNew({folder.path("a.png")});
             finish();
+            open(DlgConvert::StatusPage);
             EXPECT_TRUE(logs("'Delete original' option is enabled"));
         }
     };
@@ -388,6 +389,7 @@ TEST_F(Targets, AHotFolderSendsNothingWhereNobodyWantedIt)
         restart();
         convertNew({folder.path("a.png")});
         EXPECT_FALSE(window->isRunning());
+        open(DlgConvert::StatusPage);
         EXPECT_TRUE(comesTrue([this, reason = reason] { return logs(reason); }));
     }
 
@@ -417,7 +419,6 @@ TEST_F(Targets, AnUndeliveredBatchStaysInSightUntilSomebodyHasSeenIt)
     restart();
     const QStringList kept = keptFolder().split(' ');
     ASSERT_EQ(kept.size(), 2);
-    EXPECT_TRUE(comesTrue([&] { return logs(kept[0]) && logs(kept[1]); }));
     EXPECT_EQ(convertBatch("all"), "2");
 
     answer([&](QWidget* box) {
@@ -427,6 +428,7 @@ TEST_F(Targets, AnUndeliveredBatchStaysInSightUntilSomebodyHasSeenIt)
     window->window()->close();
     EXPECT_TRUE(window->isVisible());
     open(DlgConvert::StatusPage);
+    EXPECT_TRUE(comesTrue([&] { return logs(kept[0]) && logs(kept[1]); }));
     open(DlgConvert::OutputPage);
     EXPECT_EQ(convertBatch("all"), "0 hidden");
     restart();
@@ -442,6 +444,7 @@ TEST_F(Targets, AHotFolderOpensNoMailClient)
     folder.add("a.png=3");
     convertNew({folder.path("a.png")});
     EXPECT_FALSE(window->isRunning());
+    open(DlgConvert::StatusPage);
     EXPECT_TRUE(comesTrue([this] { return logs("The default mail client opens a window for every mail"); }));
 }
 

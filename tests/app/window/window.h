@@ -155,8 +155,10 @@ protected:
     {
         return list()->shownFiles().join(' ').remove(folder.path() + '/').toStdString();
     }
+    // The page gets its text when it is looked at.
     bool logs(const QString& text) const
     {
+        QApplication::processEvents();
         return ui->teLog->toPlainText().remove(folder.path() + '/').contains(text);
     }
 

@@ -165,6 +165,11 @@ const CaseRows rows(
                     deflated(Bytes("\x3F\0\xC1\x80\x80\0\0\0", 8)),
                     {floats, {TiffPredictor, Short, {TiffPredictFloats}}}),
                tvkTypeGrey, 2, greys({127, 255})),
+        reader("colours of floats, Deflate with predictor",
+               file({1, 1, 32, 3, TiffRgb, TiffDeflate},
+                    deflated(Bytes("\x3F\x3F\x3E\xC1\x41\x42\0\x80\x80\0\0\0", 12)),
+                    {floats, {TiffPredictor, Short, {TiffPredictFloats}}}),
+               tvkTypeRgb, 1, {{127, 255, 63, 255}}),
         reader("floats of 64 bits",
                file({2, 1, 64}, Bytes("\0\0\0\0\0\0\xE0\x3F\0\0\0\0\0\0\xC0\x3F", 16), {floats}), tvkTypeGrey,
                2, greys({127, 31})),
@@ -479,6 +484,26 @@ TEST(Tiff, TakesChannelsForPages)
         EXPECT_EQ(colourAt(loaded.picture, 0, 0)[0], channel + 1);
         EXPECT_STREQ(loaded.info.Infos[3], "DimensionChannels: 2");
     }
+}
+
+// What doesn't fit together must be refused before it is decoded.
+TEST(Tiff, AnswersForEveryCodingAtEveryDepth)
+{
+    const Bytes data(64, '\1');
+    int read = 0;
+    const auto load = [&](const Page& page, uint32_t format, uint32_t predictor) {
+        const Loaded loaded(file(page, page.compression == TiffDeflate ? deflated(data) : data,
+                                 {{TiffSampleFormat, Short, {format}}, {TiffPredictor, Short, {predictor}}}));
+        read += loaded.result == tvkOk;
+    };
+    for (const uint32_t bits : {0, 1, 2, 4, 7, 8, 12, 16, 24, 32, 64})
+        for (const uint32_t samples : {0, 1, 3, 4})
+            for (const uint32_t photometric : {TiffBlackIsZero, TiffRgb, TiffPalette, TiffYCbCr})
+                for (uint32_t format = 1; format <= TiffFloatSamples; ++format)
+                    for (uint32_t predictor = 0; predictor <= TiffPredictFloats; ++predictor)
+                        for (const uint32_t compression : {TiffUncompressed, TiffDeflate})
+                            load({2, 1, bits, samples, photometric, compression}, format, predictor);
+    EXPECT_GT(read, 0);
 }
 
 TEST(Tiff, SaysWhyItDeclines)

@@ -12,7 +12,8 @@ public:
         bind("square", ui.rbSquare, ui.rbWidth);
         bind("width", ui.sbWidth);
         bind("height", ui.sbHeight);
-        bind("blur", ui.hsBlur);
+        pair(ui.hsBlur, ui.sbBlur, nullptr);
+        bind("blur", ui.sbBlur);
     }
 };
 

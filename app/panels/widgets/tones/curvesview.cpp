@@ -5,9 +5,17 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/panels/widgets/darkpalette.h"
+
 namespace {
 
-const QColor curveColours[] = {{64, 64, 64}, {192, 0, 0}, {0, 192, 0}, {0, 0, 192}};
+const QColor coloursOnLight[] = {{64, 64, 64}, {192, 0, 0}, {0, 192, 0}, {0, 0, 192}};
+const QColor coloursOnDark[] = {{210, 210, 210}, {255, 100, 90}, {80, 210, 90}, {110, 160, 255}};
+
+QColor colourOf(int curve, const QPalette& palette)
+{
+    return isDark(palette) ? coloursOnDark[curve] : coloursOnLight[curve];
+}
 
 // The index of the first point within `reach` of `place` in both x and y, or -1.
 int findPoint(const ToneCurve& curve, const MyPoint& place, double reach)
@@ -163,7 +171,7 @@ void CurvesView::paintEvent(QPaintEvent*)
     QPainter painter(this);
     drawGrid(painter);
     for (int curve = firstCurve(); curve < firstCurve() + getNumberOfCurves(); ++curve)
-        drawCurve(painter, m_curves[curve], curveColours[curve]);
+        drawCurve(painter, m_curves[curve], colourOf(curve, palette()));
 }
 
 void CurvesView::drawGrid(QPainter& painter) const
@@ -172,10 +180,11 @@ void CurvesView::drawGrid(QPainter& painter) const
         painter.drawLine(x, 0, x, height());
         painter.drawLine(0, y, width(), y);
     };
-    painter.fillRect(rect(), Qt::white);
-    painter.setPen(Qt::black);
+    const QColor lines = palette().color(QPalette::Text);
+    painter.fillRect(rect(), palette().base());
+    painter.setPen(lines);
     painter.drawRect(0, 0, width() - 1, height() - 1);
-    painter.setPen(QPen(Qt::black, 1, Qt::DashLine));
+    painter.setPen(QPen(lines, 1, Qt::DashLine));
     for (int quarter = 1; quarter < 4; ++quarter)
         drawCross(quarter * width() / 4, quarter * height() / 4);
 
@@ -202,7 +211,7 @@ void CurvesView::drawCurve(QPainter& painter, const ToneCurve& curve, const QCol
     painter.setPen(QPen(colour, 2));
     painter.drawPolyline(line);
     for (int i = 0; i < curve.size(); ++i) {
-        painter.setBrush(i == m_selected ? Qt::white : curveColours[Master]);
+        painter.setBrush(i == m_selected ? palette().color(QPalette::Base) : colourOf(Master, palette()));
         painter.drawEllipse(positionOf(curve[i]), 2.5, 2.5);
     }
     painter.setBrush(Qt::NoBrush);
