@@ -47,6 +47,9 @@ PngBytes makeAlphaFile(const Parts& parts)
 
 short addAlpha(const Parts& parts, TVK_BITMAP* picture)
 {
+    ByteReader size(parts.header.data(), parts.header.size());
+    if (size.be32() != uint32_t(picture->Width) || size.be32() != uint32_t(picture->Height))
+        return tvkCorrupt;
     const PngBytes file = parts.isAlphaJpeg ? parts.alpha : makeAlphaFile(parts);
     const MemoryStream stream(file.data(), file.size());
     if (!stream)
