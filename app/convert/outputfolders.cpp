@@ -9,6 +9,8 @@
 #include <algorithm>
 #include <optional>
 
+#include "libtvk/core/io/writefailure.h"
+
 namespace {
 
 std::optional<dev_t> diskOf(const QString& folder)
@@ -100,7 +102,7 @@ void OutputFolders::remember(const QString& folder)
     }
 }
 
-bool OutputFolders::make(const QString& folder)
+short OutputFolders::make(const QString& folder)
 {
     const QString path = cleaned(folder);
     QString known = path;
@@ -110,9 +112,9 @@ bool OutputFolders::make(const QString& folder)
                              ? diskOf(known) == m_disks[known] || usedMounts.isBack(known, m_disks[known])
                              : !usedMounts.isLost(path);
     if (!isThere)
-        return false;
+        return tvkCannotCreate;
     if (known != path && !QDir().mkpath(folder))
-        return false;
+        return tvkWriteFailure(tvkCannotCreate);
     remember(path);
-    return true;
+    return tvkOk;
 }

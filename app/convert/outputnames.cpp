@@ -188,7 +188,7 @@ OutputName OutputNames::getOutputFilename(int input, const TVK_FILEINFO& source,
         evaluateTemplate(output, input, source, result);
     }
     applyCase(m_job.caseMode, output.base, output.extension);
-    const bool hasFolder = m_folders.make(output.folder);
+    const short noFolder = m_folders.make(output.folder);
     output.path = join(output.folder, output.base, output.extension);
     if (isOneOfPages)
         numberPage(output, input);
@@ -208,8 +208,8 @@ OutputName OutputNames::getOutputFilename(int input, const TVK_FILEINFO& source,
             reserveName(output, place);
     }
     // The user may have taken long to answer.
-    if (!output.refusal && !(hasFolder && m_folders.make(output.folder)))
-        output.refusal = tvkCannotCreate;
+    if (!output.refusal)
+        output.refusal = noFolder ? noFolder : m_folders.make(output.folder);
     return output;
 }
 

@@ -1036,6 +1036,31 @@ TEST(Convert, DeletesToTheTrashIfThatIsChosen)
     qputenv("XDG_DATA_HOME", dataHome);
 }
 
+TEST(Convert, SaysWhyAnOutputFailed)
+{
+    const struct {
+        const char* format;
+        int width;
+        const char* reason;
+    } cases[] = {{"ico", 257, "failed: the format holds at most 256 x 256 pixels"},
+                 {"degas", 257, "failed: the format doesn't hold pictures of this size"}};
+    for (const auto& row : cases) {
+        const PictureFolder folder;
+        folder.add(QString("x.png=%1").arg(row.width));
+        RunSettings settings;
+        settings.format = row.format;
+        settings.nameTemplate = "{Filename}";
+        BatchRun run(settings, {folder.path("x.png")});
+        QString log;
+        QEventLoop loop;
+        QObject::connect(&run, &BatchRun::line, &loop, [&](const QString& line) { log += line + '\n'; });
+        QObject::connect(&run, &BatchRun::ended, &loop, &QEventLoop::quit);
+        run.start();
+        loop.exec();
+        EXPECT_TRUE(log.contains(row.reason)) << log.toStdString();
+    }
+}
+
 // Neither device nor inode tell that the folders "a" and "b" are one.
 TEST(Convert, LosesNothingInAFolderWithTwoRoads)
 {

@@ -17,6 +17,7 @@
 #include "libtvk/api/result.h"
 #include "libtvk/core/asciitext.h"
 #include "libtvk/core/io/files.h"
+#include "libtvk/core/io/writefailure.h"
 
 namespace {
 
@@ -91,7 +92,7 @@ short moveToFreeName(const char* from, const char* to)
                 return tvkOk;
         }
     }
-    return errno == EEXIST ? outputExists : short(tvkCannotCreate);
+    return errno == EEXIST ? outputExists : tvkWriteFailure(tvkCannotCreate);
 }
 
 // Whether the disk never writes a new name before what was synced under the old one.
@@ -117,10 +118,10 @@ short moveIntoPlace(const char* from, const char* to, SafeFile::IfExists ifExist
     if (replaces)
         copyPermissions(to, from);
     if (toDisk && !flushToDisk(from))
-        return tvkWriteError;
+        return tvkWriteFailure(tvkWriteError);
     if (ifExists == SafeFile::Keep)
         return moveToFreeName(from, to);
-    return rename(from, to) ? tvkCannotCreate : tvkOk;
+    return rename(from, to) ? tvkWriteFailure(tvkCannotCreate) : short(tvkOk);
 }
 
 // The picture itself is listed last, so that its side files are in place when it appears.
@@ -155,6 +156,7 @@ SafeFile::~SafeFile()
 
 bool SafeFile::begin(const std::string& target)
 {
+    errno = 0;
     OutputPlace place(target);
     if (m_isPending || !place.sharesFolderWith(m_place) || access(m_folder.c_str(), W_OK))
         discard();
@@ -166,6 +168,7 @@ bool SafeFile::begin(const std::string& target)
 
     m_sideExtensions.clear();
     m_isPending = !m_place.name.empty() && mayReplace(m_place.path()) && (!m_folder.empty() || makeFolder());
+    m_refusal = m_isPending ? short(tvkOk) : tvkWriteFailure(tvkCannotCreate);
     return m_isPending;
 }
 

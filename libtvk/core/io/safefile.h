@@ -27,6 +27,7 @@ public:
     // Starts an output, discarding an uncommitted previous one. Returns false if the target is not a regular
     // file, is write-protected, or its folder is not writable; a writer then returns tvkCannotCreate.
     bool begin(const std::string& target);
+    short refusal() const { return m_refusal; }  // why begin has returned false
 
     // The temporary path to write to and to set file times on. Empty if nothing can be written.
     std::string path() const;
@@ -68,6 +69,7 @@ private:
     int m_lock = -1;       // file descriptor that locks that folder
     std::vector<std::string> m_sideExtensions;
     bool m_isPending = false;
+    short m_refusal = 0;
 };
 
 // Waits until files that were moved into or out of this folder are on the disk under their new names. Memory
