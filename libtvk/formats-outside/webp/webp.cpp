@@ -273,6 +273,7 @@ extern const FormatRows webpFormats = {
         .reads(LoadWebP)
         .looksBeside(webPBeside)
         .writes(SaveWebP, WebPGetFormat)
+        .holdsSidesUpTo(WEBP_MAX_DIMENSION)
         .holds(tvkPartExif | tvkPartXmp | tvkPartIcc, HoldsAlpha)
         .byContent()
         .onlyIf(InitWebP)
