@@ -88,6 +88,12 @@ void chooseColours(avifImage* image, int format, bool lossless)
     image->yuvFormat = formats[lossless ? 0 : std::clamp(format, 0, 2)];
     image->yuvRange = AVIF_RANGE_FULL;
     image->matrixCoefficients = lossless ? AVIF_MATRIX_COEFFICIENTS_IDENTITY : AVIF_MATRIX_COEFFICIENTS_BT601;
+    // What a profile says counts more than these names. But without them many players take red, green and
+    // blue for brightness and colour.
+    if (!lossless && image->icc.size)
+        return;
+    image->colorPrimaries = AVIF_COLOR_PRIMARIES_BT709;
+    image->transferCharacteristics = AVIF_TRANSFER_CHARACTERISTICS_SRGB;
 }
 
 }  // namespace

@@ -86,6 +86,7 @@ struct Reader : Picture {
     JxlBasicInfo info = {};
     int traits = 0;
     bool isDecoded = false, hasBoxes = false;
+    size_t largestBlock = 1 << 24;
     Bytes blocks[blockKinds];
 };
 
@@ -193,13 +194,13 @@ bool readHeader(Reader* reader)
 }
 
 // Reads the decoder's current box, and returns the next event.
-JxlDecoderStatus readBox(JxlDecoder* decoder, Bytes* box)
+JxlDecoderStatus readBox(JxlDecoder* decoder, size_t largest, Bytes* box)
 {
-    const size_t firstSize = 1 << 16, largest = 1 << 28;  // compressed boxes can expand to any size
+    const size_t firstSize = 1 << 16;
     JxlDecoderStatus status = JXL_DEC_BOX_NEED_MORE_OUTPUT;
     size_t used = 0;
     while (status == JXL_DEC_BOX_NEED_MORE_OUTPUT && box->size() < largest) {
-        box->resize(std::max(firstSize, 2 * box->size()));
+        box->resize(std::min(std::max(firstSize, 2 * box->size()), largest));
         JxlDecoderSetBoxBuffer(decoder, box->data() + used, box->size() - used);
         status = JxlDecoderProcessInput(decoder);
         used = box->size() - JxlDecoderReleaseBoxBuffer(decoder);
@@ -220,7 +221,10 @@ void readBoxes(Reader* reader)
         JxlBoxType type = {};
         JxlDecoderGetBoxType(decoder.get(), type, JXL_TRUE);
         Bytes* const box = !memcmp(type, "Exif", 4) ? &exif : !memcmp(type, "xml ", 4) ? &xmp : nullptr;
-        status = box && box->empty() ? readBox(decoder.get(), box) : JxlDecoderProcessInput(decoder.get());
+        status = box && box->empty() ? readBox(decoder.get(), reader->largestBlock, box)
+                                     : JxlDecoderProcessInput(decoder.get());
+        if (status == JXL_DEC_BOX_NEED_MORE_OUTPUT)
+            reader->traits |= JPEGXLholdsMore;
     }
     // The box starts with a 32-bit count of the bytes to skip before the TIFF structure.
     const uint64_t skipped =
@@ -400,6 +404,11 @@ int JPEGXLloadGetInfo(void* handle, int* width, int* height, int* components, in
 int JPEGXLloadGetTraits(void* handle)
 {
     return static_cast<Reader*>(handle)->traits;
+}
+
+void JPEGXLloadSetLargestBlock(void* handle, size_t size)
+{
+    static_cast<Reader*>(handle)->largestBlock = size;
 }
 
 size_t JPEGXLloadGetBlock(void* handle, int kind, const unsigned char** data)

@@ -19,6 +19,8 @@ const int JPEGXLlossless = 100;  // the quality that means lossless
 void* JPEGXLloadInit(const char* path);
 int JPEGXLloadGetInfo(void* handle, int* width, int* height, int* components, int* bitsPerSample);
 int JPEGXLloadGetTraits(void* handle);  // complete after the first row
+// A packed block can have any size. One that is longer than this is left out, and the file holds more.
+void JPEGXLloadSetLargestBlock(void* handle, size_t size);
 // Returns the block's size, or 0 if there is none. The data live as long as the handle. sRGB pictures have no
 // profile.
 size_t JPEGXLloadGetBlock(void* handle, int kind, const unsigned char** data);

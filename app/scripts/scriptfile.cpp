@@ -8,8 +8,8 @@
 #include <algorithm>
 
 #include "app/core/files/safewrite.h"
-#include "app/meta/xmlextent.h"
 #include "app/scripts/legacyimport.h"
+#include "libtvk/core/metadata/xmlextent.h"
 
 namespace {
 
@@ -25,7 +25,7 @@ const int mostActions = 200;  // each gets a panel
 // Whether reading it takes no longer than anybody waits. Declarations could stand for any amount of text.
 bool isFitToRead(const QByteArray& text)
 {
-    const XmlExtent extent = extentOfXml(text);
+    const XmlExtent extent = extentOfXml({text.constData(), size_t(text.size())});
     return text.size() <= largestScript && !text.contains('\0') && !text.contains("<!ENTITY") &&
            !text.contains("<!ATTLIST") && extent.attributes <= mostAttributes && extent.names <= mostNames &&
            extent.namespaces <= mostNamespaces;

@@ -6,6 +6,7 @@
 #include <QApplication>
 #include <QDeadlineTimer>
 #include <QMenu>
+#include <QMessageBox>
 #include <QThread>
 #include <QTimer>
 #include <cstdio>

@@ -5,7 +5,7 @@
 #include "libtvk/api/formats.h"
 #include "libtvk/api/profile.h"
 #include "libtvk/core/beside/beside.h"
-#include "libtvk/core/colour/iccdata.h"
+#include "libtvk/core/colour/colourtransform.h"
 #include "libtvk/core/evidence.h"
 #include "libtvk/core/exceptions.h"
 #include "libtvk/core/exif/exif.h"
@@ -71,13 +71,14 @@ void finish(_ld_fileio* context, int format)
     info->Y = context->Y;
     info->JpegQuality = context->JpegQuality;
     info->ChromaSubsampling = context->ChromaSubsampling;
-    info->PictureFlags = context->PictureFlags;
+    info->PictureFlags = context->PictureFlags | (context->LeavesMetadata ? besideMore : 0);
     if (info->PictureFlags & tvkPictureIncomplete)
         tvkAddInfoText(info, "Damaged", "Only a part of the picture could be read", 0);
     closeExifTable(context);
     // CMYK pictures have been converted to sRGB; keeping their CMYK profile would spoil the colours
     // elsewhere.
-    if (info->ColorModel == ModelCmyk)
+    const bool hasProfileOfInks = info->ColorModel == ModelCmyk;
+    if (hasProfileOfInks || (context->Bitmap && isSenselessProfile(embeddedProfile(context->Metadata))))
         tvkRemoveMetadata(&context->Metadata, tvkMetaIcc);
     info->Metadata = context->Metadata;
     context->Metadata = nullptr;

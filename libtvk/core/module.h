@@ -143,10 +143,12 @@ struct _ld_fileio {
     TVK_BITMAP* Bitmap;  // null when only information is wanted
     TVK_FILEINFO* Info;  // never null
     _tvk_metadatentry* Metadata;
-    RowReceiver* Rows;  // from InitializeReadBlock to ExitReadBlock
-    bool Started;       // InitializeReadBlock has accepted the picture
-    int RowsDelivered;  // with separate planes, the rows of each
-    short Failure;      // the error of ExitReadBlock, which has no return value
+    int MetadataSize, MetadataBlocks;  // kept so far, comments too
+    bool LeavesMetadata;               // there is more of it than is worth reading
+    RowReceiver* Rows;                 // from InitializeReadBlock to ExitReadBlock
+    bool Started;                      // InitializeReadBlock has accepted the picture
+    int RowsDelivered;                 // with separate planes, the rows of each
+    short Failure;                     // the error of ExitReadBlock, which has no return value
 };
 
 struct _sv_fileio {
@@ -209,8 +211,8 @@ short tvkWriteCodedRows(_tvk_iostream_* stream, _sv_fileio* context, const _sv_i
 
 // ---- Comments, information texts and metadata; each does nothing unless the load asks for it ----
 
-// The limit for one block: sizes are ints, and a file can chain any number of segments.
-const int tvkMaxMetadataSize = 1 << 28;
+// The limit for one block, and for all texts and blocks of a load together, in bytes after unpacking.
+const int tvkMaxMetadataSize = 1 << 24;
 
 void AddMetadata(_ld_fileio* context, int type, const void* data, int size);
 void AddComment(_ld_fileio* context, const char* text, int length);

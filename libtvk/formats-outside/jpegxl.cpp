@@ -16,6 +16,7 @@ struct Functions : RuntimeFunctions {
     TVK_FUNCTION(JPEGXLloadInit)
     TVK_FUNCTION(JPEGXLloadGetInfo)
     TVK_FUNCTION(JPEGXLloadGetTraits)
+    TVK_FUNCTION(JPEGXLloadSetLargestBlock)
     TVK_FUNCTION(JPEGXLloadGetBlock)
     TVK_FUNCTION(JPEGXLloadSetThreads)
     TVK_FUNCTION(JPEGXLloadGetLine)
@@ -41,12 +42,13 @@ const struct {
 
 void readBlocks(const Functions& library, void* file, _ld_fileio* context)
 {
+    library.JPEGXLloadSetLargestBlock(file, size_t(tvkMaxMetadataSize));
     for (const auto& block : blocks) {
         const unsigned char* data = nullptr;
         const size_t size = library.JPEGXLloadGetBlock(file, block.kind, &data);
         if (block.type == tvkMetaExif)
             tvkAddTiffAsExif(context, data, size);
-        else if (size > 0 && size <= size_t(tvkMaxMetadataSize))
+        else
             AddMetadata(context, block.type, data, int(size));
     }
 }

@@ -13,20 +13,21 @@
 
 namespace {
 
-// Inks that nobody can see.
-std::string whiteInks()
+// All colours look the same: the inks can't be seen, or there is no light.
+std::string plainProfile(cmsColorSpaceSignature space, cmsUInt16Number brightness)
 {
+    const cmsUInt32Number channels = cmsChannelsOf(space);
     cmsUInt16Number colours[16 * 3];
     for (int i = 0; i < 16 * 3; ++i)
-        colours[i] = i % 3 ? 0x8080 : 0xFFFF;
+        colours[i] = i % 3 ? 0x8080 : brightness;
     const cmsHPROFILE profile = cmsCreateProfilePlaceholder(nullptr);
     cmsSetProfileVersion(profile, 4.3);
     cmsSetDeviceClass(profile, cmsSigOutputClass);
-    cmsSetColorSpace(profile, cmsSigCmykData);
+    cmsSetColorSpace(profile, space);
     cmsSetPCS(profile, cmsSigLabData);
-    cmsPipeline* const table = cmsPipelineAlloc(nullptr, 4, 3);
-    cmsPipelineInsertStage(table, cmsAT_END, cmsStageAllocToneCurves(nullptr, 4, nullptr));
-    cmsPipelineInsertStage(table, cmsAT_END, cmsStageAllocCLut16bit(nullptr, 2, 4, 3, colours));
+    cmsPipeline* const table = cmsPipelineAlloc(nullptr, channels, 3);
+    cmsPipelineInsertStage(table, cmsAT_END, cmsStageAllocToneCurves(nullptr, channels, nullptr));
+    cmsPipelineInsertStage(table, cmsAT_END, cmsStageAllocCLut16bit(nullptr, 2, channels, 3, colours));
     cmsPipelineInsertStage(table, cmsAT_END, cmsStageAllocToneCurves(nullptr, 3, nullptr));
     cmsWriteTag(profile, cmsSigAToB0Tag, table);
     cmsPipelineFree(table);
@@ -36,7 +37,8 @@ std::string whiteInks()
 TEST(Profiles, AreAppliedToLoadedPicturesWhenAsked)
 {
     tvkInitLibraryEx(false);
-    const std::string none, linear = linearProfile(), inks = whiteInks();
+    const std::string none, linear = linearProfile(), inks = plainProfile(cmsSigCmykData, 0xFFFF),
+                            dark = plainProfile(cmsSigRgbData, 0), black = plainProfile(cmsSigCmykData, 0);
     const MemoryFile linearFile(linear), inkFile(inks);
     std::string linearPath = linearFile.path(), inkPath = inkFile.path();
     const struct {
@@ -55,6 +57,8 @@ TEST(Profiles, AreAppliedToLoadedPicturesWhenAsked)
         {"inks without colour management", 4, inks, 0, 1, 64, 0},
         {"inks with a profile", 4, inks, 1, 0, 255, 0},
         {"inks with a wrong profile", 4, linear, 1, 0, 64, 0},
+        {"a profile without light", 3, dark, 2, 0, 128, 0},
+        {"inks and a profile without light", 4, black, 1, 0, 64, 0},
         {"inks, a profile assumed", 4, none, 1, 1, 255, 0},
     };
     for (const auto& row : rows) {
@@ -123,8 +127,9 @@ TEST(Profiles, GiveWayToSrgbOnEveryTypeOfPixel)
 
 TEST(Profiles, ThatActAsSrgbOrNotAtAllChangeNoPixel)
 {
-    for (const std::string& profile : {makeProfile(&srgbPrimaries, 0), makeProfile(nullptr, 1), whiteInks(),
-                                       linearProfile().substr(0, 200), std::string("Paper")}) {
+    for (const std::string& profile :
+         {makeProfile(&srgbPrimaries, 0), makeProfile(nullptr, 1), plainProfile(cmsSigCmykData, 0xFFFF),
+          linearProfile().substr(0, 200), std::string("Paper")}) {
         Picture from, to;
         paint(&from, tvkTypeRgb, 47, 33);
         setBlock(from, tvkMetaIcc, profile);
@@ -157,7 +162,8 @@ TEST(Profiles, KeepTheTransparentLevelApart)
 TEST(Profiles, AreConvertedByNameOrRefused)
 {
     const std::string none, linear = linearProfile(), grey = makeProfile(nullptr, 1);
-    const MemoryFile linearFile(linear), inkFile(whiteInks()), textFile(std::string(500, 'x'));
+    const MemoryFile linearFile(linear), inkFile(plainProfile(cmsSigCmykData, 0xFFFF)),
+        textFile(std::string(500, 'x'));
     const struct {
         const char* what;
         int type;

@@ -1,6 +1,7 @@
 // Small files that are made to take all memory or time.
 #include <gtest/gtest.h>
 
+#include "libtvk/core/metadata/previews.h"
 #include "libtvk/formats/png/chunks.h"
 #include "tests/formats/tifffile.h"
 #include "tests/support/bytes.h"
@@ -56,6 +57,79 @@ TEST(Hostile, AnEmptyDrawingInFaxCodesIsNone)
 {
     const Loaded found(file({32000, 17000, 1, 1, TiffWhiteIsZero, TiffGroup4}, Bytes(17000 / 8, '\xFF')));
     EXPECT_EQ(found.result, tvkOk);
+}
+
+Bytes pngWith(const char (&type)[5], const Bytes& data)
+{
+    const Bytes header = be32(1) + be32(1) + bytes({8, 0, 0, 0, 0}), row = deflated(Bytes(2, 0));
+    PngBytes file = pngNewFile();
+    pngAddChunk(&file, be32Of("IHDR"), header.data(), header.size());
+    pngAddChunk(&file, be32Of(type), data.data(), data.size());
+    pngAddChunk(&file, be32Of("IDAT"), row.data(), row.size());
+    pngAddChunk(&file, be32Of("IEND"), nullptr, 0);
+    return {file.begin(), file.end()};
+}
+
+Bytes repeated(int count, const Bytes& text)
+{
+    Bytes all;
+    while (count-- > 0)
+        all += text;
+    return all;
+}
+
+// What is left in a file must keep it from being deleted.
+TEST(Hostile, MetadataIsReadWithMeasure)
+{
+    const Bytes xmp = "<x:xmpmeta xmlns:x='adobe:ns:meta/'>";
+    const auto packed = [&](const Bytes& packet) {
+        return pngWith("iTXt", bytes("XML:com.adobe.xmp\0\1\0\0\0") + deflated(xmp + packet));
+    };
+    const auto keywords = [](int count) {
+        JpegFile file;
+        const Bytes sets = repeated(count, bytes("\x1C\2\x19\0\1a"));
+        file.markers = {{0xED, bytes("Photoshop 3.0\0008BIM\4\4\0\0") + be32(uint32_t(sets.size())) + sets}};
+        return makeJpeg(file);
+    };
+    const struct {
+        const char* what;
+        Bytes file;
+        bool isWhole;
+    } rows[] = {
+        {"a long text", pngWith("zTXt", bytes("Title\0\0") + deflated(Bytes(3 << 20, 'a'))), true},
+        {"a text without end", pngWith("zTXt", bytes("Title\0\0") + deflated(Bytes(40 << 20, 'a'))), false},
+        {"a panorama", packed("<a>" + Bytes(5 << 20, 'a') + "</a>"), true},
+        {"a packet without end", packed(Bytes(40 << 20, 'a')), false},
+        {"a long history", packed(repeated(5000, "<rdf:li a='1' b='2' c='3'/>")), true},
+        {"too many items", packed(repeated(60000, "<rdf:li/>")), false},
+        {"too many names", packed("<a>" + repeated(6000, "<b/>") + "</a>"), false},
+        {"too deep", packed(repeated(101, "<a>")), false},
+        {"references to characters", packed(repeated(300000, "&amp;")), false},
+        {"many keywords", keywords(1000), true},
+        {"too many keywords", keywords(6000), false},
+    };
+    for (const auto& row : rows) {
+        const Loaded found(row.file);
+        EXPECT_EQ(found.result, tvkOk) << row.what;
+        EXPECT_EQ(!(found.info.PictureFlags & tvkPictureHoldsMore), row.isWhole) << row.what;
+        for (const _tvk_metadatentry* block = found.info.Metadata; block; block = block->Next)
+            EXPECT_LE(block->Size, 16 << 20) << row.what;
+    }
+}
+
+// Each of these bytes looks like the start of a picture or of a list of them.
+TEST(Hostile, SmallerCopiesAreFoundInOnePass)
+{
+    Bytes segments = repeated(1 << 20, bytes("\xD8\xFF\xC0\0\0"));
+    tvkBlankPictures(reinterpret_cast<unsigned char*>(segments.data()), segments.size());
+    for (const char* const part : {" /9j/", "<a:Thumbnails>", "'iVBORw0KGgo'"}) {
+        Bytes packet = repeated(1 << 20, part);
+        tvkCutPictures(&packet);
+    }
+    Bytes packet =
+        "<a><b:Thumbnails><c>/9j/</c></b:Thumbnails>word</a><d e='/9j/face' f='x/9j/'>iVBORw0KGgo</d>";
+    EXPECT_TRUE(tvkCutPictures(&packet));
+    EXPECT_EQ(packet, "<a>word</a><d e='' f='x/9j/'></d>");
 }
 
 }  // namespace

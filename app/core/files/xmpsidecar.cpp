@@ -11,11 +11,11 @@
 #include "app/meta/path.h"
 #include "app/meta/xmp/xmpmeta.h"
 #include "app/meta/xmp/xmppacket.h"
+#include "libtvk/core/module.h"
 #include "libtvk/edit/wholefile.h"
 
 namespace {
 
-const qint64 largestSidecar = 64 << 20;
 const unsigned movies = KindMpeg | KindQuickTime | KindAvi | KindVideo;
 
 bool isWanted(const QString& path, const XmpSidecars& kinds)
@@ -59,7 +59,8 @@ std::pair<QString, QString> firstFor(const PathParts& picture, const QStringList
 {
     for (const QString& path : sidecars) {
         std::string content;
-        if (QFileInfo(path).size() > largestSidecar || tvkReadWholeFile(QFile::encodeName(path), &content))
+        if (QFileInfo(path).size() > tvkMaxMetadataSize ||
+            tvkReadWholeFile(QFile::encodeName(path), &content))
             continue;
         const QString packet = QString::fromStdString(content);
         if (isFor(packet, path, picture))

@@ -70,7 +70,7 @@ PictureFacts::PictureFacts(const TVK_FILEINFO& info)
       componentsPerPixel(info.ComponentsPerPixel),
       flags(info.PictureFlags),
       description(info.Description),
-      comment(info.Comment),
+      comment(info.Comment, int(qstrnlen(info.Comment, mostKept))),
       exif(smallExif(info.Metadata)),
       iptc(smallIptc(info.Metadata))
 {

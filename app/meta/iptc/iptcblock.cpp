@@ -12,12 +12,12 @@
 #include "app/meta/iptc/iptccoding.h"
 #include "app/meta/options.h"
 #include "libtvk/api/result.h"
+#include "libtvk/core/metadata/measure.h"
 
 namespace {
 
 const char marker = 0x1c;
 const int longValue = 0x8000;
-const int mostDatasets = 10000;  // any further ones are preserved but not parsed
 
 struct Dataset {
     int record, number;
@@ -73,7 +73,7 @@ Datasets split(const QByteArray& data)
     sets.data = data;
     int at = 0;
     Dataset set;
-    while (sets.all.size() < mostDatasets && readDataset(data, at, &set)) {
+    while (sets.all.size() < tvkMostIptcDatasets && readDataset(data, at, &set)) {
         if (set.isCharset())
             sets.utf8 = set.value.startsWith("\x1b%G") || set.value.startsWith("\x1b%/");
         sets.all.append(set);

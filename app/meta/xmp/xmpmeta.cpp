@@ -4,9 +4,11 @@
 
 #include <QRegularExpression>
 #include <cstdio>
+#include <new>
 
 #include "app/meta/iptc/iptcfields.h"
 #include "app/meta/xmp/xmppacket.h"
+#include "libtvk/core/metadata/measure.h"
 
 namespace {
 
@@ -26,6 +28,36 @@ public:
 
 private:
     XmpStringPtr m_text;
+};
+
+// A walk through a packet. The toolkit catches its exceptions everywhere but here, and nobody else knows
+// them.
+class Walk {
+public:
+    Walk(XmpPtr packet, unsigned options)
+        : m_iterator(packet ? xmp_iterator_new(packet, nullptr, nullptr, XmpIterOptions(options)) : nullptr)
+    {
+    }
+    ~Walk()
+    {
+        if (m_iterator)
+            xmp_iterator_free(m_iterator);
+    }
+    Walk(const Walk&) = delete;
+    Walk& operator=(const Walk&) = delete;
+
+    bool next(XmpStringPtr schema, XmpStringPtr path, XmpStringPtr text)
+    {
+        try {
+            return m_iterator && xmp_iterator_next(m_iterator, schema, path, text, nullptr);
+        } catch (...) {
+            throw std::bad_alloc();
+        }
+    }
+    void skipSubtree() { xmp_iterator_skip(m_iterator, XMP_ITER_SKIPSUBTREE); }
+
+private:
+    XmpIteratorPtr m_iterator;
 };
 
 // A property's namespace URI and local name.
@@ -122,7 +154,9 @@ bool XmpMeta::parse(QByteArray packet)
     const int end = lastTag < 0 ? -1 : packet.indexOf('>', lastTag);
     if (end >= 0)
         packet.truncate(end + 1);
-    if ((end >= 0 && !addOuterElement(&packet)) || !isPacketFitForToolkit(packet))
+    // A zero byte means an encoding other than UTF-8, which cannot be measured.
+    if ((end >= 0 && !addOuterElement(&packet)) || packet.contains('\0') ||
+        !tvkIsXmpFitToParse({packet.constData(), size_t(packet.size())}))
         return false;
     packet = withLanguageGuards(packet);
     return xmp_parse(m_packet, packet.constData(), size_t(packet.size()));
@@ -172,6 +206,7 @@ void XmpMeta::setValues(const std::string& path, const QStringList& values)
     const Property property(path);
     if (!m_packet || !property.isKnown() || this->values(path) == values)
         return;
+    m_changed = true;
     const char* const schema = property.schema.c_str();
     const char* const name = property.name.c_str();
     const XmpForm form = formOf(path);
@@ -227,27 +262,21 @@ QStringList XmpMeta::getTagsList() const
 std::vector<XmpText> XmpMeta::texts() const
 {
     std::vector<XmpText> texts;
-    if (!m_packet)
-        return texts;
-    const XmpIteratorPtr iterator = xmp_iterator_new(
-        m_packet, nullptr, nullptr, XmpIterOptions(XMP_ITER_JUSTLEAFNODES | XMP_ITER_OMITQUALIFIERS));
+    Walk walk(m_packet, XMP_ITER_JUSTLEAFNODES | XMP_ITER_OMITQUALIFIERS);
     ToolkitText path, text;
-    while (iterator && xmp_iterator_next(iterator, nullptr, path, text, nullptr))
+    while (walk.next(nullptr, path, text))
         if (text.size())
             texts.push_back({QString::fromUtf8(path.get()).section('/', -1).section('[', 0, 0),
                              QString::fromUtf8(text.get())});
-    if (iterator)
-        xmp_iterator_free(iterator);
     return texts;
 }
 
 std::vector<XmpProperty> XmpMeta::properties() const
 {
     std::vector<XmpProperty> found;
-    const XmpIteratorPtr iterator =
-        m_packet ? xmp_iterator_new(m_packet, nullptr, nullptr, XMP_ITER_JUSTLEAFNODES) : nullptr;
+    Walk walk(m_packet, XMP_ITER_JUSTLEAFNODES);
     ToolkitText schema, path, text;
-    while (iterator && xmp_iterator_next(iterator, schema, path, text, nullptr)) {
+    while (walk.next(schema, path, text)) {
         const std::string whole = path.get();
         XmpProperty property = {schema.get(), whole.substr(0, whole.find_first_of("[/")), 0};
         if (property.name.empty())
@@ -256,15 +285,16 @@ std::vector<XmpProperty> XmpMeta::properties() const
             found.push_back(property);
         found.back().size += whole.size() + size_t(text.size());
     }
-    if (iterator)
-        xmp_iterator_free(iterator);
     return found;
 }
 
 void XmpMeta::remove(const XmpProperty& property)
 {
-    if (m_packet)
-        xmp_delete_property(m_packet, property.schema.c_str(), property.name.c_str());
+    const char *const schema = property.schema.c_str(), *const name = property.name.c_str();
+    if (!m_packet || !xmp_has_property(m_packet, schema, name))
+        return;
+    m_changed = true;
+    xmp_delete_property(m_packet, schema, name);
 }
 
 void XmpMeta::remove(const std::string& path)
@@ -276,21 +306,18 @@ void XmpMeta::remove(const std::string& path)
 
 bool XmpMeta::removeTags(const QRegularExpression& names)
 {
-    const XmpIteratorPtr iterator =
-        m_packet ? xmp_iterator_new(m_packet, nullptr, nullptr, XMP_ITER_PROPERTIES) : nullptr;
-    if (!iterator)
-        return false;
+    Walk walk(m_packet, XMP_ITER_PROPERTIES);
     std::vector<std::pair<std::string, std::string>> found;
     ToolkitText schema, path;
-    while (xmp_iterator_next(iterator, schema, path, nullptr, nullptr)) {
+    while (walk.next(schema, path, nullptr)) {
         if (!names.match(QString::fromUtf8(path.get()).section('/', -1)).hasMatch())
             continue;
         found.emplace_back(schema.get(), path.get());
-        xmp_iterator_skip(iterator, XMP_ITER_SKIPSUBTREE);
+        walk.skipSubtree();
     }
-    xmp_iterator_free(iterator);
     for (const auto& [space, name] : found)
         m_damaged |= !xmp_delete_property(m_packet, space.c_str(), name.c_str());
+    m_changed |= !found.empty();
     return !found.empty();
 }
 

@@ -2,14 +2,9 @@
 
 #include <algorithm>
 
-#include "app/meta/xmlextent.h"
 #include "libtvk/api/metadata.h"
 
 namespace {
-
-const int deepestElement = 100;
-const int mostNames = 20000;
-const int mostNamespaces = 1000;
 
 const QByteArray guardStart = "<rdf:li xml:lang=\"x-guard\"";
 
@@ -20,14 +15,6 @@ bool mentions(const _tvk_metadatentry* block, std::initializer_list<const char*>
     const auto text = block ? QByteArray::fromRawData(reinterpret_cast<const char*>(block->Data), block->Size)
                             : QByteArray();
     return std::any_of(words.begin(), words.end(), [&](const char* word) { return text.contains(word); });
-}
-
-bool isPacketFitForToolkit(const QByteArray& packet)
-{
-    // A zero byte means an encoding other than UTF-8, which the scanner cannot check.
-    const XmlExtent extent = extentOfXml(packet);
-    return !packet.contains('\0') && extent.depth <= deepestElement && extent.names <= mostNames &&
-           extent.namespaces <= mostNamespaces;
 }
 
 bool addOuterElement(QByteArray* packet)

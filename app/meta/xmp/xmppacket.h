@@ -10,10 +10,6 @@ struct _tvk_metadatentry;
 // reading all the rest of a file's header.
 bool mentions(const _tvk_metadatentry* block, std::initializer_list<const char*> words);
 
-// The toolkit parses nested elements recursively and looks names up linearly, so a small crafted packet can
-// overflow the stack or take minutes. Packets of real files stay far below the limits checked here.
-bool isPacketFitForToolkit(const QByteArray& packet);
-
 // Adds the optional x:xmpmeta element, without which the toolkit silently finds nothing. Returns false if the
 // text holds no XMP at all.
 bool addOuterElement(QByteArray* packet);

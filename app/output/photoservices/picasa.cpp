@@ -6,9 +6,9 @@
 #include <QXmlStreamWriter>
 
 #include "app/core/settings/settingshelper.h"
-#include "app/meta/xmlextent.h"
 #include "app/output/credentials/password.h"
 #include "app/output/trace.h"
+#include "libtvk/core/metadata/xmlextent.h"
 
 namespace {
 
@@ -134,7 +134,8 @@ bool Picasa::readReply(Command command, const QByteArray& body)
     if (command == SignIn)
         return readToken(body);
     const int deepestElement = 100;  // QDomDocument calls itself for each level, also for those of entities
-    if (body.contains('\0') || body.contains("<!DOCTYPE") || extentOfXml(body).depth > deepestElement)
+    if (body.contains('\0') || body.contains("<!DOCTYPE") ||
+        extentOfXml({body.constData(), size_t(body.size())}).depth > deepestElement)
         return false;
     QDomDocument document;
     const QDomElement root = document.setContent(body, true) ? document.documentElement() : QDomElement();

@@ -31,6 +31,24 @@ Handle createEngine(cmsHPROFILE from, cmsUInt32Number input, cmsHPROFILE to, cms
     return engine ? Handle(engine, cmsDeleteTransform) : nullptr;
 }
 
+// Of profiles for grey, RGB and CMYK.
+bool isWhiteLight(cmsHPROFILE profile, IccModel model)
+{
+    const cmsUInt32Number layout = model == IccModel::Cmyk   ? TYPE_CMYK_8
+                                   : model == IccModel::Grey ? TYPE_GRAY_8
+                                                             : TYPE_RGB_8;
+    const Rendering plain = {1, false};
+    const Handle lab(cmsCreateLab4Profile(nullptr), cmsCloseProfile);
+    const Handle engine = createEngine(profile, layout, lab.get(), TYPE_Lab_DBL, plain, cmsFLAGS_NOOPTIMIZE);
+    const unsigned char light[3] = {255, 255, 255}, noInk[4] = {};
+    if (!engine)
+        return true;  // nothing can be said of it
+    const double middle = 50;
+    cmsCIELab colour;
+    cmsDoTransform(engine.get(), model == IccModel::Cmyk ? noInk : light, &colour, 1);
+    return colour.L > middle;
+}
+
 // All greys, and a grid through the colours.
 Levels probeColours()
 {
@@ -88,10 +106,17 @@ std::shared_ptr<const ColourTransform> ColourTransform::between(std::string_view
     return transform;
 }
 
+bool isSenselessProfile(std::string_view profile)
+{
+    const IccModel model = iccModelOf(profile);
+    const Handle opened = model == IccModel::Other ? nullptr : openProfile(profile);
+    return opened && !isWhiteLight(opened.get(), model);
+}
+
 bool ColourTransform::build(std::string_view from, std::string_view to, const Rendering& rendering)
 {
     const Handle input = openProfile(from), output = openProfile(to);
-    if (!input || !output)
+    if (!input || !output || !isWhiteLight(input.get(), iccModelOf(from)))
         return false;
     // Little CMS rejects a profile that does not match the given pixel format.
     switch (iccModelOf(from)) {

@@ -14,6 +14,9 @@ struct Rendering {
     bool invertedInks = false;  // 0 is full ink
 };
 
+// Some programs have written profiles in which white is dark, or no colour at all. Everybody ignores them.
+bool isSenselessProfile(std::string_view profile);
+
 class ColourTransform {
 public:
     // From grey, RGB or CMYK to RGB, or from grey to grey. Null for others, and for damaged profiles.

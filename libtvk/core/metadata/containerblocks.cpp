@@ -2,16 +2,23 @@
 
 #include <string>
 
+#include "libtvk/core/metadata/measure.h"
+
 namespace {
 
 const char exifName[] = "Exif\0";
 const size_t exifNameSize = sizeof exifName;
 
+bool wantsBlock(_ld_fileio* context, size_t size)
+{
+    return context->Params.Flags & tvkLoadMetadata && size > 0 && tvkHasRoomForMetadata(context, size);
+}
+
 }  // namespace
 
 void tvkAddTiffAsExif(_ld_fileio* context, const void* data, size_t size)
 {
-    if (!(context->Params.Flags & tvkLoadMetadata) || size < 8 || size > size_t(tvkMaxMetadataSize))
+    if (size < 8 || !wantsBlock(context, size))
         return;
     const bool named = !memcmp(data, exifName, exifNameSize);
     std::string block(exifName, named ? 0 : exifNameSize);
@@ -21,7 +28,7 @@ void tvkAddTiffAsExif(_ld_fileio* context, const void* data, size_t size)
 
 void tvkAddImageResources(_ld_fileio* context, const void* data, size_t size)
 {
-    if (size == 0 || size > size_t(tvkMaxMetadataSize))
+    if (!wantsBlock(context, size))
         return;
     static const char name[] = "Photoshop 3.0";
     std::string block(name, sizeof name);
@@ -31,7 +38,7 @@ void tvkAddImageResources(_ld_fileio* context, const void* data, size_t size)
 
 void tvkAddBareIptc(_ld_fileio* context, const void* data, size_t size)
 {
-    if (size == 0 || size > size_t(tvkMaxMetadataSize))
+    if (!wantsBlock(context, size))
         return;
     static const char head[] = "8BIM\4\4\0";  // the resource's number, and no name
     std::string resource(head, sizeof head);

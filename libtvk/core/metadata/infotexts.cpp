@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "libtvk/core/exif/exif.h"
+#include "libtvk/core/metadata/measure.h"
 
 namespace {
 
@@ -59,13 +60,13 @@ std::string utf8Packet(std::string_view packet)
     return converted;
 }
 
-void appendXmp(_tvk_metadatentry** list, const char* text, int size)
+void appendXmp(_ld_fileio* context, std::string_view packet)
 {
-    const std::string converted = utf8Packet({text, size_t(size)});
-    if (converted.empty())
-        append(list, tvkMetaXmp, text, size);
-    else
-        append(list, tvkMetaXmp, converted.data(), int(converted.size()));
+    const std::string converted = utf8Packet(packet);
+    if (!converted.empty())
+        packet = converted;
+    append(&context->Metadata, tvkMetaXmp, packet.data(), int(packet.size()));
+    context->LeavesMetadata |= !tvkIsXmpFitToParse(packet);
 }
 
 void appendData(_tvk_metadatentry* entry, const void* data, int size)
@@ -132,8 +133,11 @@ void tvkAddInfoText(TVK_FILEINFO* info, const char* key, const char* text, int l
 
 void AddStringInfos(_ld_fileio* context, const char* key, const char* text, int length)
 {
-    if (context->Params.Flags & tvkLoadTexts)
-        tvkAddInfoText(context->Info, key, text, length);
+    const size_t size = lengthOf(text, length);
+    if (!(context->Params.Flags & tvkLoadTexts) || !tvkHasRoomForMetadata(context, size))
+        return;
+    tvkCountMetadata(context, size);
+    tvkAddInfoText(context->Info, key, text, length);
 }
 
 void AddStringInfosFromStream(_tvk_iostream_* stream, _ld_fileio* context, const char* key, int length)
@@ -160,11 +164,12 @@ void AddComment(_ld_fileio* context, const char* text, int length)
         return;
     const size_t added = lengthOf(text, length);
     TVK_FILEINFO* const info = context->Info;
-    if (added > size_t(tvkMaxMetadataSize - info->CommentLength))
+    if (!tvkHasRoomForMetadata(context, added))
         return;
     char* const joined = static_cast<char*>(realloc(info->Comment, info->CommentLength + added + 1));
     if (!joined)
         return;
+    tvkCountMetadata(context, added);
     memcpy(joined + info->CommentLength, text, added);
     info->Comment = joined;
     info->CommentLength += int(added);
@@ -180,10 +185,13 @@ void AddCommentFromStream(_tvk_iostream_* stream, _ld_fileio* context, int lengt
 void AddMetadata(_ld_fileio* context, int type, const void* data, int size)
 {
     const char* const text = static_cast<const char*>(data);
-    if (!(context->Params.Flags & tvkLoadMetadata) || size <= 0 || size > tvkMaxMetadataSize)
+    if (!(context->Params.Flags & tvkLoadMetadata) || size <= 0)
         return;
     if (type == tvkMetaAdobe && (size < 13 || memcmp(text, "Adobe", 5)))
         return;
+    if (!tvkHasRoomForMetadata(context, uint64_t(size)))
+        return;
+    tvkCountMetadata(context, size_t(size));
     if (type == tvkMetaIcc)
         if (_tvk_metadatentry* const icc = tvkMetadataGet(&context->Metadata, type, false))
             return appendData(icc, data, size);
@@ -195,11 +203,12 @@ void AddMetadata(_ld_fileio* context, int type, const void* data, int size)
             const int nameSize = int(strnlen(text, size_t(size))) + 1;
             if (nameSize >= size)
                 return;
-            return appendXmp(&context->Metadata, text + nameSize, size - nameSize);
+            return appendXmp(context, {text + nameSize, size_t(size - nameSize)});
         }
     }
     if (type == tvkMetaXmp)
-        return appendXmp(&context->Metadata, text, size);
+        return appendXmp(context, {text, size_t(size)});
+    context->LeavesMetadata |= type == tvkMetaIptc && !tvkIsIptcFitToParse({text, size_t(size)});
     _tvk_metadatentry* const entry = append(&context->Metadata, type, data, size);
     if (entry && type == tvkMetaIptc && size & 1)  // the closing zero byte becomes part of the data
         appendData(entry, "", 1);

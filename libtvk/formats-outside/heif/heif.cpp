@@ -7,6 +7,7 @@
 #include "libtvk/core/bitmap/memory.h"
 #include "libtvk/core/colour/codepoints.h"
 #include "libtvk/core/metadata/containerblocks.h"
+#include "libtvk/core/metadata/measure.h"
 #include "libtvk/formats-outside/shared/boxes.h"
 #include "libtvk/formats-outside/shared/room.h"
 #include "libtvk/ops/frame/premultiply.h"
@@ -174,7 +175,7 @@ void addMetadata(const HeifFunctions& heif, const heif_image_handle* handle, _ld
         heif.heif_image_handle_get_list_of_metadata_block_IDs(handle, nullptr, ids, int(std::size(ids)));
     for (int i = 0; i < count; ++i) {
         const size_t size = heif.heif_image_handle_get_metadata_size(handle, ids[i]);
-        if (size == 0 || size > size_t(tvkMaxMetadataSize))
+        if (size == 0 || !tvkHasRoomForMetadata(context, size))
             continue;
         std::vector<unsigned char> block(size);
         if (!failed(heif.heif_image_handle_get_metadata(handle, ids[i], block.data())))

@@ -3,13 +3,16 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <utility>
 
 #include "libtvk/core/bitmap/memory.h"
 #include "libtvk/core/colour/codepoints.h"
 #include "libtvk/core/colour/iccdata.h"
 #include "libtvk/core/metadata/containerblocks.h"
+#include "libtvk/core/metadata/measure.h"
 #include "libtvk/core/oneof.h"
 #include "libtvk/core/threads.h"
+#include "libtvk/formats-outside/shared/boxes.h"
 
 namespace {
 
@@ -31,37 +34,16 @@ OPJ_CODEC_FORMAT kindOf(const ByteReader& head)
     return begins(codestream, sizeof codestream) ? OPJ_CODEC_J2K : OPJ_CODEC_UNKNOWN;
 }
 
-// Calls visit(type, position, size) for each box's content, until it returns false or the file ends.
-template <class Visit>
-void eachBox(_tvk_iostream_* stream, const Visit& visit)
-{
-    for (int64_t position = 0; !fseeko(stream->File, position, SEEK_SET);) {
-        ByteReader box(stream, 16);
-        int64_t size = box.be32();
-        const uint32_t type = box.be32();
-        const bool isLong = size == 1;
-        if (isLong)
-            size = int64_t(uint64_t(box.be32()) << 32 | box.be32());
-        const int head = isLong ? 16 : 8;
-        if (size == 0)  // the last one
-            size = stream->Size - position;
-        if (box.cut() || !visit(type, position + head, size - head) || size < head ||
-            size > stream->Size - position)
-            return;
-        position += size;
-    }
-}
-
 // The offset of the codestream. JP2 wraps it in one of its boxes.
 int64_t findCodestream(_tvk_iostream_* stream, OPJ_CODEC_FORMAT kind)
 {
     if (kind != OPJ_CODEC_JP2)
         return 0;
-    int64_t found = stream->Size;
-    eachBox(stream, [&](uint32_t type, int64_t position, int64_t) {
-        if (type == be32Of("jp2c"))
-            found = position;
-        return found == stream->Size;
+    FileBytes file(stream);
+    int64_t found = file.size();
+    tvkEachBox(file, 0, file.size(), [&](const Box& box) {
+        if (box.type == be32Of("jp2c"))
+            found = std::min(found, box.start);
     });
     return found;
 }
@@ -85,17 +67,17 @@ void addMetadata(_tvk_iostream_* stream, _ld_fileio* context)
         {"\xBE\x7A\xCF\xCB\x97\xA9\x42\xE8\x9C\x71\x99\x94\x91\xE3\xAF\xAC", addXmp},
     };
     const int idSize = 16;
-    eachBox(stream, [&](uint32_t type, int64_t position, int64_t size) {
-        if (type != be32Of("uuid") || size <= idSize || size > tvkMaxMetadataSize ||
-            fseeko(stream->File, position, SEEK_SET))
-            return true;
-        ByteReader box(stream, size_t(size));
-        const uint8_t* const id = box.take(idSize);
-        for (const auto& kind : kinds) {
-            if (id && box.left() == size_t(size - idSize) && !memcmp(id, kind.id, idSize))
-                kind.add(context, box.data(), box.left());
-        }
-        return true;
+    FileBytes file(stream);
+    tvkEachBox(file, 0, file.size(), [&](const Box& box) {
+        const int64_t size = box.end - box.start;
+        if (box.type != be32Of("uuid") || size <= idSize || !tvkHasRoomForMetadata(context, uint64_t(size)) ||
+            fseeko(stream->File, box.start, SEEK_SET))
+            return;
+        ByteReader content(stream, size_t(size));
+        const uint8_t* const id = content.take(idSize);
+        for (const auto& kind : kinds)
+            if (id && content.left() == size_t(size - idSize) && !memcmp(id, kind.id, idSize))
+                kind.add(context, content.data(), content.left());
     });
 }
 
@@ -103,10 +85,13 @@ void addMetadata(_tvk_iostream_* stream, _ld_fileio* context)
 int colourSpaceOf(_tvk_iostream_* stream)
 {
     int space = 0;
-    eachBox(stream, [&](uint32_t type, int64_t position, int64_t size) {
-        if (type != be32Of("jp2h") || fseeko(stream->File, position, SEEK_SET))
-            return true;
-        ByteReader header(stream, size_t(std::clamp<int64_t>(size, 0, tvkMaxMetadataSize)));
+    bool isFound = false;
+    FileBytes file(stream);
+    tvkEachBox(file, 0, file.size(), [&](const Box& wanted) {
+        if (wanted.type != be32Of("jp2h") || std::exchange(isFound, true) ||
+            fseeko(stream->File, wanted.start, SEEK_SET))
+            return;
+        ByteReader header(stream, size_t(std::min<int64_t>(wanted.end - wanted.start, tvkMaxMetadataSize)));
         while (!header.cut() && space == 0) {
             const uint32_t boxSize = header.be32(), boxType = header.be32();
             ByteReader box(header.data(), std::min<size_t>(header.left(), boxSize - std::min(boxSize, 8u)));
@@ -117,7 +102,6 @@ int colourSpaceOf(_tvk_iostream_* stream)
             if (boxSize < 8)
                 break;
         }
-        return false;
     });
     return space;
 }

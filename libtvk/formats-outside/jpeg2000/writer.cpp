@@ -46,6 +46,7 @@ void configure(const Jp2kFunctions& library, const _sv_fileio& context, int comp
     library.opj_set_default_encoder_parameters(parameters);
     parameters->numresolution = countResolutions(context);
     parameters->tcp_numlayers = 1;
+    parameters->tcp_mct = components >= 3;  // codes brightness and colour apart
     if (quality > 0 && quality < 100 && context.Params.Jp2kRatio < 1) {
         parameters->cp_fixed_quality = 1;
         parameters->tcp_distoratio[0] = decibelsOf(quality);

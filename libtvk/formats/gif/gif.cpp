@@ -95,7 +95,7 @@ void readComment(GifBlocks& blocks, _ld_fileio* context)
         text.append(reinterpret_cast<const char*>(blocks.data()), size_t(blocks.size()));
     while (blocks.next());
     if (!beginsWith(text, "nCC"))
-        AddComment(context, text.c_str(), int(std::min<size_t>(text.size(), tvkMaxMetadataSize)));
+        AddComment(context, text.c_str(), int(std::min<size_t>(text.size(), INT32_MAX)));
 }
 
 // XMP is stored raw, not in sub-blocks: the bytes that look like block lengths are part of the packet.
@@ -338,8 +338,6 @@ short SaveGif(const char* path, _sv_fileio* context)
 {
     if (!tvkIsLZWEnabled() || context->Type == tvkTrueColourTypes)
         return tvkWrongType;
-    if (std::max(context->Width, context->Height) > UINT16_MAX)
-        return tvkWrongType;
     return tvkWriteFile(path, context, writeGif);
 }
 
@@ -353,6 +351,7 @@ extern const FormatRows gifFormats = {
         .reads(refusingBombs(LoadGif))
         .looksBeside(tvkBehindReader)
         .writes(SaveGif, GifGetFormat)
+        .holdsSidesUpTo(UINT16_MAX)
         .holds(tvkPartComment, HoldsIndex)
         .byContent(),
 };

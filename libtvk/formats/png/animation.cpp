@@ -142,10 +142,13 @@ bool addImageData(PngChunks* chunks, PngBytes* data, PngBytes* file)
 
 int pngCountFrames(_tvk_iostream_* stream, int64_t start)
 {
+    PngBytes control;
     PngChunks chunks(stream, start + pngSignatureSize);
     while (chunks.next() && chunks.type() != be32Of("IDAT"))
-        if (chunks.type() == be32Of("acTL"))
-            return int(std::min<uint32_t>(tvkStreamReadLongMsbf(stream), INT_MAX));
+        if (chunks.type() == be32Of("acTL")) {
+            chunks.read(&control);
+            return int(std::min<uint32_t>(ByteReader(control.data(), control.size()).be32(), INT_MAX));
+        }
     return 1;
 }
 

@@ -25,20 +25,19 @@ void addNumber(PngBytes* file, uint32_t number)
 
 bool PngChunks::next()
 {
-    if (m_type == be32Of("IEND") || fseeko(m_stream->File, m_next, SEEK_SET))
+    if (m_type == be32Of("IEND"))
         return false;
-    ByteReader head(m_stream, 8);
-    m_size = head.be32();
-    m_type = head.be32();
-    if (head.cut() || int64_t(m_size) > m_stream->Size - m_next - 12)
-        return false;
+    m_at = m_next;
+    m_size = m_file.u32(m_at);
+    m_type = m_file.u32(m_at + 4);
     m_next += int64_t(m_size) + 12;
-    return true;
+    return m_next <= m_file.size();
 }
 
 bool PngChunks::read(PngBytes* data)
 {
-    if (int64_t(m_size) > tvkMemoryLimit)
+    const int64_t headSize = 8;
+    if (int64_t(m_size) > tvkMemoryLimit || fseeko(m_stream->File, m_at + headSize, SEEK_SET))
         return false;
     data->resize(m_size);
     if (fread(data->data(), 1, m_size, m_stream->File) != m_size)

@@ -2,6 +2,7 @@
 
 #include <malloc.h>
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "libtvk/core/bitmap/memory.h"
@@ -36,7 +37,7 @@ void ignoreWarning(png_structp, png_const_charp) {}
 
 }  // namespace
 
-// A picture's texts and profiles may inflate to any size, so libpng's allocations are limited in total.
+// A picture's profiles may inflate to any size, so libpng's allocations are limited in total.
 void* PngCodec::allocate(png_structp png, png_alloc_size_t size)
 {
     PngCodec* const self = static_cast<PngCodec*>(png_get_mem_ptr(png));
@@ -69,8 +70,12 @@ PngDecoder::PngDecoder(_tvk_iostream_* stream)
     if (!png)
         return;
     png_set_read_fn(png, stream, readBytes);
-    png_set_chunk_malloc_max(png, tvkMaxMetadataSize);
+    // Of a packed profile. A file with a longer chunk than this would be refused.
+    png_set_chunk_malloc_max(png, png_alloc_size_t(std::max<int64_t>(stream->Size, tvkMaxMetadataSize)));
     png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_ALWAYS, pngCodePoints, 1);
+    // It would unpack texts of any size, and drop without a word what is too much for it.
+    static const png_byte ownTexts[] = "tEXt\0zTXt\0iTXt\0eXIf";
+    png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, ownTexts, 4);
     // A small buffer, because the last, partly filled one of a truncated file is lost.
     png_set_compression_buffer_size(png, 1024);
 }

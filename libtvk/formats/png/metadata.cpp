@@ -1,9 +1,13 @@
 // Comments, texts, EXIF data and profiles of PNG files.
+#include <zlib.h>
+
 #include <algorithm>
 #include <string>
 
 #include "libtvk/core/asciitext.h"
+#include "libtvk/core/beside/beside.h"
 #include "libtvk/core/metadata/containerblocks.h"
+#include "libtvk/core/metadata/measure.h"
 #include "libtvk/core/metadata/namedtexts.h"
 #include "libtvk/formats/png/parts.h"
 
@@ -32,42 +36,65 @@ std::string decodeRawProfile(const char* text)
     return profile.size() == length ? profile : std::string();
 }
 
-// EXIF and XMP as hexadecimal texts count only if the file does not hold them in their proper form.
-void addRawProfile(const png_text& text, _ld_fileio* context)
+// Packed texts can have any size, so they are unpacked only as far as there is room for them.
+std::string unpack(const ByteReader& packed, _ld_fileio* context)
 {
-    const char* const kind = text.key + strlen(pngProfileKey);
-    const bool isXmp = !strcmp(kind, "xmp"), isMarker = !MyStricmp(kind, "APP1");  // it may be either
-    if (!(context->Params.Flags & tvkLoadMetadata) || !(isXmp || isMarker || !strcmp(kind, "exif")))
-        return;
-    const std::string profile = decodeRawProfile(text.text);
-    const int type = isXmp || beginsWith(profile.c_str(), "http:") ? tvkMetaXmp : tvkMetaExif;
-    if (tvkMetadataGetConst(context->Metadata, type))
-        return;
-    if (type == tvkMetaXmp)
-        AddMetadata(context, tvkMetaXmp, profile.data(), int(profile.size()));
-    else
-        tvkAddTiffAsExif(context, profile.data(), profile.size());
+    std::string text;
+    z_stream zip = {};
+    zip.next_in = const_cast<Bytef*>(packed.data());
+    zip.avail_in = uInt(packed.left());
+    int state = inflateInit(&zip);
+    while (state == Z_OK && tvkHasRoomForMetadata(context, text.size())) {
+        char piece[1 << 14];
+        zip.next_out = reinterpret_cast<Bytef*>(piece);
+        zip.avail_out = sizeof piece;
+        state = inflate(&zip, Z_NO_FLUSH);
+        text.append(piece, sizeof piece - zip.avail_out);
+    }
+    inflateEnd(&zip);
+    if (state == Z_STREAM_END)
+        return text;
+    tvkCountMetadata(context, text.size());  // there may be thousands of such texts
+    return {};
 }
 
-void addRawProfiles(const PngDecoder& decoder, _ld_fileio* context)
+std::string nextText(ByteReader& in)
 {
-    png_textp texts = nullptr;
-    const int count = png_get_text(decoder.png, decoder.info, &texts, nullptr);
-    for (const png_text* text = texts; text < texts + count; ++text)
-        if (beginsWith(text->key, pngProfileKey))
-            addRawProfile(*text, context);
+    const char* const begin = reinterpret_cast<const char*>(in.data());
+    const std::string text(begin, strnlen(begin, in.left()));
+    in.skip(std::min(text.size() + 1, in.left()));
+    return text;
 }
+
+tvkNamedText readText(uint32_t type, const PngBytes& data, _ld_fileio* context)
+{
+    ByteReader in(data.data(), data.size());
+    const std::string key = nextText(in);
+    const bool isWorld = type == be32Of("iTXt");
+    const bool isPacked = isWorld ? in.u8() : type == be32Of("zTXt");
+    if (isWorld || isPacked)
+        in.skip(1);  // there is only one way to pack
+    for (int i = 0; isWorld && i < 2; ++i)
+        nextText(in);  // the language, and the key in that language
+    return {key, isPacked ? unpack(in, context).c_str() : nextText(in)};
+}
+
+// What the file says before its image data, or behind them.
+struct Notes {
+    std::vector<tvkNamedText> texts, profiles;  // as stored
+    PngBytes exif;
+};
 
 // If the text's key marks it as XMP or IPTC, adds it as metadata and returns true.
-bool addBlock(const png_text& text, _ld_fileio* context)
+bool addBlock(const tvkNamedText& named, _ld_fileio* context)
 {
-    if (!strcmp(text.key, pngXmpKey)) {
-        AddMetadata(context, tvkMetaXmp, text.text, int(strlen(text.text)));
+    if (named.key == pngXmpKey) {
+        AddMetadata(context, tvkMetaXmp, named.text.data(), int(named.text.size()));
         return true;
     }
-    if (!beginsWith(text.key, pngIptcKey))
+    if (!beginsWith(named.key, pngIptcKey))
         return false;
-    const std::string profile = decodeRawProfile(text.text);
+    const std::string profile = decodeRawProfile(named.text.c_str());
     // Most writers store Photoshop image resources, some only the bare IPTC records.
     const char recordMark = 0x1C;
     if (profile[0] == recordMark)
@@ -77,42 +104,73 @@ bool addBlock(const png_text& text, _ld_fileio* context)
     return true;
 }
 
-void addTexts(const PngDecoder& decoder, _ld_fileio* context)
+void takeText(tvkNamedText&& named, _ld_fileio* context, Notes* notes)
 {
-    png_textp texts = nullptr;
-    const int count = png_get_text(decoder.png, decoder.info, &texts, nullptr);
-    std::vector<tvkNamedText> named = tvkNamedTexts(context->Metadata);
-    const size_t before = named.size();
-    for (const png_text* text = texts; text < texts + count; ++text) {
-        if (!MyStricmp(text->key, "Comment"))
-            AddComment(context, text->text, 0);
-        else if (!addBlock(*text, context) && !beginsWith(text->key, pngProfileKey) && *text->text)
-            named.push_back({tvkToUtf8(text->key), tvkToUtf8(text->text)});
-    }
-    if (context->Params.Flags & tvkLoadMetadata && named.size() > before)
-        tvkSetNamedTexts(&context->Metadata, named);
+    if (!MyStricmp(named.key.c_str(), "Comment"))
+        return AddComment(context, tvkToUtf8(named.text).c_str(), 0);
+    if (named.text.empty() || addBlock(named, context) || !tvkHasRoomForMetadata(context, named.text.size()))
+        return;
+    tvkCountMetadata(context, named.text.size());
+    (beginsWith(named.key, pngProfileKey) ? notes->profiles : notes->texts).push_back(std::move(named));
 }
 
-void addInfos(const PngDecoder& decoder, _ld_fileio* context)
+Notes readNotes(_tvk_iostream_* stream, int64_t position, bool beforePicture, _ld_fileio* context)
+{
+    Notes notes;
+    PngBytes data;
+    PngChunks chunks(stream, position);
+    while (chunks.next() && !(beforePicture && chunks.type() == be32Of("IDAT"))) {
+        const bool isText = tvkIsListed(chunks.type(), "tEXt zTXt iTXt");
+        if ((!isText && chunks.type() != be32Of("eXIf")) || !tvkHasRoomForMetadata(context, chunks.size()) ||
+            !chunks.read(&data))
+            continue;
+        if (isText)
+            takeText(readText(chunks.type(), data, context), context, &notes);
+        else
+            notes.exif.swap(data);
+    }
+    return notes;
+}
+
+// EXIF and XMP as hexadecimal texts count only if the file does not hold them in their proper form.
+void addRawProfile(const tvkNamedText& named, _ld_fileio* context)
+{
+    const char* const kind = named.key.c_str() + strlen(pngProfileKey);
+    const bool isXmp = !strcmp(kind, "xmp"), isMarker = !MyStricmp(kind, "APP1");  // it may be either
+    if (!(context->Params.Flags & tvkLoadMetadata) || !(isXmp || isMarker || !strcmp(kind, "exif")))
+        return;
+    const std::string profile = decodeRawProfile(named.text.c_str());
+    const int type = isXmp || beginsWith(profile.c_str(), "http:") ? tvkMetaXmp : tvkMetaExif;
+    if (tvkMetadataGetConst(context->Metadata, type))
+        return;
+    if (type == tvkMetaXmp)
+        AddMetadata(context, tvkMetaXmp, profile.data(), int(profile.size()));
+    else
+        tvkAddTiffAsExif(context, profile.data(), profile.size());
+}
+
+void addNotes(const Notes& notes, _ld_fileio* context)
+{
+    if (context->Params.Flags & tvkLoadMetadata && !notes.texts.empty()) {
+        std::vector<tvkNamedText> all = tvkNamedTexts(context->Metadata);
+        for (const tvkNamedText& named : notes.texts)
+            all.push_back({tvkToUtf8(named.key), tvkToUtf8(named.text)});
+        tvkSetNamedTexts(&context->Metadata, all);
+    }
+    if (!tvkMetadataGetConst(context->Metadata, tvkMetaExif))
+        tvkAddTiffAsExif(context, notes.exif.data(), notes.exif.size());
+    for (const tvkNamedText& named : notes.profiles)
+        addRawProfile(named, context);
+}
+
+void addInfos(const Notes& notes, _ld_fileio* context)
 {
     static const char* const known[] = {
         "Artist", "Author", "Copyright", "Creation Time", "Description", "Disclaimer", "Document", "Label",
         "Make",   "Model",  "Software",  "Source",        "TimeStamp",   "Title",      "URL",      "Warning"};
-    png_textp texts = nullptr;
-    const int count = png_get_text(decoder.png, decoder.info, &texts, nullptr);
-    for (const png_text* text = texts; text < texts + count; ++text)
-        if (std::any_of(std::begin(known), std::end(known),
-                        [&](const char* key) { return !strcmp(text->key, key); }))
-            AddStringInfos(context, text->key, text->text, 0);
-}
-
-void addExif(const PngDecoder& decoder, _ld_fileio* context)
-{
-    png_uint_32 size = 0;
-    png_bytep data = nullptr;
-    if (png_get_eXIf_1(decoder.png, decoder.info, &size, &data) &&
-        !tvkMetadataGetConst(context->Metadata, tvkMetaExif))
-        tvkAddTiffAsExif(context, data, size);
+    for (const tvkNamedText& named : notes.texts)
+        if (std::find(std::begin(known), std::end(known), named.key) != std::end(known))
+            AddStringInfos(context, named.key.c_str(), named.text.c_str(), 0);
 }
 
 void addProfile(const PngDecoder& decoder, _ld_fileio* context)
@@ -130,41 +188,18 @@ void addProfile(const PngDecoder& decoder, _ld_fileio* context)
 
 }  // namespace
 
-void pngAddMetadata(const PngDecoder& decoder, _ld_fileio* context)
+void pngAddMetadata(_tvk_iostream_* stream, int64_t start, const PngDecoder& decoder, _ld_fileio* context)
 {
-    addTexts(decoder, context);
+    if (!(context->Params.Flags & (tvkLoadMetadata | tvkLoadComments)))
+        return;
+    const Notes notes = readNotes(stream, start + pngSignatureSize, true, context);
     addProfile(decoder, context);
-    addExif(decoder, context);
-    addRawProfiles(decoder, context);
+    addNotes(notes, context);
 }
 
-// libpng is given a made-up file that has the late chunks in front: a header, these chunks, an empty IDAT.
 void pngAddLateMetadata(_tvk_iostream_* stream, int64_t position, _ld_fileio* context)
 {
-    static const unsigned char onePixel[13] = {0, 0, 0, 1, 0, 0, 0, 1, 8};
-    static const uint32_t wanted[] = {be32Of("tEXt"), be32Of("zTXt"), be32Of("iTXt"), be32Of("eXIf")};
-    PngBytes file = pngNewFile();
-    pngAddChunk(&file, be32Of("IHDR"), onePixel, sizeof onePixel);
-    const size_t empty = file.size();
-    PngBytes data;
-    PngChunks chunks(stream, position);
-    while (chunks.next()) {
-        if (!std::count(std::begin(wanted), std::end(wanted), chunks.type()) ||
-            file.size() + chunks.size() > size_t(tvkMaxMetadataSize))
-            continue;
-        if (chunks.read(&data))
-            pngAddChunk(&file, chunks.type(), data.data(), data.size());
-    }
-    if (file.size() == empty)
-        return;
-    pngAddChunk(&file, be32Of("IDAT"), nullptr, 0);
-
-    const MemoryStream memory(file.data(), file.size());
-    PngDecoder decoder(memory);
-    if (!decoder.ready() || !decoder.run([&] { png_read_info(decoder.png, decoder.info); }))
-        return;
-    addTexts(decoder, context);
-    addInfos(decoder, context);
-    addExif(decoder, context);
-    addRawProfiles(decoder, context);
+    const Notes notes = readNotes(stream, position, false, context);
+    addInfos(notes, context);
+    addNotes(notes, context);
 }

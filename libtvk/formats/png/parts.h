@@ -10,8 +10,8 @@ const char pngXmpKey[] = "XML:com.adobe.xmp";
 const char pngProfileKey[] = "Raw profile type ";   // EXIF, XMP and others, written by older programs
 const char pngIptcKey[] = "Raw profile type iptc";  // only the key's start; writers differ in the rest
 
-// Adds the texts, profile and EXIF data that precede the image data.
-void pngAddMetadata(const PngDecoder& decoder, _ld_fileio* context);
+// Adds the texts, profile and EXIF data that precede the image data. start: the offset of the PNG file.
+void pngAddMetadata(_tvk_iostream_* stream, int64_t start, const PngDecoder& decoder, _ld_fileio* context);
 // Adds the texts and EXIF data that follow it. position: the offset of any IDAT chunk, or the end of the
 // last.
 void pngAddLateMetadata(_tvk_iostream_* stream, int64_t position, _ld_fileio* context);

@@ -296,7 +296,7 @@ short LoadPngData(_tvk_iostream_* stream, _ld_fileio* context, const char* forma
                             : short(tvkNotRecognised);
     }
     picture.imageData = picture.lateChunks = ftello(stream->File) - 8;
-    pngAddMetadata(decoder, context);
+    pngAddMetadata(stream, picture.start, decoder, context);
     if (!repaired)
         picture.srgbLevels = pngSrgbLevels(decoder);
     if (!decoder.run([&] { describe(decoder, &context->Params, &picture); }))

@@ -2,6 +2,7 @@
 #include <cstdlib>
 
 #include "libtvk/core/metadata/containerblocks.h"
+#include "libtvk/core/metadata/measure.h"
 #include "libtvk/formats/psd/psd.h"
 #include "libtvk/formats/tiff/state.h"
 
@@ -12,6 +13,18 @@ typedef std::vector<unsigned char> Bytes;
 const char* textOf(const Bytes& bytes)
 {
     return reinterpret_cast<const char*>(bytes.data());
+}
+
+// Any number of fields may claim the same large piece of the file.
+Bytes read(const TiffDirectory& directory, const TiffField* field, _ld_fileio* context)
+{
+    const bool mayBeThere = field && field->size() <= uint64_t(context->Stream->Size);
+    return mayBeThere && tvkHasRoomForMetadata(context, field->size()) ? directory.data(*field) : Bytes();
+}
+
+Bytes read(const TiffDirectory& directory, int tag, _ld_fileio* context)
+{
+    return read(directory, directory.find(tag), context);
 }
 
 void addTexts(const TiffDirectory& directory, _ld_fileio* context)
@@ -26,7 +39,7 @@ void addTexts(const TiffDirectory& directory, _ld_fileio* context)
     if (!(context->Params.Flags & tvkLoadTexts))
         return;
     for (const auto& text : texts) {
-        const Bytes bytes = directory.data(text.tag);
+        const Bytes bytes = read(directory, text.tag, context);
         if (!bytes.empty())
             AddStringInfos(context, text.name, textOf(bytes), int(bytes.size()));
     }
@@ -36,7 +49,7 @@ void addTexts(const TiffDirectory& directory, _ld_fileio* context)
 
 void addExifField(const TiffDirectory& directory, const TiffField& field, int group, _ld_fileio* context)
 {
-    const Bytes bytes = directory.data(field);
+    const Bytes bytes = read(directory, &field, context);
     unsigned char* copy = nullptr;
     if (bytes.size() > sizeof field.value) {
         copy = static_cast<unsigned char*>(malloc(bytes.size()));
@@ -47,6 +60,7 @@ void addExifField(const TiffDirectory& directory, const TiffField& field, int gr
     _tvk_exifentry* const entry = bytes.empty() ? nullptr : AddMetadataExifEntry(context);
     if (!entry)
         return free(copy);
+    tvkCountMetadata(context, bytes.size());
     entry->Tag = field.tag;
     entry->Type = field.type;
     entry->Group = group;
@@ -60,14 +74,9 @@ void ReadTiffSubIfd(_tvk_iostream_* stream, int group, uint32_t place, bool bigE
 {
     TiffDirectory directory(stream, bigEndian);
     directory.read(place);
-    // The fields of a damaged directory may all claim the same large piece of the file.
-    uint64_t left = uint64_t(stream->Size);
-    for (const TiffField& field : directory.fields()) {
-        if (field.size() > left || field.tag == ExifMakerNote)
-            continue;
-        left -= field.size();
-        addExifField(directory, field, group, context);
-    }
+    for (const TiffField& field : directory.fields())
+        if (field.tag != ExifMakerNote)
+            addExifField(directory, field, group, context);
     if (const uint32_t inner = group == tvkExifPhoto ? directory.number(ExifInteropDirectory, 0) : 0)
         ReadTiffSubIfd(stream, ExifInterop, inner, bigEndian, context);
 }
@@ -106,7 +115,8 @@ void addExif(_tvk_iostream_* stream, const TiffDirectory& directory, _ld_fileio*
 void addIptc(const TiffDirectory& directory, _ld_fileio* context)
 {
     const size_t leastIptc = 16;  // some programs leave a stub of up to this size
-    const Bytes iptc = directory.data(TiffIptc), resources = directory.data(TiffPhotoshop);
+    const Bytes iptc = read(directory, TiffIptc, context),
+                resources = read(directory, TiffPhotoshop, context);
     if (resources.empty())
         return tvkAddBareIptc(context, iptc.data(), iptc.size());
     if (iptc.size() <= leastIptc)
@@ -119,7 +129,7 @@ void addIptc(const TiffDirectory& directory, _ld_fileio* context)
 
 void addBlock(const TiffDirectory& directory, int tag, int type, _ld_fileio* context)
 {
-    const Bytes bytes = directory.data(tag);
+    const Bytes bytes = read(directory, tag, context);
     AddMetadata(context, type, bytes.data(), int(bytes.size()));
 }
 
@@ -157,7 +167,7 @@ void tvkAddTiffMetadata(_tvk_iostream_* stream, const TiffDirectory& directory, 
 {
     const bool wanted = context->Params.Flags & tvkLoadMetadata;
     if (context->Params.Flags & tvkLoadComments) {
-        const Bytes description = directory.data(TiffImageDescription);
+        const Bytes description = read(directory, TiffImageDescription, context);
         if (!description.empty())
             AddComment(context, textOf(description), int(description.size()));
         if (!wanted || !directory.find(TiffExifDirectory))

@@ -2,13 +2,18 @@
 // compare each attribute with all others.
 #pragma once
 
-#include <QByteArray>
+#include <string_view>
 
 struct XmlExtent {
     int depth = 0;       // of the innermost element
     int attributes = 0;  // the most that one element has
     int names = 0;       // of all elements and attributes, without the items of XMP's lists
     int namespaces = 0;
+    int references = 0;  // to characters
+    int parts = 0;       // all elements and attributes
+    // The most names that belong together: those of one element, or of all descriptions of the outermost
+    // level, which XMP takes as one.
+    int siblings = 0;
 };
 
-XmlExtent extentOfXml(const QByteArray& text);
+XmlExtent extentOfXml(std::string_view text);
