@@ -66,11 +66,19 @@ Context createContext(const HeifFunctions& heif)
     Context context(heif.heif_context_alloc(), heif.heif_context_free);
     if (!context)
         return context;
-    // libheif takes the limit as the side of a square. A pixel needs four bytes.
-    heif.heif_context_set_maximum_image_size_limit(context.get(), int(std::sqrt(double(tvkMemoryLimit) / 4)));
     if (tvkGetOmpMaxThread() == 1)
         heif.heif_context_set_max_decoding_threads(context.get(), 0);
     return context;
+}
+
+// For what the coded pictures turn out to be. libheif takes the limit as the side of a square, but older
+// versions let no panorama have a longer one. A pixel needs four bytes.
+void limitSize(const HeifFunctions& heif, const Context& context, const _ld_info& info)
+{
+    const int square = int(std::sqrt(double(tvkMemoryLimit) / 4)),
+              largestBlock = 64;  // sides are padded to it
+    heif.heif_context_set_maximum_image_size_limit(
+        context.get(), std::max(square, int(std::max(info.Width, info.Height)) + largestBlock));
 }
 
 Handle findPrimary(const HeifFunctions& heif, const Context& context)
@@ -258,6 +266,7 @@ short LoadHeifWithLib(const HeifFunctions& heif, Source* source, const char* nam
     addMetadata(heif, handle.get(), context);
     _ld_info info;
     describe(heif, handle.get(), name, &info);
+    limitSize(heif, file, info);
     context->PictureFlags |= tvkPictureOrientationDone;
     if (isFiner(heif, handle.get()))
         context->PictureFlags |= tvkPictureFiner;
@@ -313,6 +322,7 @@ extern const FormatRows heifFormats = {
         .looksBeside(heifBeside)
         .writes(SaveHeif, HeifGetFormat)
         .writesIf(HeifHasEncoder)
+        .holdsSidesUpTo(32768)  // libheif reads no larger ones
         .holds(tvkPartExif | tvkPartXmp | tvkPartIcc, HoldsAlpha)
         .onlyIf(InitHeif)
         .onExit(ExitHeif),

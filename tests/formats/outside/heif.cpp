@@ -143,6 +143,24 @@ struct FailingFile {
     OwnedStream stream;
 };
 
+// Whatever is written can be read again.
+TEST(Heif, HoldsPanoramas)
+{
+    TVK_SAVE_PARAMS params;
+    tvkDefaultSaveParams(&params);
+    params.Format = int16_t(tvkFormatGetIndex("heic"));
+    for (const int width : {24001, 32769}) {
+        const MemoryFile file("");
+        Picture panorama, found;
+        paint(&panorama, tvkTypeRgb, width, 40);
+        const short result = tvkSave(file.path().c_str(), &panorama, &params);
+        if (!result)
+            load(file.path(), "heic", &found);
+        EXPECT_EQ(result, width > 32768 ? tvkWrongSize : tvkOk);
+        EXPECT_EQ(found.Width, result ? 0 : width);
+    }
+}
+
 TEST(Heif, SurvivesAFailingDisk)
 {
     for (size_t readable = 0; readable < premultiplied.size(); readable += 7) {
