@@ -9,6 +9,7 @@
 #include "app/main/window/dlgconvert.h"
 #include "app/main/window/unseenerrors.h"
 #include "app/output/transfer/transferdialog.h"
+#include "app/platform/endsignals.h"
 #include "ui_dlgconvert.h"
 
 namespace {
@@ -140,8 +141,9 @@ void Closing::showUndelivered(const QStringList& folders)
         shown += "...";
     const QMessageBox* const box =
         openBox(QMessageBox::Information, tr("Close"), UnseenErrors::undeliveredText(shown));
-    connect(box, &QDialog::finished, this, [this] {
-        m_errors.markSeen();
+    connect(box, &QDialog::finished, this, [this, folders] {
+        if (!isProgramEnding())  // else nobody has read it
+            m_errors.markSeen(folders);
         emit m_window.rejected();
     });
 }
@@ -156,6 +158,8 @@ void Closing::onRunEnded()
 {
     const BatchRun& run = *m_queue.run();
     const QString& undelivered = run.result().undeliveredFolder;
+    QStringList earlier = m_errors.undelivered();
+    earlier.removeOne(undelivered);
     m_isNeeded |= !run.result().isSuccess();
     if (run.isAttended()) {
         // The panels of actions may follow the preview, but nobody could use them during a run of the list.
@@ -169,7 +173,7 @@ void Closing::onRunEnded()
     }
     m_sinceRun.start();
     if (m_isAgreed && !undelivered.isEmpty())
-        showUndelivered({undelivered});
+        showUndelivered(QStringList(undelivered) + earlier);
     else if (run.wish() == BatchRun::Nothing)
         emit m_window.rejected();
     else
