@@ -290,6 +290,14 @@ void HotFolderSnapshot::addArrival(const QString& path, const Stamp& stamp)
     m_arrivals.push_back({path, stamp, m_look});
 }
 
+QStringList HotFolderSnapshot::arrivals() const
+{
+    QStringList paths;
+    for (const Seen& arrival : m_arrivals)
+        paths += arrival.path;
+    return paths;
+}
+
 qint64 HotFolderSnapshot::millisecondsToRest(qint64 rest) const
 {
     qint64 longest = -1;

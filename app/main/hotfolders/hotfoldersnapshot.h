@@ -64,7 +64,7 @@ public:
         QStringList files, subFolders;  // names, without the hidden ones
     };
 
-    bool hasArrivals() const { return !m_arrivals.empty(); }
+    QStringList arrivals() const;
     // The time until an arrival can have rested for so long; -1 without arrivals.
     qint64 millisecondsToRest(qint64 rest) const;
     // The arrivals that are complete and have not changed since the last look, nor for so long.

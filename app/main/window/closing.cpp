@@ -48,8 +48,11 @@ QStringList Closing::leftFiles() const
     if (m_isAgreed)
         return {};
     const BatchRun* const run = m_queue.run();
+    if (run && run->state() != BatchRun::Ended)
+        m_hotFolders.markKnown(run->result().outputs);
+    m_hotFolders.look();
     const bool isStopped = run && !run->isAttended() && run->wish() == BatchRun::Nothing;
-    return m_queue.waitingFiles() + m_hotFolders.pendingFiles() +
+    return m_queue.waitingFiles() + m_hotFolders.newFiles() +
            (isStopped ? run->result().unconverted : QStringList());
 }
 
