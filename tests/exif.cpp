@@ -327,6 +327,27 @@ TEST(Exif, NeverGrowsBeyondAJpegMarker)
     EXPECT_LE(large.block().size(), reducedPlace);
 }
 
+// In containers that hold more than a JPEG marker, telephones put further pictures behind the directories.
+TEST(Exif, LosesTheLargestPartsWhereItDoesNotFit)
+{
+    const std::string block = Camera(false).block(),
+                      rest = block + makeJpeg({100, 75}) + std::string(90000, 'x');
+    const struct {
+        std::string before;
+        size_t size;
+        bool isWhole;
+    } cases[] = {{block, block.size(), true},
+                 {rest, 65533, true},
+                 {rest, reducedPlace, true},
+                 {rest, reducedPlace - 40, false}};
+    for (const auto& row : cases) {
+        const List list(row.before);
+        EXPECT_EQ(EXIFShorten(list.head, int(row.size)), row.isWhole) << row.size;
+        EXPECT_LE(list.block().size(), row.size);
+        EXPECT_EQ(position(list.head), "-33.8598 151.2000") << row.size;
+    }
+}
+
 TEST(Exif, MakesABlockForAThumbnail)
 {
     List list;

@@ -10,6 +10,7 @@
 #include "app/meta/path.h"
 #include "libtvk/api/formats.h"
 #include "libtvk/api/library.h"
+#include "libtvk/core/formattable.h"
 #include "libtvk/core/io/linkguard.h"
 
 namespace {
@@ -277,7 +278,10 @@ void ConvertThread::written(ConvertSource& source, const OutputName& name, qint6
 
 void ConvertThread::notWritten(const ConvertSource& source, const QString& path, short failure)
 {
-    emit saved(signalIndex(source), path, {}, failure);
+    MapInfo facts;
+    if (failure == tvkWrongSize)
+        facts["largest"] = tvkFormatAt(source.format)->LargestSide;
+    emit saved(signalIndex(source), path, facts, failure);
     const QMutexLocker lock(&m_countLock);
     m_counts.skipped += failure == outputExists || failure == outputReadOnly;
 }

@@ -55,7 +55,8 @@ signals:
     void load(int index, const QString& path);  // multi-threaded runs only: work on an output begins
     // Keys of `facts`: "page" (from 1, or -1 if there is only one), "width", "height", "bpp".
     void loaded(int index, const QString& path, const ConvertThread::MapInfo& facts, int result);
-    // Keys of `facts`: "isize" and "osize", in bytes. For a skipped input, `path` is that of the input.
+    // Keys of `facts`: "isize" and "osize", in bytes, or after tvkWrongSize "largest": the pixels that a side
+    // may have at most, 0 if that is not the reason. For a skipped input, `path` is that of the input.
     void saved(int index, const QString& path, const ConvertThread::MapInfo& facts, int result);
     void overwriteQuestion(const QString& path);
     void progress(int percent, int inputsLeft, int millisecondsLeft);

@@ -9,6 +9,7 @@ TvkLoadParams sourceLoadParams(const QString& path, const TVKLoadSettings& setti
     TvkLoadParams params(path, settings, false);
     params.Flags |= tvkLoadTexts | tvkLoadMetadata;
     params.IccFlags |= tvkIccCmykToRgb;
+    params.resetOrientation = true;
     cancelOnStop(stop, params);
     return params;
 }
@@ -17,9 +18,8 @@ SourcePicture loadSource(const QString& path, const TVKLoadSettings& settings, c
 {
     SourcePicture source;
     TVK_BITMAP record = {};
-    if (TVK::load(path, record, sourceLoadParams(path, settings, stop), &source.info))
+    if (TVK::loadUpright(path, record, sourceLoadParams(path, settings, stop), settings, &source.info))
         return {};
-    TVK::checkEXIFOrientation(&record, &source.info, true, false, nullptr, nullptr, nullptr, settings);
     source.bitmap = Bitmap(&record, &source.info);
     return source;
 }

@@ -5,9 +5,11 @@
 #include <QDir>
 #include <QFile>
 #include <QMutex>
-#include <QSet>
+#include <QStorageInfo>
 #include <algorithm>
 #include <optional>
+
+#include "libtvk/core/io/writefailure.h"
 
 namespace {
 
@@ -34,28 +36,54 @@ class UsedMounts {
 public:
     void add(const QString& folder)
     {
+        const std::optional<dev_t> disk = diskOf(folder);
         QString mount = folder;
-        while (mount != "/" && diskOf(above(mount)) == diskOf(folder))
+        while (mount != "/" && diskOf(above(mount)) == disk)
             mount = above(mount);
         const QMutexLocker lock(&m_mutex);
-        if (mount != "/")
-            m_mounts += mount;
+        if (mount != "/" && disk && m_mounts.value(mount).disk != disk)
+            m_mounts[mount] = {disk, QStorageInfo(mount).device()};
     }
 
     bool isLost(const QString& folder) const
     {
         const QMutexLocker lock(&m_mutex);
-        return std::any_of(m_mounts.begin(), m_mounts.end(), [&](const QString& mount) {
-            if (folder != mount && !folder.startsWith(mount + '/'))
-                return false;
-            const std::optional<dev_t> disk = diskOf(mount);
-            return !disk || disk == diskOf(above(mount));
-        });
+        return !mountOf(folder, isEmpty).isEmpty();
+    }
+
+    // Whether the folder's disk has come back after it was lost. Most get another number then.
+    bool isBack(const QString& folder, dev_t oldNumber) const
+    {
+        const QMutexLocker lock(&m_mutex);
+        const QString mount =
+            mountOf(folder, [&](const QString& path) { return m_mounts[path].disk == oldNumber; });
+        return !mount.isEmpty() && !isEmpty(mount) && QStorageInfo(mount).device() == m_mounts[mount].source;
     }
 
 private:
+    struct Mount {
+        std::optional<dev_t> disk;
+        QByteArray source;  // a device, or a server's address
+    };
+
+    static bool isEmpty(const QString& mount)
+    {
+        const std::optional<dev_t> disk = diskOf(mount);
+        return !disk || disk == diskOf(above(mount));
+    }
+
+    // The first one above the folder of which this is true, or an empty string.
+    template <class Condition>
+    QString mountOf(const QString& folder, Condition isTrue) const
+    {
+        for (auto entry = m_mounts.keyBegin(); entry != m_mounts.keyEnd(); ++entry)
+            if ((folder == *entry || folder.startsWith(*entry + '/')) && isTrue(*entry))
+                return *entry;
+        return {};
+    }
+
     mutable QMutex m_mutex;
-    QSet<QString> m_mounts;
+    QHash<QString, Mount> m_mounts;
 } usedMounts;
 
 }  // namespace
@@ -74,16 +102,19 @@ void OutputFolders::remember(const QString& folder)
     }
 }
 
-bool OutputFolders::make(const QString& folder)
+short OutputFolders::make(const QString& folder)
 {
     const QString path = cleaned(folder);
     QString known = path;
     while (!m_disks.contains(known) && known != "/")
         known = above(known);
-    if (m_disks.contains(known) ? diskOf(known) != m_disks[known] : usedMounts.isLost(path))
-        return false;
+    const bool isThere = m_disks.contains(known)
+                             ? diskOf(known) == m_disks[known] || usedMounts.isBack(known, m_disks[known])
+                             : !usedMounts.isLost(path);
+    if (!isThere)
+        return tvkCannotCreate;
     if (known != path && !QDir().mkpath(folder))
-        return false;
+        return tvkWriteFailure(tvkCannotCreate);
     remember(path);
-    return true;
+    return tvkOk;
 }

@@ -12,8 +12,9 @@ class OutputFolders {
 public:
     // Notes where the folder is, or the nearest one above it if it is still to be made.
     void remember(const QString& folder);
-    // Returns false if the folder cannot be made, or if it or a folder above it is no longer where it was.
-    bool make(const QString& folder);
+    // Returns an error code if the folder cannot be made, or if it or a folder above it is no longer where it
+    // was.
+    short make(const QString& folder);
 
 private:
     QHash<QString, dev_t> m_disks;

@@ -6,13 +6,11 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QRegularExpression>
-#include <QStorageInfo>
 #include <algorithm>
 
 #include "app/core/files/safewrite.h"
 #include "app/meta/path.h"
 #include "app/meta/template/template.h"
-#include "app/platform/sharedvolume.h"
 #include "libtvk/api/formats.h"
 #include "libtvk/core/formattable.h"
 
@@ -96,14 +94,6 @@ QString nameKey(const QString& path)
     return withoutCase(path.mid(path.lastIndexOf('/') + 1));
 }
 
-// Tells different files apart where nothing is known about their folders. Reading shows them as they are now.
-bool beginAlike(const QString& path, const QString& other)
-{
-    const qint64 enough = 1 << 16;
-    QFile a(path), b(other);
-    return !a.open(QIODevice::ReadOnly) || !b.open(QIODevice::ReadOnly) || a.read(enough) == b.read(enough);
-}
-
 // Capitalises every word.
 QString wordCase(QString name)
 {
@@ -167,7 +157,7 @@ OutputNames::OutputNames(const ConvertJob& job, Ask ask)
         m_inputs[place.identity] = i;
         if (place.present) {
             m_inputFiles[*place.present] = i;
-            remember(place);
+            remember(path, place.looks);
         }
         // The data file of an Analyze volume is useless without its header file.
         if (path.endsWith(".img", Qt::CaseInsensitive))
@@ -198,7 +188,7 @@ OutputName OutputNames::getOutputFilename(int input, const TVK_FILEINFO& source,
         evaluateTemplate(output, input, source, result);
     }
     applyCase(m_job.caseMode, output.base, output.extension);
-    const bool hasFolder = m_folders.make(output.folder);
+    const short noFolder = m_folders.make(output.folder);
     output.path = join(output.folder, output.base, output.extension);
     if (isOneOfPages)
         numberPage(output, input);
@@ -218,8 +208,8 @@ OutputName OutputNames::getOutputFilename(int input, const TVK_FILEINFO& source,
             reserveName(output, place);
     }
     // The user may have taken long to answer.
-    if (!output.refusal && !(hasFolder && m_folders.make(output.folder)))
-        output.refusal = tvkCannotCreate;
+    if (!output.refusal)
+        output.refusal = noFolder ? noFolder : m_folders.make(output.folder);
     return output;
 }
 
@@ -295,10 +285,10 @@ int OutputNames::policyFor(const OutputName& output, const Place& place, int inp
             break;
         case overwriteSkip:
             return answerNo;
-        case overwriteRename:
-            return answerRename;
-        default:
+        case overwriteReplace:
             return answerYes;
+        default:
+            return answerRename;
     }
     const int answer = m_ask(output.path);
     if (answer == answerYesToAll)
@@ -318,10 +308,15 @@ void OutputNames::reserveName(OutputName& output, const Place& place)
 void OutputNames::reserve(const Place& place)
 {
     m_reservedNames.insert(place.identity);
-    if (place.present) {
+    if (place.present)
         m_reservedFiles.insert(*place.present);
-        remember(place);
-    }
+    // Another thread may put the output into place at any time.
+    remember(place.path, {});
+}
+
+void OutputNames::remember(const QString& path, const std::optional<FileRoads::Looks>& looks)
+{
+    m_namesakes[nameKey(path)][path] = m_roads.file(path, looks);
 }
 
 void OutputNames::rename(OutputName& output)
@@ -351,7 +346,9 @@ QString OutputNames::makeRenamedPath(const QString& folder, const QString& name,
 
 void OutputNames::addWritten(const QString& path)
 {
-    reserve(look(path));
+    const Place place = look(path);
+    reserve(place);
+    remember(path, place.looks);
 }
 
 bool OutputNames::isListedAgain(int input)
@@ -368,20 +365,17 @@ bool OutputNames::isListedAgain(int input)
     return !isLink;
 }
 
-void OutputNames::remember(const Place& place)
-{
-    m_namesakes[nameKey(place.path)][place.path] = {&folderAt(folderOf(place.path)), place.looks};
-}
-
 OutputNames::Place OutputNames::look(const QString& path)
 {
     Place place = lookByThisRoad(path);
     const auto namesakes = m_namesakes.constFind(nameKey(path));
     if (!(place.present || m_job.deleteSource) || namesakes == m_namesakes.constEnd())
         return place;
-    const Folder& folder = folderAt(folderOf(path));
-    for (auto other = namesakes->begin(); other != namesakes->end(); ++other) {
-        const std::optional<bool> isSame = isSameFile(place, folder, other.key(), other.value());
+    const FileRoads::File file = m_roads.file(path, place.looks);
+    for (const FileRoads::File& other : *namesakes) {
+        if (other.folder == file.folder)
+            continue;  // all is known about this road
+        const std::optional<bool> isSame = m_roads.areOne(file, other);
         if (!isSame.value_or(place.present.has_value()))
             continue;
         if (!place.present) {
@@ -389,60 +383,12 @@ OutputNames::Place OutputNames::look(const QString& path)
             place.isReserved = true;
             break;
         }
-        const Place same = lookByThisRoad(other.key());
+        const Place same = lookByThisRoad(other.path);
         place.isReserved = place.isReserved || same.isReserved || !isSame;
         if (same.input)
             place.input = std::max(place.input.value_or(*same.input), *same.input);
     }
     return place;
-}
-
-// Whether a file of the same name is this one, seen by another road.
-std::optional<bool> OutputNames::isSameFile(const Place& place, const Folder& folder, const QString& other,
-                                            const Namesake& namesake)
-{
-    const Folder& otherFolder = *namesake.folder;
-    if (&folder == &otherFolder)
-        return false;  // all is known about this road
-    // A disk gives each folder a number of its own. But a file manager shows all servers in one mount, and
-    // one server by each of its names.
-    if (folder.id && otherFolder.id && folder.id->first == otherFolder.id->first && !folder.isShared)
-        return folder.id == otherFolder.id;
-    if (namesake.looks != place.looks && !mayBeOneFolder(folder, otherFolder))
-        return false;
-    const auto [known, isNew] = m_areOneFolder.try_emplace(std::minmax(&folder, &otherFolder));
-    if (isNew)
-        known->second = isOneFolder(folder.path, otherFolder.path);
-    return known->second || beginAlike(place.path, other) ? known->second : false;
-}
-
-// Two roads to a folder have the same names from it up to where one of the mounts begins. This spares a look
-// at each pair of folders when all of them hold files of one name.
-bool OutputNames::mayBeOneFolder(const Folder& a, const Folder& b)
-{
-    const int common = std::min(a.namesInMount.size(), b.namesInMount.size());
-    return std::equal(a.namesInMount.begin(), a.namesInMount.begin() + common, b.namesInMount.begin());
-}
-
-const OutputNames::Folder& OutputNames::folderAt(const QString& path)
-{
-    const auto [known, isNew] = m_knownFolders.try_emplace(path);
-    Folder& folder = known->second;
-    if (!isNew)
-        return folder;
-    folder.path = path;
-    struct stat facts;
-    if (!stat(QFile::encodeName(path), &facts))
-        folder.id = FileId(facts.st_dev, facts.st_ino);
-    folder.isShared = isSharedVolume(path);
-    const QString canonical = QDir(path).canonicalPath();
-    QStringList& names = folder.namesInMount;
-    names =
-        withoutCase(canonical.mid(QStorageInfo(canonical).rootPath().size())).split('/', Qt::SkipEmptyParts);
-    if (!names.isEmpty())
-        names.removeFirst();
-    std::reverse(names.begin(), names.end());
-    return folder;
 }
 
 OutputNames::Place OutputNames::lookByThisRoad(const QString& path)
@@ -457,7 +403,7 @@ OutputNames::Place OutputNames::lookByThisRoad(const QString& path)
     if (stat(QFile::encodeName(path), &facts))
         return place;
     place.present = FileId(facts.st_dev, facts.st_ino);
-    place.looks = {facts.st_size, facts.st_mtim.tv_sec};
+    place.looks = FileRoads::Looks(facts.st_size, facts.st_mtim.tv_sec);
     place.isReserved = place.isReserved || m_reservedFiles.count(*place.present);
     if (const auto input = m_inputFiles.find(*place.present); input != m_inputFiles.end())
         place.input = std::max(place.input.value_or(input->second), input->second);

@@ -18,6 +18,7 @@
 #include "app/convert/convertjob.h"
 #include "app/convert/outputfolders.h"
 #include "app/core/files/fileidentity.h"
+#include "app/core/files/fileroads.h"
 
 // Result code: the source is to be replaced but is write-protected. See also outputExists.
 const short outputReadOnly = -512;
@@ -63,30 +64,15 @@ public:
 
 private:
     typedef std::pair<dev_t, ino_t> FileId;
-    typedef std::pair<qint64, qint64> Looks;  // size and date
 
     // What one look at the disk finds at a path. All decisions about an output are made from the same one,
     // because a file can arrive at any time.
     struct Place {
         QString path, identity;
-        Looks looks;
         std::optional<FileId> present;  // the file there
-        std::optional<int> input;       // the last input that is this file, or had its name
-        bool isReserved = false;        // by this run, or perhaps an input
-    };
-
-    struct Folder {
-        QString path;
-        std::optional<FileId> id;
-        bool isShared = false;
-        // Its own and those above it. The topmost is left out: a file manager shows servers as folders of one
-        // mount.
-        QStringList namesInMount;
-    };
-
-    struct Namesake {
-        const Folder* folder;
-        Looks looks;
+        std::optional<FileRoads::Looks> looks;
+        std::optional<int> input;  // the last input that is this file, or had its name
+        bool isReserved = false;   // by this run, or perhaps an input
     };
 
     QString outputFolder(const QString& sourceFolder) const;
@@ -101,11 +87,7 @@ private:
 
     Place look(const QString& path);
     Place lookByThisRoad(const QString& path);
-    void remember(const Place& place);
-    std::optional<bool> isSameFile(const Place& place, const Folder& folder, const QString& other,
-                                   const Namesake& namesake);
-    static bool mayBeOneFolder(const Folder& a, const Folder& b);
-    const Folder& folderAt(const QString& path);
+    void remember(const QString& path, const std::optional<FileRoads::Looks>& looks);
     static bool isTaken(const Place& place, int input);
 
     const ConvertJob& m_job;
@@ -121,11 +103,9 @@ private:
     // its number changes.
     QHash<QString, int> m_inputs;
     std::map<FileId, int> m_inputFiles;
-    // The paths of inputs and of reserved files by their names. Other mounts give a file other numbers, and
-    // may show its size and date of some time ago.
-    QHash<QString, QHash<QString, Namesake>> m_namesakes;
-    std::map<QString, Folder> m_knownFolders;  // by their paths
-    std::map<std::pair<const Folder*, const Folder*>, std::optional<bool>> m_areOneFolder;
+    // Inputs and reserved files by their names, then by their paths: another road may lead to them.
+    QHash<QString, QHash<QString, FileRoads::File>> m_namesakes;
+    FileRoads m_roads;
     QSet<QString> m_reservedNames;
     std::set<FileId> m_reservedFiles;
     QHash<QString, int> m_lastPageNumber;  // for each wanted path

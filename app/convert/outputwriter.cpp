@@ -12,6 +12,7 @@
 #include "app/core/bridge/savepicture.h"
 #include "app/meta/iptc/imageresources.h"
 #include "app/meta/iptc/iptccoding.h"
+#include "app/meta/machinetexts.h"
 #include "app/meta/xmp/facetags.h"
 #include "libtvk/core/formattable.h"
 
@@ -53,7 +54,8 @@ QString fateText(SourceFate fate, bool isKept)
 struct OutputWriter::Page {
     TVK_BITMAP bitmap = {};
     TvkFileInfo info;
-    bool isTurned = false;
+    TVK::AppliedTurn turn;
+    bool holdsDocument = false;       // when it was loaded
     ProcessContext::Outcome outcome;  // of the actions
 
     ~Page() { tvkFree(&bitmap); }
@@ -71,7 +73,7 @@ short OutputWriter::writePages(const ConvertItem& item, SafeWrite& output, int& 
 {
     const ConvertSource& source = *item.source;
     if (!output.begin(item.output.path))
-        return tvkCannotCreate;
+        return output.refusal();
 
     std::unique_ptr<TVK::PageFile> file;
     for (int i = 0; i < item.pageCount; ++i) {
@@ -110,14 +112,14 @@ bool OutputWriter::loadPage(const ConvertItem& item, int number, Page& page) con
     params.ImageWanted = number;
     if (m_job.save.useOriginalJPEGQuality)
         params.Flags |= tvkLoadJpegQuality;
-    const short failure = TVK::load(source.path, page.bitmap, params, &page.info);
+    const short failure =
+        TVK::loadUpright(source.path, page.bitmap, params, m_job.load, &page.info, &page.turn);
     if (failure) {
         if (failure != tvkStopped)
             m_listener.notLoaded(source, failure, page.info.ErrorText);
         return false;
     }
-    page.isTurned = TVK::checkEXIFOrientation(&page.bitmap, &page.info, true, false, nullptr, nullptr,
-                                              nullptr, m_job.load);
+    page.holdsDocument = holdsDocument(page.bitmap.Metadata);
 
     const TVK_BITMAP& bitmap = page.bitmap;
     const SourceFate fate = fateAfterLoading(source.path, page.info, source.pages, source.isJoined);
@@ -142,7 +144,11 @@ void OutputWriter::noteLoss(const ConvertItem& item, const Page& page, uint32_t 
 {
     ConvertSource& source = *item.source;
     const uint32_t held = tvkFormatAt(source.format)->Metadata;
-    const SourceFate fate = fateAfterSaving(page.bitmap, held, lost);
+    // Also when the user wants no metadata.
+    const bool hasLostDocument =
+        page.holdsDocument && !(saveParams(source, page).KeepXmp && holdsDocument(page.bitmap.Metadata));
+    const SourceFate fate =
+        hasLostDocument ? SourceFate::HoldsMore : fateAfterSaving(page.bitmap, held, lost);
     if (lost & held)
         m_listener.log(source,
                        translate("Convert", "Some metadata are too large for this format, and are left out"));
@@ -187,7 +193,7 @@ bool OutputWriter::applyActions(const ConvertItem& item, Page& page) const
                                       [](const auto& action) { return action.first->movesContent(); });
     if (hasMoved)
         removeFacePlaces(page.bitmap.Metadata);
-    if ((hasMoved || page.isTurned) && save.KeepIptc)
+    if ((hasMoved || page.turn.isTurned) && save.KeepIptc)
         leaveOutPaths(item, page);
     page.outcome = context.outcome;
     for (const QString& notice : page.outcome.notices)
@@ -223,8 +229,8 @@ TvkSaveParams OutputWriter::saveParams(const ConvertSource& source, const Page& 
     params.mayAddXmp = !page.outcome.hasRemovedXmp;
     params.keepsNumbers = page.outcome.hasConvertedProfile;
     params.isUnchanged =
-        !page.isTurned && std::none_of(m_job.actions.begin(), m_job.actions.end(),
-                                       [](const auto& action) { return action.first->changesLook(); });
+        !page.turn.isTurned && std::none_of(m_job.actions.begin(), m_job.actions.end(),
+                                            [](const auto& action) { return action.first->changesLook(); });
     cancelOnStop(m_stop, params);
     return params;
 }

@@ -1,7 +1,6 @@
 #include "app/convert/sourcefate.h"
 
 #include <sys/stat.h>
-#include <unistd.h>
 
 #include <QCoreApplication>
 #include <QFile>
@@ -14,7 +13,6 @@
 #include "app/meta/path.h"
 #include "app/platform/trash.h"
 #include "libtvk/api/formats.h"
-#include "libtvk/core/io/heldpath.h"
 #include "libtvk/core/io/linkguard.h"
 #include "libtvk/core/module.h"
 
@@ -37,6 +35,21 @@ QString changedText()
 QString notTrashedText()
 {
     return QCoreApplication::translate("Convert", "The file could not be moved to the trash, and is kept");
+}
+
+// Where the file is now, without links to its folder.
+QString placeOf(const QString& path)
+{
+    const std::string found = LinkGuard::placeOf(QFile::encodeName(path).toStdString());
+    return found.empty()
+               ? withSlash(QFileInfo(folderOf(path)).canonicalFilePath()) + QFileInfo(path).fileName()
+               : QFile::decodeName(found.c_str());
+}
+
+bool isLink(const QString& path)
+{
+    struct stat facts;
+    return !lstat(QFile::encodeName(path), &facts) && S_ISLNK(facts.st_mode);
 }
 
 }  // namespace
@@ -65,50 +78,34 @@ SourceFate fateAfterSaving(const TVK_BITMAP& picture, uint32_t held, uint32_t lo
 }
 
 SourceFile::SourceFile(const QString& path)
-    : m_path(path),
-      m_place(QFile::decodeName(LinkGuard::placeOf(QFile::encodeName(path).toStdString()).c_str())),
-      m_attributes(path)
+    : m_path(path), m_place(placeOf(path)), m_isLink(isLink(path)), m_attributes(path)
 {
 }
 
-bool SourceFile::isInPlace() const
+bool SourceFile::isUnchanged() const
 {
-    if (m_place.isEmpty())
-        return true;
-    struct stat facts;
-    const bool isOthersLink =
-        !lstat(QFile::encodeName(m_path), &facts) && S_ISLNK(facts.st_mode) && facts.st_uid != geteuid();
-    const QString folder = QFileInfo(folderOf(m_path)).canonicalFilePath();
-    return !isOthersLink && withSlash(folder) == folderOf(m_place);
-}
-
-bool SourceFile::moveAway(const QString& path, bool toTrash) const
-{
-    return m_place.isEmpty() ? RemoveFileOrRecycle(path, toTrash) : removeUnlinked(path, toTrash);
+    const QString folder = withSlash(QFileInfo(folderOf(m_path)).canonicalFilePath());
+    return !m_attributes.hasChanged() && folder == folderOf(m_place) && isLink(m_path) == m_isLink;
 }
 
 QString SourceFile::remove(bool toTrash) const
 {
-    if (m_attributes.hasChanged() || !isInPlace())
+    if (!isUnchanged())
         return changedText();
-    if (!moveAway(m_place.isEmpty() ? m_path : m_place, toTrash))
-        return toTrash ? notTrashedText()
-                       : QCoreApplication::translate("Convert", "The source file could not be deleted");
+    const auto isAsRead = [this] { return !m_attributes.hasChanged(); };
+    if (!RemoveFileOrRecycle(m_place, toTrash, nullptr, isAsRead))
+        return !isAsRead() ? changedText()
+               : toTrash   ? notTrashedText()
+                           : QCoreApplication::translate("Convert", "The source file could not be deleted");
     return {};
 }
 
 QString SourceFile::prepareReplacement(SafeWrite& output, bool toTrash) const
 {
-    if (m_attributes.hasChanged() || !isInPlace())
+    if (!isUnchanged())
         return changedText();
     // A commit follows symbolic links, so it is the link's target that must be rescued.
-    QString overwritten = QFileInfo(output.target()).canonicalFilePath();
-    if (!m_place.isEmpty()) {
-        const HeldPath held(QFile::encodeName(m_place).toStdString(), HeldPath::FollowFromFile);
-        const QString folder = QFileInfo(held.folderPath().c_str()).canonicalFilePath();
-        overwritten = withSlash(folder) + QFile::decodeName(held.name().c_str());
-    }
-    if (toTrash && !(output.prepareToReplace() && moveAway(overwritten, true)))
+    if (toTrash && !(output.prepareToReplace() && RemoveFileOrRecycle(output.replacedFile(), true)))
         return notTrashedText();
     return {};
 }

@@ -66,11 +66,11 @@ public:
     QString prepareReplacement(SafeWrite& output, bool toTrash) const;
 
 private:
-    // False if somebody has put a link in the way, which leads to a file that was never handed over.
-    bool isInPlace() const;
-    bool moveAway(const QString& path, bool toTrash) const;
+    // False also if somebody has put a link in the way, which leads to a file that was never handed over.
+    bool isUnchanged() const;
 
     QString m_path;
-    QString m_place;  // of a file that others can swap: where it was found
+    QString m_place;  // where it was found: no link leads there
+    bool m_isLink = false;
     MyFileAttribute m_attributes;
 };

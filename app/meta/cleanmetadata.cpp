@@ -3,8 +3,7 @@
 #include <QRegularExpression>
 
 #include "app/meta/iptc/imageresources.h"
-#include "app/meta/xmp/xmpmeta.h"
-#include "app/meta/xmp/xmppacket.h"
+#include "app/meta/xmp/xmpedit.h"
 #include "libtvk/core/exif/exif.h"
 #include "libtvk/core/metadata/previews.h"
 #include "libtvk/edit/edit.h"
@@ -80,15 +79,11 @@ bool cleanMetadata(_tvk_metadatentry*& list, int kinds)
     return isClean;
 }
 
-void removeClaims(_tvk_metadatentry*& list)
+void removeClaims(XmpEdit& xmp)
 {
     static const QRegularExpression claims(
         R"(:(MotionPhoto|MicroVideo|OLivePhoto|VideoLength)|^G?Container:Directory$|^hdrgm:|^HDRGainMap:|)"
         R"(^Device:(Container|Profiles|Cameras)$)");
-    if (!mentions(tvkMetadataGetConst(list, tvkMetaXmp),
-                  {"MotionPhoto", "MicroVideo", "OLivePhoto", "Container", "hdrgm", "HDRGainMap"}))
-        return;
-    XmpMeta xmp(list);
-    if (xmp.removeTags(claims))
-        xmp.toData(list);
+    if (xmp.mentions({"MotionPhoto", "MicroVideo", "OLivePhoto", "Container", "hdrgm", "HDRGainMap"}))
+        xmp.packet().removeTags(claims);
 }

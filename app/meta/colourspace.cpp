@@ -1,15 +1,22 @@
 #include "app/meta/colourspace.h"
 
 #include "app/meta/iptc/imageresources.h"
-#include "app/meta/xmp/xmpmeta.h"
+#include "app/meta/xmp/xmpedit.h"
 #include "libtvk/core/exif/exif.h"
 
-namespace {
-
-void noteInXmp(_tvk_metadatentry*& list, bool isSrgb)
+void noteColourSpace(_tvk_metadatentry*& list, bool isSrgb)
 {
-    const _tvk_metadatentry* const entry = tvkMetadataGetConst(list, tvkMetaXmp);
-    if (!entry)
+    XmpEdit xmp(list);
+    noteColourSpace(list, xmp, isSrgb);
+    xmp.write();
+}
+
+void noteColourSpace(_tvk_metadatentry* list, XmpEdit& xmp, bool isSrgb)
+{
+    EXIFSetColourSpace(list, isSrgb);
+    removeResources(list, {profileResource});
+    if (!xmp.mentions(
+            {"ColorSpace", "ICCProfile", "Interop", "Gamma", "WhitePoint", "Primary", "TransferFunction"}))
         return;
     const struct {
         const char *path, *value;
@@ -20,23 +27,7 @@ void noteInXmp(_tvk_metadatentry*& list, bool isSrgb)
                       {"tiff.WhitePoint", ""},
                       {"tiff.PrimaryChromaticities", ""},
                       {"tiff.TransferFunction", ""}};
-    XmpMeta xmp(entry);
-    bool hasChanged = false;
-    for (const auto& [path, value] : properties) {
-        if (xmp.getTag(path).empty())
-            continue;
-        xmp.setTag(path, value);
-        hasChanged = true;
-    }
-    if (hasChanged)
-        xmp.toData(list);
-}
-
-}  // namespace
-
-void noteColourSpace(_tvk_metadatentry*& list, bool isSrgb)
-{
-    EXIFSetColourSpace(list, isSrgb);
-    removeResources(list, {profileResource});
-    noteInXmp(list, isSrgb);
+    for (const auto& [path, value] : properties)
+        if (!xmp.packet().getTag(path).empty())
+            xmp.packet().setTag(path, value);
 }

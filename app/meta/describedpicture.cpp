@@ -3,7 +3,6 @@
 #include <QDateTime>
 #include <algorithm>
 #include <cstdlib>
-#include <memory>
 #include <set>
 
 #include "app/meta/codepages.h"
@@ -16,7 +15,6 @@
 #include "app/meta/xmp/xmpmeta.h"
 #include "libtvk/api/save.h"
 #include "libtvk/core/exif/walk.h"
-#include "libtvk/core/metadata/namedtexts.h"
 
 namespace {
 
@@ -118,7 +116,12 @@ bool holdsWords(const TVK_BITMAP& picture, uint32_t parts)
         // Cameras put the names of their owner and maker into "Artist" and "Copyright" of every picture.
         const int tags[] = {ExifCaption,        ExifUserComment,     ExifWindowsTitle,
                             ExifWindowsComment, ExifWindowsKeywords, ExifWindowsSubject};
-        return std::any_of(std::begin(tags), std::end(tags),
+        const auto isMoreThanName = [&](int tag) {
+            const QString text = exifText(list, tag);
+            return text.size() > longestCameraName && isWritten(text);
+        };
+        return isMoreThanName(ExifMake) || isMoreThanName(ExifModel) ||
+               std::any_of(std::begin(tags), std::end(tags),
                            [&](int tag) { return isWritten(exifText(list, tag)); });
     };
     return (parts & tvkPartComment && picture.Comment &&
@@ -127,19 +130,18 @@ bool holdsWords(const TVK_BITMAP& picture, uint32_t parts)
            (parts & tvkPartXmp && hasWordsInXmp()) || (parts & tvkPartExif && hasWordsInExif());
 }
 
-Decoding moveIptcToXmp(_tvk_metadatentry*& list)
+bool copyIptcToXmp(const _tvk_metadatentry* list, XmpMeta& xmp, Decoding* decoding)
 {
-    const Decoding decoding = iptcDecoding(list);
-    IptcRecord record, xmp;
-    IptcHelper::get(list, &record, 1);
-    XmpMeta::toIPTC(list, &xmp, false);
-    bool isAllXmp = !hasTexts(record, [](const IptcField& field, const QString&) { return !field.property; });
+    IptcRecord record, present;
+    *decoding = IptcHelper::get(list, xmp, &record);
+    xmp.toIPTC(&present);
+    bool isWhole = !hasTexts(record, [](const IptcField& field, const QString&) { return !field.property; });
     for (const IptcField& field : iptcFields()) {
         const QStringList old = IptcHelper::getValues(record, field.dataset);
-        QStringList values = IptcHelper::getValues(xmp, field.dataset);
+        QStringList values = IptcHelper::getValues(present, field.dataset);
         if (!field.property || values.isEmpty())
             continue;
-        const QStringList time = IptcHelper::getValues(xmp, iptcTimeOf(field));
+        const QStringList time = IptcHelper::getValues(present, iptcTimeOf(field));
         if (field.form == XmpForm::Date && (values != old || !time.isEmpty()))
             IptcHelper::setValues(record, iptcTimeOf(field), time);
         // What XMP has is kept. Lists can take both, but a second caption has no place.
@@ -151,16 +153,25 @@ Decoding moveIptcToXmp(_tvk_metadatentry*& list)
             if (IPTCGetList(&record, field.dataset))
                 values += value;
             else
-                isAllXmp &= !isAboutPicture(field);
+                isWhole &= !isAboutPicture(field);
         }
         IptcHelper::setValues(record, field.dataset, values);
     }
-    if (XmpMeta::fromIPTC(list, record, true) && isAllXmp && !hasClippingPath(list))
-        tvkRemoveMetadata(&list, tvkMetaIptc);
-    return decoding;
+    xmp.fromIPTC(record, true);
+    return isWhole && !hasClippingPath(list);
 }
 
-void moveTextsToXmp(_tvk_metadatentry*& list, bool takesXmp)
+bool needsPlace(const _tvk_metadatentry* list, const QString& comment)
+{
+    return !comment.trimmed().isEmpty() && !isSameText(exifText(list, ExifCaption), comment);
+}
+
+bool copyCommentToXmp(XmpMeta& xmp, const QString& comment)
+{
+    return carry(xmp, "exif.UserComment", comment);
+}
+
+std::vector<tvkNamedText> copyTextsToXmp(const std::vector<tvkNamedText>& texts, XmpMeta& xmp)
 {
     static const struct {
         const char *key, *property;
@@ -172,37 +183,20 @@ void moveTextsToXmp(_tvk_metadatentry*& list, bool takesXmp)
                         {"Source", "dc.source"},
                         {"Disclaimer", "xmpRights.UsageTerms"},
                         {"Creation Time", "xmp.CreateDate"}};
-    std::vector<tvkNamedText> texts = tvkNamedTexts(list);
-    if (texts.empty())
-        return;
-    std::unique_ptr<XmpMeta> xmp;
-    const auto isMoved = [&](const tvkNamedText& named) {
+    std::vector<tvkNamedText> left;
+    std::copy_if(texts.begin(), texts.end(), std::back_inserter(left), [&](const tvkNamedText& named) {
         const auto found = std::find_if(std::begin(counterparts), std::end(counterparts),
                                         [&](const auto& row) { return isNamed(named, row.key); });
-        if (!takesXmp || found == std::end(counterparts))
-            return false;
-        if (!xmp)
-            xmp = std::make_unique<XmpMeta>(list);
-        return carry(*xmp, found->property, valueOf(named));
-    };
-    std::vector<tvkNamedText> left;
-    std::remove_copy_if(texts.begin(), texts.end(), std::back_inserter(left), isMoved);
-    if (xmp && !xmp->toData(list))
-        left = texts;
-    const MachineTexts machine(list);
-    left.erase(std::remove_if(left.begin(), left.end(),
-                              [&](const tvkNamedText& named) {
-                                  return machine.holdNamed(QString::fromStdString(named.key),
-                                                           QString::fromStdString(named.text));
-                              }),
-               left.end());
-    tvkSetNamedTexts(&list, left);
+        return found == std::end(counterparts) || !carry(xmp, found->property, valueOf(named));
+    });
+    return left;
 }
 
-bool copyCommentToXmp(_tvk_metadatentry*& list, const QString& comment)
+void removeMachineTexts(const _tvk_metadatentry* list, std::vector<tvkNamedText>* texts)
 {
-    if (comment.trimmed().isEmpty() || isSameText(exifText(list, ExifCaption), comment))
-        return true;
-    XmpMeta xmp(list);
-    return carry(xmp, "exif.UserComment", comment) && xmp.toData(list);
+    const MachineTexts machine(list);
+    const auto isMachineText = [&](const tvkNamedText& named) {
+        return machine.holdNamed(QString::fromStdString(named.key), QString::fromStdString(named.text));
+    };
+    texts->erase(std::remove_if(texts->begin(), texts->end(), isMachineText), texts->end());
 }

@@ -5,18 +5,21 @@
 
 #include "app/meta/iptc/iptccoding.h"
 #include "libtvk/api/bitmap.h"
+#include "libtvk/core/metadata/namedtexts.h"
 
 // Whether the parts (tvkPart bits) of the picture hold captions, keywords, names, places or clipping paths.
 // What cameras and programs write by themselves does not count.
 bool holdsWords(const TVK_BITMAP& picture, uint32_t parts);
 
-// For formats that hold XMP but no IPTC. Fields that exist only as IPTC are added to the XMP. The IPTC
-// entries are removed, unless they hold what XMP cannot take, or contradict it.
-Decoding moveIptcToXmp(_tvk_metadatentry*& list);
+// For formats that hold XMP, but not the other places for words. These functions add to the XMP what only the
+// other place has. They return false if it has more than XMP can take, or contradicts it.
+bool copyIptcToXmp(const _tvk_metadatentry* list, XmpMeta& xmp, Decoding* decoding);
+bool copyCommentToXmp(XmpMeta& xmp, const QString& comment);
+// The named texts of PNG files. Returns those without a counterpart in XMP.
+std::vector<tvkNamedText> copyTextsToXmp(const std::vector<tvkNamedText>& texts, XmpMeta& xmp);
 
-// For formats without the named texts of PNG files: moves them to their counterparts in XMP, if the output
-// takes any. What is left are words of people that have no place.
-void moveTextsToXmp(_tvk_metadatentry*& list, bool takesXmp);
+// Whether the comment says anything, and not the same as the EXIF caption.
+bool needsPlace(const _tvk_metadatentry* list, const QString& comment);
 
-// For formats without comments. False if it has no place.
-bool copyCommentToXmp(_tvk_metadatentry*& list, const QString& comment);
+// What is left are words of people.
+void removeMachineTexts(const _tvk_metadatentry* list, std::vector<tvkNamedText>* texts);

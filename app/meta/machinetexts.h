@@ -6,6 +6,12 @@
 
 #include "libtvk/api/metadata.h"
 
+const int longestCameraName = 64;  // some programs that make pictures put whole texts in its place
+
+// Whether a PNG file's texts hold what an editor can open again, such as a diagram. To people that is the
+// file's content, and they do not expect it to go with the metadata.
+bool holdsDocument(const _tvk_metadatentry* list);
+
 class MachineTexts {
 public:
     // Many cameras give each picture the same caption, such as "SONY DSC" or "OLYMPUS DIGITAL CAMERA", or the

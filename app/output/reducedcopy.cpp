@@ -9,11 +9,11 @@ Bitmap loadUpright(const QString& path, const TVKLoadSettings& settings)
 {
     TvkLoadParams params(path, settings, false);
     params.Flags |= tvkLoadMetadata;
+    params.resetOrientation = true;
     TVK_BITMAP record;
     TvkFileInfo info;
-    if (TVK::load(path, record, params, &info))
+    if (TVK::loadUpright(path, record, params, settings, &info))
         return {};
-    TVK::checkEXIFOrientation(&record, &info, true, false, nullptr, nullptr, nullptr, settings);
     return Bitmap(&record, &info);
 }
 

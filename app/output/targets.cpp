@@ -5,6 +5,7 @@
 #include <QPushButton>
 #include <algorithm>
 
+#include "app/convert/outputfolders.h"
 #include "app/output/ftp/dlgftp.h"
 #include "app/output/ftp/dlgftpupload.h"
 #include "app/output/mail/dlgemail.h"
@@ -44,6 +45,11 @@ public:
 
     bool confirm(bool replacesSources, QWidget* window) override
     {
+        m_folders = m_task.run([path = m_path](TaskContext&) {
+            OutputFolders folders;
+            folders.remember(QFileInfo(path).path());
+            return folders;
+        });
         if (!m_mayReplace || freePath() == m_path)
             return true;
         m_isAgreed = !m_task.isCancelled() && askToOverwrite(replacesSources, window);
@@ -57,8 +63,9 @@ public:
         if (m_task.isCancelled() || !(isAgreed || askToOverwrite(outputs.replaceSources, window)))
             return {};
         emit message(tr("Saving ZIP file..."));
-        const Delivery delivery = m_task.run(
-            [path, outputs](TaskContext& task) { return createZipFromFolder(path, outputs, task); });
+        const Delivery delivery = m_task.run([path, outputs, folders = m_folders](TaskContext& task) {
+            return createZipFromFolder(path, outputs, folders, task);
+        });
         if (delivery.state == Delivery::Delivered)
             emit message(path + tr(": saved"));
         return delivery;
@@ -84,13 +91,15 @@ private:
         return box.exec() == QMessageBox::Yes;
     }
 
-    static Delivery createZipFromFolder(const QString& path, const Outputs& outputs, TaskContext& task)
+    static Delivery createZipFromFolder(const QString& path, const Outputs& outputs, OutputFolders folders,
+                                        TaskContext& task)
     {
+        const QString folder = QFileInfo(path).path();
+        if (!folders.make(folder))
+            return Delivery::failed(tr("%1 could not be written.").arg(path));
         QVector<NamedFile> entries;
         for (const QString& file : outputs.files)
             entries += {file, file.mid(outputs.folder.size())};
-        const QString folder = QFileInfo(path).path();
-        QDir().mkpath(folder);
         const QString failure = packFiles(path, entries, outputs.replaceSources, task);
         if (failure.isEmpty())
             return Delivery::packed(folder, path);
@@ -100,6 +109,7 @@ private:
     const QString m_path;
     const bool m_mayReplace;
     bool m_isAgreed = false;
+    OutputFolders m_folders;  // as they were before the conversion
     Task m_task;
 };
 

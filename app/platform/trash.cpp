@@ -172,34 +172,19 @@ bool moveInto(const Trash& trash, const fs::path& file, const HeldPath& held)
     return false;
 }
 
-bool moveToTrash(const fs::path& file)
+}  // namespace
+
+bool RemoveFileOrRecycle(const QString& path, bool toRecycleBin, QWidget*, const std::function<bool()>& mayGo)
 {
+    std::error_code failure;
+    const fs::path file = fs::absolute(QFile::encodeName(path).toStdString(), failure);
     const HeldPath held(file, HeldPath::FollowNone);
+    if (!toRecycleBin)
+        return (!mayGo || mayGo()) && !unlinkat(held.folder(), held.name().c_str(), 0);
     struct stat facts;
     if (fstatat(held.folder(), held.name().c_str(), &facts, AT_SYMLINK_NOFOLLOW))
         return false;
     const std::vector<Trash> trashes = trashesFor(file, facts.st_uid);
     return std::any_of(trashes.begin(), trashes.end(),
                        [&](const Trash& trash) { return moveInto(trash, file, held); });
-}
-
-}  // namespace
-
-bool RemoveFileOrRecycle(const QString& path, bool toRecycleBin, QWidget*)
-{
-    if (!toRecycleBin)
-        return QFile::remove(path);
-    std::error_code failure;
-    const fs::path given = fs::absolute(QFile::encodeName(path).toStdString(), failure);
-    const fs::path folder = fs::canonical(given.parent_path(), failure);
-    return !failure && moveToTrash(folder / given.filename());
-}
-
-bool removeUnlinked(const QString& path, bool toRecycleBin)
-{
-    const std::string file = QFile::encodeName(path).toStdString();
-    if (toRecycleBin)
-        return moveToTrash(file);
-    const HeldPath held(file, HeldPath::FollowNone);
-    return !unlinkat(held.folder(), held.name().c_str(), 0);
 }

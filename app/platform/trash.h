@@ -2,11 +2,12 @@
 #pragma once
 
 #include <QString>
+#include <functional>
 
 class QWidget;
 
-// Returns false if the file still exists. The window is unused: nothing is asked.
-bool RemoveFileOrRecycle(const QString& path, bool toRecycleBin, QWidget* window = nullptr);
-// The same for a path that led through no links when it was found: if it does by now, the file is another one
-// and stays.
-bool removeUnlinked(const QString& path, bool toRecycleBin);
+// Returns false if the file still exists. The path must be one without links to its folder: if it leads
+// through one by now, the file there is another one and stays. The window is unused: nothing is asked.
+// What is deleted for good is gone: `mayGo` is called in the last moment before.
+bool RemoveFileOrRecycle(const QString& path, bool toRecycleBin, QWidget* window = nullptr,
+                         const std::function<bool()>& mayGo = {});

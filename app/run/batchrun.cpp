@@ -145,7 +145,7 @@ void BatchRun::onThreadLoaded(int, const QString& path, const ConvertThread::Map
 
 void BatchRun::onThreadSaved(int index, const QString& path, const ConvertThread::MapInfo& info, int error)
 {
-    emit line(path + " : " + (error ? runErrorText(error) : tr("saved")));
+    emit line(path + " : " + (error ? runErrorText(error, info["largest"]) : tr("saved")));
     if (error) {
         if (error != outputExists)  // skipping is the user's choice
             countError();

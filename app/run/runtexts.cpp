@@ -28,9 +28,31 @@ QString durationText(int seconds)
                         : wholeHours(seconds) + Texts::tr("%n minute(s)", nullptr, seconds % 3600 / 60);
 }
 
+// Empty if nothing is known that would help.
+QString reasonOf(int code, int largestSide)
+{
+    switch (code) {
+        case tvkDiskFull:
+            return Texts::tr("the disk is full");
+        case tvkNoMemory:
+            return Texts::tr("there is not enough memory");
+        case tvkWriteError:
+            return Texts::tr("write error");
+        case tvkWrongSize:
+            return largestSide ? Texts::tr("the format holds at most %1 x %1 pixels").arg(largestSide)
+                               : Texts::tr("the format doesn't hold pictures of this size");
+        case tvkWrongType:
+            return Texts::tr("the format doesn't hold such pictures");
+        case tvkCorrupt:
+            return Texts::tr("the file is damaged");
+        default:
+            return {};
+    }
+}
+
 }  // namespace
 
-QString runErrorText(int code)
+QString runErrorText(int code, int largestSide)
 {
     switch (code) {
         case tvkNotRecognised:
@@ -50,7 +72,8 @@ QString runErrorText(int code)
         case outputReadOnly:
             return Texts::tr("has read-only attribute, and can't be overwritten!");
         default:
-            return Texts::tr("failed");
+            const QString reason = reasonOf(code, largestSide);
+            return Texts::tr("failed") + (reason.isEmpty() ? reason : ": " + reason);
     }
 }
 

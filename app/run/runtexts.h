@@ -3,7 +3,8 @@
 
 #include "app/convert/convertthread.h"
 
-QString runErrorText(int code);  // of a load or a save
+// Of a load or a save. largestSide: what ConvertThread::saved tells of it.
+QString runErrorText(int code, int largestSide = 0);
 QString changeText(qint64 sizeBefore, qint64 sizeAfter);
 QString remainingText(int seconds);
 QString runSummary(const ConvertThread::Counts& counts, int files, int seconds);

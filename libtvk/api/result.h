@@ -18,6 +18,8 @@ enum tvkResult : short {
     tvkStopped = 15,        // the progress callback asked to stop
     tvkUnsuitable = 16,     // empty rectangle, unknown conversion code or unsuitable type of picture
     tvkNeverSuitable = 17,  // the operation does not support this type of picture at all
+    tvkDiskFull = 18,       // or the user has no room left there
+    tvkWrongSize = 19,      // the format does not hold pictures of this size
 };
 
 // A non-zero return value cancels the work.

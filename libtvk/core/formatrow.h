@@ -101,7 +101,7 @@ struct _tvk_format {
     uint32_t PictureFlags = 0;
     tvkBesideFunction Beside = nullptr;
     uint32_t Metadata = 0, Transparency = 0;
-    int LargestBlock = 0;
+    int LargestBlock = 0, LargestSide = 0;
     bool (*TakesProfile)(const _tvk_metadatentry& profile) = nullptr;
     const char* SideFile = nullptr;
     bool (*HasEncoder)() = nullptr;
@@ -111,8 +111,8 @@ struct _tvk_format {
     {
         return set(Save, save).set(GetFormat, types);
     }
-    // For a library that may be installed without its encoder. Asked only when the format is about to be used,
-    // because that loads the library.
+    // For a library that may be installed without its encoder. Asked only when the format is about to be
+    // used, because that loads the library.
     _tvk_format& writesIf(bool (*hasEncoder)()) { return set(HasEncoder, hasEncoder); }
     _tvk_format& writesPages(const tvkPageWriter* pages) { return set(Pages, pages); }
     _tvk_format& byContent() { return set(Flags, Flags | ByContent); }
@@ -137,6 +137,8 @@ struct _tvk_format {
     }
     // A longer block of metadata is left out.
     _tvk_format& holdsBlocksUpTo(int bytes) { return set(LargestBlock, bytes); }
+    // A wider or higher picture is refused.
+    _tvk_format& holdsSidesUpTo(int pixels) { return set(LargestSide, pixels); }
     // For a format that holds only some colour profiles.
     _tvk_format& holdsProfilesIf(bool (*takes)(const _tvk_metadatentry&)) { return set(TakesProfile, takes); }
     // A file of the same name with this extension would be read as a part of the picture.

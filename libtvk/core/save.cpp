@@ -1,9 +1,11 @@
 // Handing a bitmap to the writer of its format.
+#include <algorithm>
 #include <memory>
 #include <string>
 
 #include "libtvk/core/exceptions.h"
 #include "libtvk/core/formattable.h"
+#include "libtvk/core/io/writefailure.h"
 #include "libtvk/core/metadata/containerblocks.h"
 #include "libtvk/core/plainlocale.h"
 
@@ -97,15 +99,37 @@ std::string withExtension(const std::string& path, const _tvk_format& format, co
     return (*present ? path.substr(0, path.size() - strlen(present)) : path + ".") + wanted;
 }
 
+bool isAcceptedInOtherSizes(const std::vector<_tvk_savetype>& types, const TVK_BITMAP* bitmap)
+{
+    return std::any_of(types.begin(), types.end(), [&](const _tvk_savetype& entry) {
+        return entry.Width && tvkPixelTypesOf(entry) & bitmap->Type;
+    });
+}
+
 // Looks for the bitmap among the types that the writer accepts; returns an error code if there is none.
 short accept(const _tvk_format& format, const TVK_BITMAP* bitmap, const char** suffix)
 {
     const std::vector<_tvk_savetype> types = tvkAcceptedTypes(format);
     const _tvk_savetype* const entry = tvkFindSaveType(types, *bitmap);
     if (!types.empty() && !entry)
-        return tvkWrongType;
+        return isAcceptedInOtherSizes(types, bitmap) ? tvkWrongSize : tvkWrongType;
     *suffix = entry ? entry->Suffix : nullptr;
-    return bitmap->BitsPerComponent > 8 ? short(tvkWrongType) : short(tvkOk);
+    if (bitmap->BitsPerComponent > 8)
+        return tvkWrongType;
+    const bool isTooLarge =
+        format.LargestSide && std::max(bitmap->Width, bitmap->Height) > format.LargestSide;
+    return isTooLarge ? tvkWrongSize : tvkOk;
+}
+
+// Calls a writer. These see only that writing failed.
+template <class Write>
+short findReason(const Write& write)
+{
+    return tvkCatch([&] {
+        errno = 0;
+        const short result = write();
+        return result ? tvkWriteFailure(result) : result;
+    });
 }
 
 }  // namespace
@@ -122,7 +146,7 @@ short tvkSave(const char* path, const TVK_BITMAP* bitmap, const TVK_SAVE_PARAMS*
         const std::string name =
             params->Flags & tvkSaveFixExtension ? withExtension(path, *format, suffix) : path;
         SaveContext context(name.c_str(), bitmap, *params);
-        const short result = format->Save(name.c_str(), &context);
+        const short result = findReason([&] { return format->Save(name.c_str(), &context); });
         noteLost(*format, context, lost);
         // The writer's library, or the encoder that it needs, is missing.
         return result == tvkNotRecognised ? short(tvkNoFormat) : result;
@@ -148,7 +172,8 @@ short tvkFileCreate(tvkPageFile** file, const char* path, int pages, const TVK_S
     return tvkCatch([&] {
         std::unique_ptr<tvkPageFile> made(
             new tvkPageFile{format->Pages, format, *params, path, nullptr, pages});
-        const short result = format->Pages->Create(path, pages, params, &made->handle);
+        const short result =
+            findReason([&] { return format->Pages->Create(path, pages, params, &made->handle); });
         if (result == tvkOk)
             *file = made.release();
         return result;
@@ -165,7 +190,7 @@ short tvkFileAddPicture(tvkPageFile* file, const TVK_BITMAP* bitmap, const TVK_S
         if (const short refusal = accept(*file->format, bitmap, &suffix))
             return refusal;
         SaveContext context(file->path.c_str(), bitmap, params ? *params : file->params);
-        const short result = file->writer->AddPicture(file->handle, &context);
+        const short result = findReason([&] { return file->writer->AddPicture(file->handle, &context); });
         noteLost(*file->format, context, lost);
         if (result == tvkOk)
             --file->pagesLeft;
@@ -177,7 +202,7 @@ short tvkFileClose(tvkPageFile* file)
 {
     if (!file)
         return tvkOk;
-    const short result = tvkCatch([&] { return file->writer->Close(file->handle); });
+    const short result = findReason([&] { return file->writer->Close(file->handle); });
     delete file;
     return result;
 }

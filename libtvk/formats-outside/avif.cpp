@@ -132,9 +132,6 @@ short LoadAvif(_tvk_iostream_* stream, _ld_fileio* context)
 
 short SaveAvif(const char* path, _sv_fileio* context)
 {
-    const int largestSide = 32768;  // libavif, which most programs use, opens no larger picture
-    if (std::max(context->Width, context->Height) > largestSide)
-        return tvkWrongType;
     return tvkWriteFile(path, context, writePicture);
 }
 
@@ -148,6 +145,7 @@ extern const FormatRows avifFormats = {
         .reads(LoadAvif)
         .looksBeside(heifBeside)
         .writes(SaveAvif, AvifGetFormat)
+        .holdsSidesUpTo(32768)  // libavif, which most programs use, opens no larger picture
         .holds(tvkPartExif | tvkPartXmp | tvkPartIcc, HoldsAlpha)
         .onlyIf(InitAvif)
         .onExit(ExitAvif),

@@ -88,8 +88,6 @@ short LoadBiorad(_tvk_iostream_* stream, _ld_fileio* context)
 
 short SaveBiorad(const char* path, _sv_fileio* context)
 {
-    if (std::max(context->Width, context->Height) > UINT16_MAX)
-        return tvkWrongType;
     return tvkWriteFile(path, context, writeBiorad);
 }
 
@@ -99,5 +97,8 @@ void BioradGetFormat(_tvk_savetype* types)
 }
 
 extern const FormatRows bioradFormats = {
-    formatRow("biorad", "Biorad", "pic").reads(refusingBombs(LoadBiorad)).writes(SaveBiorad, BioradGetFormat),
+    formatRow("biorad", "Biorad", "pic")
+        .reads(refusingBombs(LoadBiorad))
+        .writes(SaveBiorad, BioradGetFormat)
+        .holdsSidesUpTo(UINT16_MAX),
 };

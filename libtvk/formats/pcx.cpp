@@ -234,11 +234,7 @@ short SavePcxData(_tvk_iostream_* stream, _sv_fileio* context)
     return result;
 }
 
-// Whether the size, with row padding, fits into the header's 16-bit fields.
-bool fits(const _sv_fileio& context)
-{
-    return std::max(context.Width, context.Height) < UINT16_MAX;
-}
+const int largestSide = UINT16_MAX - 1;  // with the padding of rows, this fits into the header
 
 const uint32_t dcxMark = 987654321;
 
@@ -264,8 +260,6 @@ short DcxCreate(const char* path, int pages, const TVK_SAVE_PARAMS*, void** hand
 short DcxAddPicture(void* handle, _sv_fileio* context)
 {
     DcxFile* const file = static_cast<DcxFile*>(handle);
-    if (!fits(*context))
-        return tvkWrongType;
     const int64_t place = ftello(file->stream->File);
     if (place > UINT32_MAX)  // the table has 32-bit offsets
         return tvkWriteError;
@@ -297,7 +291,7 @@ short LoadPcx(_tvk_iostream_* stream, _ld_fileio* context)
 
 short SavePcx(const char* path, _sv_fileio* context)
 {
-    return fits(*context) ? tvkWriteFile(path, context, SavePcxData) : short(tvkWrongType);
+    return tvkWriteFile(path, context, SavePcxData);
 }
 
 void PcxGetFormat(_tvk_savetype* types)
@@ -334,16 +328,18 @@ short LoadDcx(_tvk_iostream_* stream, _ld_fileio* context)
 
 short SaveDcx(const char* path, _sv_fileio* context)
 {
-    return fits(*context) ? tvkSaveOnePage(dcxPages, path, context) : short(tvkWrongType);
+    return tvkSaveOnePage(dcxPages, path, context);
 }
 
 extern const FormatRows pcxFormats = {
     formatRow("pcx", "Zsoft Publisher's Paintbrush", "pcx,pcc,dcx")
         .reads(refusingBombs(LoadPcx))
-        .writes(SavePcx, PcxGetFormat),
+        .writes(SavePcx, PcxGetFormat)
+        .holdsSidesUpTo(largestSide),
     formatRow("dcx", "Zsoft Multi-page Paintbrush", "dcx")
         .reads(refusingBombs(LoadDcx))
         .writes(SaveDcx, PcxGetFormat)
+        .holdsSidesUpTo(largestSide)
         .writesPages(&dcxPages)
         .byContent(),
 };

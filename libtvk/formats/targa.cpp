@@ -229,8 +229,6 @@ short LoadTarga(_tvk_iostream_* stream, _ld_fileio* context)
 
 short SaveTarga(const char* path, _sv_fileio* context)
 {
-    if (std::max(context->Width, context->Height) > UINT16_MAX)
-        return tvkWrongType;
     return tvkWriteFile(path, context, writeTarga);
 }
 
@@ -243,6 +241,7 @@ extern const FormatRows targaFormats = {
     formatRow("tga", "Truevision Targa", "tga,targa,pix,bpx,ivb")
         .reads(refusingBombs(LoadTarga))
         .writes(SaveTarga, TargaGetFormat)
+        .holdsSidesUpTo(UINT16_MAX)
         .holds(tvkPartComment),
     formatRow("icb", "Image Capture Board", "icb").reads(refusingBombs(LoadTarga)),
     formatRow("vda", "Video Display Adapter", "vda").reads(refusingBombs(LoadTarga)),

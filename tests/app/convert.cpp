@@ -133,6 +133,12 @@ const Case cases[] = {
          job.overwriteMode = overwriteRename;
      },
      "x.jpg=3 x.png=5 x_1.jpg=5", "1 0 0 1"},
+    {"a policy of a newer version", "x.jpg=3 x.png=5",
+     [](auto& job) {
+         job.inputs.removeFirst();
+         job.overwriteMode = overwriteRename + 1;
+     },
+     "x.jpg=3 x.png=5 x_1.jpg=5", "1 0 0 1"},
     {"counted in each folder", "a$$.png=3 b.png=5 c/d.png=7", [](auto& job) { job.nameTemplate += "_$$"; },
      "a$$.png=3 a$$_01.jpg=3 b.png=5 b_02.jpg=5 c/d.png=7 c/d_01.jpg=7", "3 0 0 3"},
     {"all pages", "x.png=3(3)", [](auto& job) { job.allPages = job.deleteSource = true; },
@@ -492,6 +498,17 @@ TEST(Convert, SplitsLongXmpForAJpegOrKeepsTheSource)
     }
 }
 
+void addPngWithText(const PictureFolder& folder, const std::string& key, const std::string& text)
+{
+    Picture picture;
+    paint(&picture, tvkTypeRgb, 9, 5);
+    ASSERT_TRUE(tvkSetNamedTexts(&picture.Metadata, {{key, text}}));
+    TvkSaveParams params;
+    params.Format = int16_t(tvkFormatGetIndex("png"));
+    params.KeepXmp = true;
+    ASSERT_EQ(tvkSave(QFile::encodeName(folder.path("x.png")), &picture, &params), tvkOk);
+}
+
 // A PNG file's named texts; the output has them as XMP.
 TEST(Convert, CarriesOverNamedTextsOrKeepsTheSource)
 {
@@ -499,21 +516,16 @@ TEST(Convert, CarriesOverNamedTextsOrKeepsTheSource)
         const char *key, *format, *after;
         bool isCarried;
     } cases[] = {
-        {"Title", "jpeg", "x.jpg", true},       {"Author", "tiff", "x.tif", true},
-        {"Poem", "jpeg", "x.jpg x.png", false}, {"Title", "bmp", "x.bmp x.png", false},
-        {"Software", "jpeg", "x.jpg", false},   {"date:create", "bmp", "x.bmp", false},
-        {"Camera", "jpeg", "x.jpg", false},     {"cycles.ViewLayer.samples", "jpeg", "x.jpg", false},
+        {"Title", "jpeg", "x.jpg", true},        {"Author", "tiff", "x.tif", true},
+        {"Poem", "jpeg", "x.jpg x.png", false},  {"Title", "bmp", "x.bmp x.png", false},
+        {"Software", "jpeg", "x.jpg", false},    {"date:create", "bmp", "x.bmp", false},
+        {"Camera", "jpeg", "x.jpg", false},      {"cycles.ViewLayer.samples", "jpeg", "x.jpg", false},
+        {"create-date", "jpeg", "x.jpg", false}, {"JPEG-Colorspace", "jpeg", "x.jpg", false},
     };
     for (const auto& row : cases) {
         SCOPED_TRACE(std::string(row.key) + " to " + row.format);
         PictureFolder folder;
-        Picture picture;
-        paint(&picture, tvkTypeRgb, 9, 5);
-        ASSERT_TRUE(tvkSetNamedTexts(&picture.Metadata, {{row.key, "Words"}}));
-        TvkSaveParams params;
-        params.Format = int16_t(tvkFormatGetIndex("png"));
-        params.KeepXmp = true;
-        ASSERT_EQ(tvkSave(QFile::encodeName(folder.path("x.png")), &picture, &params), tvkOk);
+        addPngWithText(folder, row.key, "Words");
         ConvertJob job = jobFor(folder);
         job.format = tvkFormatGetIndex(row.format);
         job.deleteSource = true;
@@ -521,6 +533,34 @@ TEST(Convert, CarriesOverNamedTextsOrKeepsTheSource)
         EXPECT_EQ(namesIn(folder), row.after);
         const QString output = QString("x.") + tvkFormatGetDefaultSuffix(job.format);
         EXPECT_EQ(folder.contents()[output].contains("Words"), row.isCarried);
+    }
+}
+
+// People open such files again in the program that made them.
+TEST(Convert, KeepsWhatAPictureWasMadeFrom)
+{
+    const std::string diagram = "%3Cmxfile%3E" + std::string(90, 'x') + "Software%20v2",
+                      prompt = "a jpeg library, v1.5 style", signature = "Created with GIMP";
+    const struct {
+        std::string text;
+        const char* format;
+        bool keepsMetadata;
+        const char* after;
+    } cases[] = {
+        {diagram, "jpeg", true, "x.jpg x.png"}, {diagram, "jpeg", false, "x.jpg x.png"},
+        {diagram, "png", true, "x.png"},        {prompt, "jpeg", true, "x.jpg x.png"},
+        {prompt, "jpeg", false, "x.jpg"},       {signature, "jpeg", true, "x.jpg"},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.text + " to " + row.format);
+        PictureFolder folder;
+        addPngWithText(folder, "made from", row.text);
+        ConvertJob job = jobFor(folder);
+        job.format = tvkFormatGetIndex(row.format);
+        job.deleteSource = true;
+        job.keepMetadata = row.keepsMetadata;
+        run(job, false);
+        EXPECT_EQ(namesIn(folder), row.after);
     }
 }
 
@@ -581,6 +621,9 @@ TEST(Convert, CarriesOverWhatPeopleWroteOrKeepsTheSource)
          "png",
          "x.jpg x.png",
          ""},
+        {"a comment in Russian", {{0xFE, "\xc1\xe0\xe1\xf3\xf8\xea\xe0"}}, "png", "x.jpg x.png", ""},
+        {"in German", {{0xFE, "Words \xfc\x62\x65r K\xf6ln"}}, "png", "x.png", "Words \u00fcber K\u00f6ln"},
+        {"a program's with other signs", {{0xFE, "\xc1\xe0\1\2"}}, "png", "x.png", ""},
         {"Polish", {iptcMarker(120, "\xa3\xf3\x64\x9f")}, "png", "x.jpg x.png", ""},
         {"of a Macintosh", {iptcMarker(120, "H\x9arger\x8at")}, "png", "x.jpg x.png", ""},
         {"its sharp s",
@@ -964,6 +1007,7 @@ TEST(Convert, KeepsADocumentWhoseLastBytesDoNotFitOnTheDisk)
     }
 }
 
+// A folder's own path is recorded, also when another leads there.
 TEST(Convert, DeletesToTheTrashIfThatIsChosen)
 {
     const QByteArray dataHome = qgetenv("XDG_DATA_HOME");
@@ -972,20 +1016,49 @@ TEST(Convert, DeletesToTheTrashIfThatIsChosen)
         qputenv("XDG_DATA_HOME", QFile::encodeName(data.path()));
         MySingleton<GeneralSettings>::instance().useRecycleBin = toTrash;
         folder.add("x.png=3");
+        ASSERT_TRUE(QFile::link(folder.path(), data.path("link")));
         RunSettings settings;
         settings.format = "jpeg";
         settings.nameTemplate = "{Filename}";
         settings.deleteSource = true;
-        BatchRun run(settings, {folder.path("x.png")});
+        BatchRun run(settings, {data.path("link/x.png")});
         QEventLoop loop;
         QObject::connect(&run, &BatchRun::ended, &loop, &QEventLoop::quit);
         run.start();
         loop.exec();
         EXPECT_EQ(folder.pictures(), "x.jpg=3");
         EXPECT_EQ(data.contents().contains("Trash/files/x.png"), toTrash);
+        EXPECT_EQ(
+            data.contents()["Trash/info/x.png.trashinfo"].contains(QFile::encodeName(folder.path("x.png"))),
+            toTrash);
     }
     MySingleton<GeneralSettings>::instance().useRecycleBin = true;
     qputenv("XDG_DATA_HOME", dataHome);
+}
+
+TEST(Convert, SaysWhyAnOutputFailed)
+{
+    const struct {
+        const char* format;
+        int width;
+        const char* reason;
+    } cases[] = {{"ico", 257, "failed: the format holds at most 256 x 256 pixels"},
+                 {"degas", 257, "failed: the format doesn't hold pictures of this size"}};
+    for (const auto& row : cases) {
+        const PictureFolder folder;
+        folder.add(QString("x.png=%1").arg(row.width));
+        RunSettings settings;
+        settings.format = row.format;
+        settings.nameTemplate = "{Filename}";
+        BatchRun run(settings, {folder.path("x.png")});
+        QString log;
+        QEventLoop loop;
+        QObject::connect(&run, &BatchRun::line, &loop, [&](const QString& line) { log += line + '\n'; });
+        QObject::connect(&run, &BatchRun::ended, &loop, &QEventLoop::quit);
+        run.start();
+        loop.exec();
+        EXPECT_TRUE(log.contains(row.reason)) << log.toStdString();
+    }
 }
 
 // Neither device nor inode tell that the folders "a" and "b" are one.
@@ -1170,21 +1243,68 @@ TEST(Convert, KeepsSourcesWhenNothingCanBeWritten)
     EXPECT_EQ(folder.pictures(), "in/x.png=3");
 }
 
+TEST(Convert, KeepsASourceWhoseWordsAFileOfSeveralPagesLacks)
+{
+    PictureFolder folder;
+    Picture picture;
+    paint(&picture, tvkTypeRgb, 9, 5);
+    const JpegMarker caption = iptcMarker(120, "Words");
+    tvkMetadataSet(tvkMetadataGet(&picture.Metadata, tvkMetaIptc, true), caption.content.data(),
+                   int(caption.content.size()));
+    TvkSaveParams params;
+    params.Format = int16_t(tvkFormatGetIndex("tiff"));
+    SafeWrite output;
+    ASSERT_TRUE(output.begin(folder.path("x.tif")));
+    const auto pages = TVK::create(output, 2, params);
+    EXPECT_EQ(pages->add(picture, params), tvkOk);
+    EXPECT_EQ(pages->add(picture, params), tvkOk);
+    EXPECT_EQ(pages->close(), tvkOk);
+    ASSERT_EQ(output.commit(), tvkOk);
+    ConvertJob job = jobFor(folder);
+    job.format = tvkFormatGetIndex("dcx");
+    job.allPages = job.multipage = job.deleteSource = true;
+    run(job, false);
+    EXPECT_EQ(namesIn(folder), "x.dcx x.tif");
+}
+
+TEST(Convert, LeavesOutPlacesOfFacesAfterACrop)
+{
+    const std::string face =
+        std::string("http://ns.adobe.com/xap/1.0/\0", 29) +
+        xmpPacket(
+            "xmlns:r='http://www.metadataworkinggroup.com/schemas/regions/' "
+            "xmlns:a='http://ns.adobe.com/xmp/sType/Area#'",
+            "<r:Regions rdf:parseType='Resource'><r:RegionList><rdf:Bag>"
+            "<rdf:li rdf:parseType='Resource'><r:Name>Anna</r:Name>"
+            "<r:Area a:x='0.25' a:y='0.25' a:w='0.1' a:h='0.1'/></rdf:li></rdf:Bag></r:RegionList>"
+            "</r:Regions>");
+    for (const char* const action : {"Crop", "Resize"}) {
+        PictureFolder folder;
+        writeFile(folder.path("x.jpg"), makeJpeg({16, 16, 128, 3, {{0xE1, face}}}));
+        ConvertJob job = jobFor(folder);
+        job.actions = {{findAction(actions, action), findAction(actions, action)->withDefaults({})}};
+        run(job, false);
+        const QByteArray output = folder.contents()["x.jpg"];
+        EXPECT_TRUE(output.contains("Anna"));
+        EXPECT_EQ(output.contains("0.25"), !strcmp(action, "Resize")) << action;
+    }
+}
+
 TEST(Convert, KeepsOnlyMetadataThatRunAndFormatOptionsAllow)
 {
     const std::string xmp =
         std::string("http://ns.adobe.com/xap/1.0/") + '\0' + "<x:xmpmeta>Home</x:xmpmeta>";
     const std::string profile = std::string("ICC_PROFILE\0\1\1", 14) + "Paper";
-    const std::string source = makeJpeg({8, 8, 128, 3, {{0xe1, xmp}, {0xe2, profile}}});
+    const std::string source = makeJpeg({8, 8, 128, 3, {{0xe1, xmp}, {0xe2, profile}, {0xe6, "Serial"}}});
     for (const bool runKeeps : {false, true}) {
         for (const bool formatKeeps : {false, true}) {
             PictureFolder folder;
             writeFile(folder.path("x.jpg"), source);
             ConvertJob job = jobFor(folder);
             job.keepMetadata = job.keepColorProfile = runKeeps;
-            job.save.keepXMP = job.save.keepICC = formatKeeps;
+            job.save.keepXMP = job.save.keepICC = job.save.keepEXIF = formatKeeps;
             run(job, false);
-            for (const char* const text : {"Home", "Paper"})
+            for (const char* const text : {"Home", "Paper", "Serial"})
                 EXPECT_EQ(folder.contents()["x.jpg"].contains(text), runKeeps && formatKeeps)
                     << text << runKeeps << formatKeeps;
         }

@@ -6,9 +6,11 @@
 #include <QTemporaryDir>
 #include <QtEndian>
 
+#include "app/meta/codepages.h"
 #include "app/meta/description.h"
 #include "app/meta/iptc/iptchelper.h"
 #include "app/meta/options.h"
+#include "app/meta/westernletters.h"
 #include "app/meta/xmp/xmpmeta.h"
 #include "tests/app/support/application.h"
 #include "tests/support/jpegfile.h"
@@ -314,6 +316,51 @@ QByteArray bag(const QByteArray& name, const QByteArrayList& items)
     for (const QByteArray& item : items)
         list += "<rdf:li>" + item + "</rdf:li>";
     return list + "</rdf:Bag></" + name + ">";
+}
+
+// Whoever deletes a source must know that its captions are right in the output.
+TEST(CodePages, OnlyWesternTextsReadWestern)
+{
+    const int centralEuropean = 17, cyrillic = 18, greek = 20, turkish = 21, baltic = 24, macintosh = 27;
+    const struct {
+        int page;
+        QStringList texts;
+    } cases[] = {
+        {windows1252CodePage,
+         {"Oma in Köln",
+          "Straße 5 °C",
+          "Musée d'Orsay",
+          "Voilà l’été",
+          "Fête de Noël",
+          "Sacré-Cœur",
+          "São João",
+          "Estação da Luz",
+          "Niños en Málaga",
+          "¿Qué pasa?",
+          "Città di Castello",
+          "Perché no",
+          "Århus",
+          "Tromsø",
+          "Blåbærtur på fjellet",
+          "Sommer på Ærø",
+          "Midsommar på Öland",
+          "Reykjavík",
+          "Zoë",
+          "Köln – Düsseldorf"}},
+        {centralEuropean,
+         {"Győr", "Őszi erdő", "Plzeň", "Děčín", "Telč", "Vánoce s Aničkou", "Łódź", "Gdańsk", "Żaba",
+          "Święta", "Žilina", "Trenčín", "Braşov", "Timişoara", "Mănăstirea Putna", "Poreč", "Jelačić",
+          "Škofja Loka"}},
+        {cyrillic, {"Москва", "Бабушка и кот", "София", "Я 1999"}},
+        {greek, {"Αθήνα", "Κρήτη 2003"}},
+        {turkish, {"İstanbul", "Muğla", "Eskişehir", "Tekirdağ", "Kırşehir"}},
+        {baltic, {"Jūrmala", "Šiauliai", "Rīga", "Kėdainiai"}},
+        {macintosh, {"Härgerät", "España", "Garvão", "Málaga", "Århus"}},
+    };
+    for (const auto& row : cases)
+        for (const QString& text : row.texts)
+            EXPECT_EQ(readsWestern(toCodePage(text, row.page)), row.page == windows1252CodePage)
+                << text.toStdString();
 }
 
 TEST(Xmp, ForeignPropertiesAndOtherLanguagesSurvive)

@@ -104,6 +104,7 @@ TEST(Beside, AccountsForTheParts)
         {"jpeg", "a time", "Image_UTC_Data1486666298918SEFHSEFT", 0},
         {"webp", "a film", film, more},
         {"webp", "unknown data", riffChunk("ANNO", large), finer},
+        {"webp", "an editor's settings", riffChunk("PSAI", large), 0},
         {"heic", "a film in a box", box("mpvd", film), more},
         {"heic", "facts of a telephone", box("sefd", std::string(large, 'x')), 0},
         {"heic", "an unknown box", box("what", std::string(large, 'x')), more},

@@ -630,7 +630,7 @@ TEST(Psd, RefusesWhatOtherProgramsCannotRead)
     EXPECT_EQ(document.add(plain), tvkOk);
     EXPECT_EQ(document.add(transparent), tvkWrongType);
     EXPECT_EQ(tvkFileClose(document.pages), tvkWriteError);
-    EXPECT_EQ(single.add(wide), tvkWrongType);
+    EXPECT_EQ(single.add(wide), tvkWrongSize);
     EXPECT_EQ(tvkFileClose(single.pages), tvkWriteError);
 }
 

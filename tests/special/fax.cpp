@@ -316,7 +316,7 @@ TEST(Pcl, PrintsFromTheTopWithSetBitsBlack)
     TVK_SAVE_PARAMS params;
     tvkDefaultSaveParams(&params);
     params.Format = int16_t(tvkFormatGetIndex("pcl"));
-    EXPECT_EQ(tvkSave("/dev/full", &bits, &params), tvkWriteError);
+    EXPECT_EQ(tvkSave("/dev/full", &bits, &params), tvkDiskFull);
 }
 
 }  // namespace

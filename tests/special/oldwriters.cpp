@@ -39,7 +39,7 @@ TEST(OldWriters, WriteWhatIsReadBack)
         TVK_SAVE_PARAMS params;
         tvkDefaultSaveParams(&params);
         params.Format = int16_t(tvkFormatGetIndex(row.format));
-        EXPECT_EQ(tvkSave("/dev/full", &picture, &params), tvkWriteError);
+        EXPECT_EQ(tvkSave("/dev/full", &picture, &params), tvkDiskFull);
 
         if (!row.otherReader)
             continue;

@@ -34,7 +34,7 @@ TEST(ScienceWriters, WriteWhatIsReadBack)
         Folder folder;
         ASSERT_EQ(save(row.format, folder.path(row.name), picture), tvkOk);
         EXPECT_EQ(difference(picture, Loaded(folder.path(row.name)).picture, 0), "");
-        EXPECT_EQ(save(row.format, "/dev/full", picture), tvkWriteError);
+        EXPECT_EQ(save(row.format, "/dev/full", picture), tvkDiskFull);
     }
 }
 
@@ -70,7 +70,7 @@ TEST(ScienceWriters, RefuseSizesThatWouldWrap)
     for (const auto& row : cases) {
         Picture picture;
         paint(&picture, tvkTypeBit, row.width, row.height, 2);
-        EXPECT_EQ(save(row.format, "/nowhere/file", picture), tvkWrongType) << row.format;
+        EXPECT_EQ(save(row.format, "/nowhere/file", picture), tvkWrongSize) << row.format;
     }
 }
 

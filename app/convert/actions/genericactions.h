@@ -41,8 +41,8 @@ public:
         const char* label = "";  // in place of "Intensity"
     };
 
-    ProcessConvertDblValue(Category category, const char* name, const char* token, const Range& range)
-        : ProcessBase(category, name), m_token(token), m_range(range)
+    ProcessConvertDblValue(Kind kind, const char* name, const char* token, const Range& range)
+        : ProcessBase(kind, name), m_token(token), m_range(range)
     {
     }
 

@@ -73,13 +73,13 @@ Bitmap load(const QString& path, const std::atomic<bool>* stop)
     TvkLoadParams params(path, settings, false);
     params.Flags |= tvkLoadMetadata;
     params.IccFlags |= tvkIccCmykToRgb;
+    params.resetOrientation = true;
     if (stop)
         cancelOnStop(*stop, params);
     OwnedBitmap picture;
     TvkFileInfo info;
-    if (TVK::load(path, picture, params, &info) || info.PictureFlags & tvkPictureIncomplete)
+    if (TVK::loadUpright(path, picture, params, settings, &info) || info.PictureFlags & tvkPictureIncomplete)
         return {};
-    TVK::checkEXIFOrientation(&picture, &info, true, false, nullptr, nullptr, nullptr, settings);
     const TVK_BITMAP record = picture.release();
     return Bitmap(&record);
 }

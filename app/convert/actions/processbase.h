@@ -20,17 +20,31 @@ class QWidget;
 class ProcessBase {
 public:
     enum Category { Image, Map, Filter, Misc };  // submenus of the window
+    // ContentStays only for actions that leave everything at its place, or stretch the picture as a whole.
+    // After the others a clipping path of the source no longer fits.
+    enum Content { ContentMoves, ContentStays };
+    struct Kind {
+        Category category;
+        Content content;
+
+        Kind(Category category)
+            : Kind(category, category == Map || category == Filter ? ContentStays : ContentMoves)
+        {
+        }
+        Kind(Category category, Content content) : category(category), content(content) {}
+    };
 
     // The name is translated in the context "Convert" wherever it is shown.
-    ProcessBase(Category category, const char* name, const char* iconName = nullptr)
-        : m_category(category), m_name(name), m_iconName(iconName)
+    ProcessBase(Kind kind, const char* name, const char* iconName = nullptr)
+        : m_kind(kind), m_name(name), m_iconName(iconName)
     {
     }
     virtual ~ProcessBase() = default;
     ProcessBase(const ProcessBase&) = delete;
     ProcessBase& operator=(const ProcessBase&) = delete;
 
-    Category category() const { return m_category; }
+    Category category() const { return m_kind.category; }
+    bool movesContent() const { return m_kind.content == ContentMoves; }
     const char* name() const { return m_name; }
     const char* iconName() const { return m_iconName; }  // null for none
     QString scriptName() const;                          // names the action in scripts
@@ -59,12 +73,9 @@ public:
     // False only for those whose results always look as before. After the others no preview of the source may
     // stay in the metadata.
     virtual bool changesLook() const { return true; }
-    // False only for those that leave everything at its place, or stretch the picture as a whole. After the
-    // others a clipping path of the source no longer fits.
-    virtual bool movesContent() const { return m_category != Map && m_category != Filter; }
 
 private:
-    const Category m_category;
+    const Kind m_kind;
     const char* const m_name;
     const char* const m_iconName;
 };

@@ -111,12 +111,12 @@ short Bitmap::load(const QString& path, const TvkLoadParams& wanted, TvkFileInfo
 
     TVK_BITMAP record;
     TvkFileInfo loaded;
-    if (const short failure = TVK::load(path, record, params, &loaded))
+    TVK::AppliedTurn turn;
+    const TVKLoadSettings& settings = MySingleton<TVKSettings>::instance().load;
+    if (const short failure = TVK::loadUpright(path, record, params, settings, &loaded, &turn))
         return failure;
-    unsigned turnCode;
-    TVK::checkEXIFOrientation(&record, &loaded, params.resetOrientation, false, &turnCode);
     *this = Bitmap(&record, &loaded);
-    m_turnCode = turnCode;
+    m_turnCode = turn.code;
     if (info)
         *info = loaded;
     return tvkOk;

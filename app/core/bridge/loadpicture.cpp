@@ -107,4 +107,17 @@ short load(const QString& path, TVK_BITMAP& bitmap, const TVKLoadSettings& setti
     return load(path, bitmap, TvkLoadParams(path, settings, true), info);
 }
 
+short loadUpright(const QString& path, TVK_BITMAP& bitmap, const TvkLoadParams& params,
+                  const TVKLoadSettings& settings, TVK_FILEINFO* info, AppliedTurn* turn)
+{
+    if (const short failure = load(path, bitmap, params, info))
+        return failure;
+    AppliedTurn made;
+    made.isTurned = checkEXIFOrientation(&bitmap, info, params.resetOrientation, false, &made.code, nullptr,
+                                         nullptr, settings);
+    if (turn)
+        *turn = made;
+    return tvkOk;
+}
+
 }  // namespace TVK

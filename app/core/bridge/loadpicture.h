@@ -33,7 +33,15 @@ bool checkEXIFOrientation(TVK_BITMAP* bitmap, TVK_FILEINFO* info, bool resetOrie
                           unsigned* turnCode = nullptr, tvkProgress progress = nullptr, void* data = nullptr,
                           const TVKLoadSettings& settings = MySingleton<TVKSettings>::instance().load);
 
-// The same for the size and the resolution of a picture that has not been loaded.
+struct AppliedTurn {
+    bool isTurned = false;  // the pixels changed
+    unsigned code = 0;
+};
+// Loads a picture and applies the file's orientation to it.
+short loadUpright(const QString& path, TVK_BITMAP& bitmap, const TvkLoadParams& params,
+                  const TVKLoadSettings& settings, TVK_FILEINFO* info, AppliedTurn* turn = nullptr);
+
+// checkEXIFOrientation for the size and the resolution of a picture that has not been loaded.
 void turnInfoUpright(TVK_FILEINFO* info, const TVKLoadSettings& settings);
 
 // Applies the EXIF orientation regardless of the options, and resets the tag. False when out of memory.

@@ -11,9 +11,9 @@
 #include "app/meta/describedpicture.h"
 #include "app/meta/iptc/imageresources.h"
 #include "app/meta/iptc/iptc.h"
+#include "app/meta/machinetexts.h"
 #include "app/meta/options.h"
-#include "app/meta/xmp/xmpmeta.h"
-#include "app/meta/xmp/xmppacket.h"
+#include "app/meta/xmp/xmpedit.h"
 #include "app/meta/xmp/xmpparts.h"
 #include "libtvk/api/formats.h"
 #include "libtvk/api/geometry.h"
@@ -40,9 +40,15 @@ public:
 
     TVK_BITMAP& bitmap() { return m_bitmap; }
 
+    void setComment(const QByteArray& text)
+    {
+        removeComment();
+        m_comment = text;
+        m_bitmap.Comment = m_comment.data();
+    }
     void removeComment()
     {
-        if (m_ownsPixels)
+        if (m_ownsPixels && m_bitmap.Comment != m_comment.constData())
             tvkMemoryFree(m_bitmap.Comment);
         m_bitmap.Comment = nullptr;
     }
@@ -63,9 +69,14 @@ public:
     }
 
 private:
-    void release() { m_ownsPixels ? tvkFree(&m_bitmap) : tvkFreeMetadata(&m_bitmap.Metadata); }
+    void release()
+    {
+        removeComment();
+        m_ownsPixels ? tvkFree(&m_bitmap) : tvkFreeMetadata(&m_bitmap.Metadata);
+    }
 
     TVK_BITMAP m_bitmap;
+    QByteArray m_comment;
     bool m_ownsPixels = false;
 };
 
@@ -126,75 +137,97 @@ uint32_t lossOf(Decoding decoding)
     return decoding == Decoding::Likely ? TVK::likelyLetters : TVK::guessedLetters;
 }
 
-// A format takes as XMP what it has no other place for.
-void fitTexts(Outgoing& picture, const TvkSaveParams& params, uint32_t* lost)
-{
-    _tvk_metadatentry*& list = picture.bitmap().Metadata;
-    const _tvk_format& format = *tvkFormatAt(params.Format);
-    const auto holds = [&](uint32_t part) { return bool(format.Metadata & part); };
-    const bool mayHaveXmp = params.mayAddXmp || tvkMetadataGetConst(list, tvkMetaXmp);
-    const bool takesXmp = holds(tvkPartXmp) && params.KeepXmp && mayHaveXmp;
-    if (holds(tvkPartXmp) && !format.LargestBlock)
-        tvkJoinExtendedXmp(&list);
-    if (!holds(tvkPartIptc) && !IPTCExist(list) && !hasClippingPath(list))
-        tvkRemoveMetadata(&list, tvkMetaIptc);  // the block has only other resources
-    if (!holds(tvkPartIptc) && takesXmp && params.KeepIptc)
-        *lost |= lossOf(moveIptcToXmp(list));
-    if (!holds(tvkPartTexts))
-        moveTextsToXmp(list, takesXmp);
-    if (const char* const comment = picture.bitmap().Comment; comment && !holds(tvkPartComment) && takesXmp) {
-        const int page = metaOptions.commentCodePage;
-        *lost |= lossOf(decodingOf({comment}, page));
-        if (copyCommentToXmp(list, fromCodePage(comment, page)))
-            picture.removeComment();
-    }
-    if (takesXmp && format.LargestBlock)
-        splitXmp(list, format.LargestBlock);
-}
-
 // Corrects the numbers that are there.
-void setSizeInXmp(_tvk_metadatentry*& list, int width, int height)
+void setSize(XmpEdit& xmp, int width, int height)
 {
-    if (!mentions(tvkMetadataGetConst(list, tvkMetaXmp), {"PixelXDimension", "ImageWidth"}))
+    if (!xmp.mentions({"PixelXDimension", "ImageWidth"}))
         return;
-    XmpMeta xmp(list);
-    bool isChanged = false;
     for (const auto& [name, size] : {std::pair("exif.PixelXDimension", width),
                                      {"exif.PixelYDimension", height},
                                      {"tiff.ImageWidth", width},
-                                     {"tiff.ImageLength", height}}) {
-        const std::string old = xmp.getTag(name), now = std::to_string(size);
-        if (old.empty() || old == now)
-            continue;
-        xmp.setTag(name, now.c_str());
-        isChanged = true;
+                                     {"tiff.ImageLength", height}})
+        if (xmp.packet().has(name))
+            xmp.packet().setTag(name, std::to_string(size).c_str());
+}
+
+// A format takes as XMP what it has no other place for.
+void fitWords(Outgoing& picture, const _tvk_format& format, const TvkSaveParams& params, XmpEdit* xmp,
+              uint32_t* lost)
+{
+    _tvk_metadatentry*& list = picture.bitmap().Metadata;
+    const char* const comment = picture.bitmap().Comment;
+    const auto needsXmp = [&](uint32_t part) { return xmp && !(format.Metadata & part); };
+    bool isIptcInXmp = false, isCommentInXmp = false;
+    if (needsXmp(tvkPartIptc) && params.KeepIptc && IPTCExist(list)) {
+        Decoding decoding;
+        isIptcInXmp = copyIptcToXmp(list, xmp->packet(), &decoding);
+        *lost |= lossOf(decoding);
     }
-    if (isChanged)
-        xmp.toData(list);
+    std::vector<tvkNamedText> texts = tvkNamedTexts(list), homeless = texts;
+    if (needsXmp(tvkPartTexts) && !texts.empty())
+        homeless = copyTextsToXmp(texts, xmp->packet());
+    const bool tellsLetters = format.Metadata & tvkPartTexts;  // other formats take comments as they are
+    if (comment && (tellsLetters || needsXmp(tvkPartComment))) {
+        const int page = tvkToUtf8(comment) == comment ? utf8CodePage : metaOptions.commentCodePage;
+        const QString text = fromCodePage(comment, page);
+        if (!MachineTexts(list).hold(text))
+            *lost |= lossOf(decodingOf({comment}, page));
+        if (tellsLetters)
+            picture.setComment(text.toUtf8());
+        else if (!needsPlace(list, text))
+            picture.removeComment();
+        else
+            isCommentInXmp = copyCommentToXmp(xmp->packet(), text);
+    }
+    const bool isWritten = xmp && xmp->write();
+    if (isWritten && isIptcInXmp)
+        tvkRemoveMetadata(&list, tvkMetaIptc);
+    if (isWritten && isCommentInXmp)
+        picture.removeComment();
+    if (!(format.Metadata & tvkPartTexts) && !texts.empty()) {
+        texts = isWritten ? homeless : texts;
+        removeMachineTexts(list, &texts);
+        tvkSetNamedTexts(&list, texts);
+    }
 }
 
 void fitMetadata(Outgoing& picture, const TvkSaveParams& params, bool hasBecomeSrgb, uint32_t* lost)
 {
     TVK_BITMAP& bitmap = picture.bitmap();
-    if (hasBecomeSrgb)
-        noteColourSpace(bitmap.Metadata, true);
-    EXIFSetImageSize(bitmap.Metadata, bitmap.Width, bitmap.Height);
-    setSizeInXmp(bitmap.Metadata, bitmap.Width, bitmap.Height);
+    _tvk_metadatentry*& list = bitmap.Metadata;
+    const _tvk_format& format = *tvkFormatAt(params.Format);
     const QSize box = thumbnailSize(bitmap);
     if (!params.isUnchanged || hasBecomeSrgb)
-        cleanMetadata(bitmap.Metadata, tvkRemoveThumbnail);
-    removeClaims(bitmap.Metadata);
+        cleanMetadata(list, tvkRemoveThumbnail);
     // Some cameras store their serial number in this block. It has no option of its own.
     if (!params.KeepExif)
-        tvkRemoveMetadata(&bitmap.Metadata, tvkMetaJpegApp6);
-    fitTexts(picture, params, lost);
+        tvkRemoveMetadata(&list, tvkMetaJpegApp6);
+    if (!(format.Metadata & tvkPartIptc) && !IPTCExist(list) && !hasClippingPath(list))
+        tvkRemoveMetadata(&list, tvkMetaIptc);  // the block has only other resources
+    if (format.Metadata & tvkPartXmp && !format.LargestBlock)
+        tvkJoinExtendedXmp(&list);
+
+    EXIFSetImageSize(list, bitmap.Width, bitmap.Height);
+    XmpEdit xmp(list);
+    if (hasBecomeSrgb)
+        noteColourSpace(list, xmp, true);
+    const bool mayHaveXmp = params.mayAddXmp || tvkMetadataGetConst(list, tvkMetaXmp);
+    const bool takesXmp = format.Metadata & tvkPartXmp && params.KeepXmp && mayHaveXmp;
+    if (takesXmp) {
+        setSize(xmp, bitmap.Width, bitmap.Height);
+        removeClaims(xmp);
+    }
+    fitWords(picture, format, params, takesXmp ? &xmp : nullptr, lost);
+    if (takesXmp && format.LargestBlock)
+        splitXmp(list, format.LargestBlock);
+
     if (!params.KeepExif || params.Format != tvkFormatGetIndex("jpeg"))
         return;
+    _tvk_metadatentry* const exif = tvkMetadataGet(&list, tvkMetaExif, false);
+    if (exif && !EXIFShorten(exif, format.LargestBlock))
+        *lost |= tvkPartExif;
     if (params.rebuildThumbnail)
         rebuildThumbnail(bitmap, box);
-    _tvk_metadatentry* const exif = tvkMetadataGet(&bitmap.Metadata, tvkMetaExif, false);
-    if (exif && exif->Size > tvkFormatAt(params.Format)->LargestBlock)
-        EXIFRemoveThumbnail(exif, 0);
 }
 
 // Converts the picture to a form that the format's writer accepts, and calls `write` with it. isPage: for a

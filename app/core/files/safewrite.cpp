@@ -21,6 +21,11 @@ QString SafeWrite::path() const
     return QFile::decodeName(SafeFile::path().c_str());
 }
 
+QString SafeWrite::replacedFile() const
+{
+    return QFile::decodeName(SafeFile::replacedFile().c_str());
+}
+
 QString SafeWrite::leadingName() const
 {
     QString name;

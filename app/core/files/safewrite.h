@@ -21,6 +21,7 @@ public:
 
     QString target() const { return m_target; }
     QString path() const;
+    QString replacedFile() const;
     // The name that represents the output if its writer created other files instead of the requested one.
     QString leadingName() const;
 

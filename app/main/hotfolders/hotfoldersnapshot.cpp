@@ -15,6 +15,7 @@
 #include <utility>
 
 #include "app/core/files/fileidentity.h"
+#include "app/core/files/fileroads.h"
 #include "app/meta/path.h"
 #include "app/platform/sharedvolume.h"
 #include "app/platform/volumename.h"
@@ -417,8 +418,7 @@ void HotFolderSnapshot::lookAtBroken()
     m_broken = std::move(others);
 }
 
-// The watched folder that these outputs are in. Through another mount it has another number, but the same
-// files.
+// The watched folder that these outputs are in, perhaps by another road.
 QString HotFolderSnapshot::findOutputFolder(const QString& folder, const QStringList& names)
 {
     const FolderId id = idOf(folder + '.');
@@ -428,17 +428,15 @@ QString HotFolderSnapshot::findOutputFolder(const QString& folder, const QString
     for (const auto& [path, entry] : m_folders)
         if (isWatched(entry) && entry.id == id)
             return path;
-    const auto looksOf = [](const QString& file) {
-        const QFileInfo facts(file);
-        return std::pair(facts.exists() ? facts.size() : -1, facts.lastModified().toSecsSinceEpoch());
-    };
     const auto present = std::find_if(names.begin(), names.end(),
                                       [&](const QString& name) { return QFileInfo::exists(folder + name); });
     if (present == names.end())
         return {};
-    const auto looks = looksOf(folder + *present);
+    FileRoads roads;
+    const FileRoads::File output = roads.file(folder + *present, FileRoads::looksOf(folder + *present));
     for (const auto& [path, entry] : m_folders)
-        if (isWatched(entry) && looksOf(path + *present) == looks && isOneFolder(folder, path).value_or(true))
+        if (isWatched(entry) && FileRoads::looksOf(path + *present) == output.looks &&
+            roads.areOne(output, roads.file(path + *present, output.looks)).value_or(true))
             return path;
     return {};
 }

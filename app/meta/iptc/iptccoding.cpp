@@ -9,6 +9,7 @@
 #include "app/meta/iptc/iptcfields.h"
 #include "app/meta/iptc/iptchelper.h"
 #include "app/meta/options.h"
+#include "app/meta/westernletters.h"
 #include "app/meta/xmp/xmpmeta.h"
 
 namespace {
@@ -18,43 +19,6 @@ bool isValid(const QByteArray& text, int page)
     QTextCodec::ConverterState state;
     codecForPage(page)->toUnicode(text.constData(), text.size(), &state);
     return !state.invalidChars && !state.remainingChars;
-}
-
-// Such as "Müller’s", "Paris–Roubaix" and "col·legi".
-bool joinsWords(QChar sign, QChar next)
-{
-    const bool isDash = sign == QChar(0x2013) || sign == QChar(0x2014);
-    return isDash ? next.isUpper() : QString("’·").contains(sign);
-}
-
-// Polish and Czech texts show letters of several languages, Russian ones nothing else, and those of old
-// Macintosh computers signs inside words.
-bool readsWestern(const QByteArray& text)
-{
-    const QString languages[] = {"äöüßé",  "àâçèéêëîïôùûü", "áéíñóúü",   "àáâãçéêíóôõú",
-                                 "àéèìòù", "äåéöæø",        "àçéèíïòóúü"};
-    const QString original = fromCodePage(text, windows1252CodePage), decoded = original.toLower();
-    QString accented;
-    for (int i = 0; i < decoded.size(); ++i) {
-        const QChar c = decoded[i];
-        const bool isBehind = i > 0 && decoded[i - 1].isLetter();
-        const bool isBefore = i + 1 < decoded.size() && decoded[i + 1].isLetter();
-        if (c.unicode() < 0x80)
-            continue;
-        if (c.isLetter())
-            accented += c;
-        else if ((isBehind || isBefore) && !c.isPunct())
-            return false;
-        else if (isBehind && isBefore && !joinsWords(c, original[i + 1]))
-            return false;
-    }
-    const int letters =
-        int(std::count_if(decoded.begin(), decoded.end(), [](QChar c) { return c.isLetter(); }));
-    return accented.size() * 2 <= letters &&
-           std::any_of(std::begin(languages), std::end(languages), [&](const QString& language) {
-               return std::all_of(accented.begin(), accented.end(),
-                                  [&](QChar c) { return language.contains(c); });
-           });
 }
 
 QByteArrayList textsOf(const IPTC_DATA& record, int dataset)
@@ -69,11 +33,12 @@ QByteArrayList textsOf(const IPTC_DATA& record, int dataset)
 }
 
 // 0 if no code page makes any text the same as in the XMP.
-int pageLikeXmp(const _tvk_metadatentry* list, const IPTC_DATA& record)
+int pageLikeXmp(const XmpMeta& packet, const IPTC_DATA& record)
 {
-    IptcRecord xmp;
-    if (!XmpMeta::toIPTC(list, &xmp, false))
+    if (!packet.isReadable())
         return 0;
+    IptcRecord xmp;
+    packet.toIPTC(&xmp);
     // The first ones tell enough, and each is compared in all code pages.
     const size_t mostCompared = 100;
     const int longestCompared = 1 << 16;
@@ -99,6 +64,21 @@ int pageLikeXmp(const _tvk_metadatentry* list, const IPTC_DATA& record)
     return best;
 }
 
+// readXmp() is called only when the texts alone do not tell.
+template <class ReadXmp>
+IptcCoding codingOf(const IPTC_DATA& record, const ReadXmp& readXmp)
+{
+    if (record.Utf8)
+        return {utf8CodePage, Decoding::Known};
+    QByteArrayList texts;
+    for (int dataset = 0; dataset < 256; ++dataset)
+        texts += textsOf(record, dataset);
+    const int page = metaOptions.iptcCodePage;
+    const Decoding decoding = decodingOf(texts, page);
+    const int found = decoding == Decoding::Known ? 0 : pageLikeXmp(readXmp(), record);
+    return found ? IptcCoding{found, Decoding::Known} : IptcCoding{page, decoding};
+}
+
 }  // namespace
 
 Decoding decodingOf(const QByteArrayList& texts, int page)
@@ -113,15 +93,12 @@ Decoding decodingOf(const QByteArrayList& texts, int page)
 
 IptcCoding iptcCoding(const _tvk_metadatentry* list, const IPTC_DATA& record)
 {
-    if (record.Utf8)
-        return {utf8CodePage, Decoding::Known};
-    QByteArrayList texts;
-    for (int dataset = 0; dataset < 256; ++dataset)
-        texts += textsOf(record, dataset);
-    const int page = metaOptions.iptcCodePage;
-    const Decoding decoding = decodingOf(texts, page);
-    const int found = decoding == Decoding::Known ? 0 : pageLikeXmp(list, record);
-    return found ? IptcCoding{found, Decoding::Known} : IptcCoding{page, decoding};
+    return codingOf(record, [&] { return XmpMeta(list); });
+}
+
+IptcCoding iptcCoding(const XmpMeta& xmp, const IPTC_DATA& record)
+{
+    return codingOf(record, [&]() -> const XmpMeta& { return xmp; });
 }
 
 Decoding iptcDecoding(const _tvk_metadatentry* list)

@@ -3,6 +3,8 @@
 
 #include "app/meta/iptc/iptc.h"
 
+class XmpMeta;
+
 enum class Decoding {
     Known,
     Likely,   // they read well as Western European
@@ -16,6 +18,7 @@ struct IptcCoding {
 
 // The record is as it was read from the list. Texts that the XMP has as well tell the code page of all.
 IptcCoding iptcCoding(const _tvk_metadatentry* list, const IPTC_DATA& record);
+IptcCoding iptcCoding(const XmpMeta& xmp, const IPTC_DATA& record);
 
 QString guessedLettersText();  // for the log
 

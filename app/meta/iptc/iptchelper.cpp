@@ -4,7 +4,6 @@
 #include <algorithm>
 
 #include "app/meta/codepages.h"
-#include "app/meta/iptc/iptccoding.h"
 #include "app/meta/options.h"
 #include "app/meta/xmp/xmpmeta.h"
 
@@ -32,6 +31,12 @@ void eachText(IPTC_DATA& record, Function change)
         IPTCFreeList(&list->Texts, &list->Count);
         *list = changed;
     }
+}
+
+void decode(IPTC_DATA* record, int page)
+{
+    eachText(*record, [&](const QByteArray& text) { return fromCodePage(text, page).toUtf8(); });
+    record->Utf8 = true;
 }
 
 QString decoded(const IPTC_DATA& record, const char* text)
@@ -84,9 +89,15 @@ void IptcHelper::get(const _tvk_metadatentry* list, IPTC_DATA* record, int toUtf
     IPTCRead(list, record);
     if (toUtf8 != 1)
         return;
-    const int page = iptcCoding(list, *record).page;
-    eachText(*record, [&](const QByteArray& text) { return fromCodePage(text, page).toUtf8(); });
-    record->Utf8 = true;
+    decode(record, iptcCoding(list, *record).page);
+}
+
+Decoding IptcHelper::get(const _tvk_metadatentry* list, const XmpMeta& xmp, IPTC_DATA* record)
+{
+    get(list, record, -1);
+    const IptcCoding coding = iptcCoding(xmp, *record);
+    decode(record, coding.page);
+    return coding.decoding;
 }
 
 void IptcHelper::convert(IPTC_DATA& record, int toUtf8)

@@ -5,6 +5,7 @@
 #include <QStringList>
 
 #include "app/meta/iptc/iptc.h"
+#include "app/meta/iptc/iptccoding.h"
 
 // An empty record in UTF-8 that frees its texts.
 struct IptcRecord : IPTC_DATA {
@@ -19,6 +20,8 @@ namespace IptcHelper {
 // Clears the record and fills it from the list. convert: 1 recodes the texts to UTF-8, -1 leaves them as
 // stored.
 void get(const _tvk_metadatentry* list, IPTC_DATA* record, int convert);
+// The texts in UTF-8, when the list's XMP is already parsed.
+Decoding get(const _tvk_metadatentry* list, const XmpMeta& xmp, IPTC_DATA* record);
 // toUtf8: 1 recodes the texts to UTF-8; 0 recodes them to the IPTC code page, unless one needs UTF-8.
 void convert(IPTC_DATA& record, int toUtf8);
 // True if the IPTC code page cannot represent the text, or is itself UTF-8 and the text is not ASCII. The

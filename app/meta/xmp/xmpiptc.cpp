@@ -84,6 +84,42 @@ bool XmpMeta::isSupported(int dataset)
     return field && field->property;
 }
 
+void XmpMeta::toIPTC(IPTC_DATA* record) const
+{
+    IptcHelper::convert(*record, 1);
+    for (const IptcField& field : iptcFields()) {
+        if (!field.property)
+            continue;
+        QStringList values = this->values(field.property);
+        if (field.form == XmpForm::Date && !values.isEmpty()) {
+            IptcHelper::setValues(*record, iptcTimeOf(field), {iptcTime(values.first())});
+            values = QStringList(iptcDate(values.first()));
+        }
+        if (!values.isEmpty())
+            IptcHelper::setValues(*record, field.dataset, values);
+    }
+}
+
+void XmpMeta::fromIPTC(const IPTC_DATA& record, bool replaceLists)
+{
+    IptcRecord before;
+    toIPTC(&before);
+    for (const IptcField& field : iptcFields()) {
+        QStringList values = xmpValues(record, field);
+        if (!field.property || values == xmpValues(before, field))
+            continue;
+        const QStringList old = this->values(field.property);
+        if (IPTCGetList(&record, field.dataset) && !replaceLists) {
+            values = old + values;
+            values.removeDuplicates();
+        }
+        setValues(field.property, values);
+        if (field.dataset == iptcKeywords)
+            setValues("lr.hierarchicalSubject",
+                      withoutRemoved(this->values("lr.hierarchicalSubject"), old, values));
+    }
+}
+
 bool XmpMeta::toIPTC(const _tvk_metadatentry* list, IPTC_DATA* record, bool keep)
 {
     if (!keep)
@@ -92,41 +128,13 @@ bool XmpMeta::toIPTC(const _tvk_metadatentry* list, IPTC_DATA* record, bool keep
     const XmpMeta xmp(list);
     if (!xmp.isReadable() || !tvkMetadataGetConst(list, tvkMetaXmp))
         return false;
-    for (const IptcField& field : iptcFields()) {
-        if (!field.property)
-            continue;
-        QStringList values = xmp.values(field.property);
-        if (field.form == XmpForm::Date && !values.isEmpty()) {
-            IptcHelper::setValues(*record, iptcTimeOf(field), {iptcTime(values.first())});
-            values = QStringList(iptcDate(values.first()));
-        }
-        if (!values.isEmpty())
-            IptcHelper::setValues(*record, field.dataset, values);
-    }
+    xmp.toIPTC(record);
     return true;
 }
 
 bool XmpMeta::fromIPTC(_tvk_metadatentry*& list, const IPTC_DATA& record, bool replaceLists)
 {
-    IPTC_DATA before = {};
-    toIPTC(list, &before, false);
     XmpMeta xmp(list);
-    bool changed = false;
-    for (const IptcField& field : iptcFields()) {
-        QStringList values = xmpValues(record, field);
-        if (!field.property || values == xmpValues(before, field))
-            continue;
-        const QStringList old = xmp.values(field.property);
-        if (IPTCGetList(&record, field.dataset) && !replaceLists) {
-            values = old + values;
-            values.removeDuplicates();
-        }
-        xmp.setValues(field.property, values);
-        if (field.dataset == iptcKeywords)
-            xmp.setValues("lr.hierarchicalSubject",
-                          withoutRemoved(xmp.values("lr.hierarchicalSubject"), old, values));
-        changed = true;
-    }
-    IPTCFree(&before);
-    return changed ? xmp.toData(list) : xmp.isReadable();
+    xmp.fromIPTC(record, replaceLists);
+    return xmp.isChanged() ? xmp.toData(list) : xmp.isReadable();
 }

@@ -206,6 +206,7 @@ void XmpMeta::setValues(const std::string& path, const QStringList& values)
     const Property property(path);
     if (!m_packet || !property.isKnown() || this->values(path) == values)
         return;
+    m_changed = true;
     const char* const schema = property.schema.c_str();
     const char* const name = property.name.c_str();
     const XmpForm form = formOf(path);
@@ -289,8 +290,11 @@ std::vector<XmpProperty> XmpMeta::properties() const
 
 void XmpMeta::remove(const XmpProperty& property)
 {
-    if (m_packet)
-        xmp_delete_property(m_packet, property.schema.c_str(), property.name.c_str());
+    const char *const schema = property.schema.c_str(), *const name = property.name.c_str();
+    if (!m_packet || !xmp_has_property(m_packet, schema, name))
+        return;
+    m_changed = true;
+    xmp_delete_property(m_packet, schema, name);
 }
 
 void XmpMeta::remove(const std::string& path)
@@ -313,6 +317,7 @@ bool XmpMeta::removeTags(const QRegularExpression& names)
     }
     for (const auto& [space, name] : found)
         m_damaged |= !xmp_delete_property(m_packet, space.c_str(), name.c_str());
+    m_changed |= !found.empty();
     return !found.empty();
 }
 

@@ -36,6 +36,7 @@ public:
     XmpMeta& operator=(const XmpMeta&) = delete;
 
     bool isReadable() const { return m_packet && !m_damaged; }
+    bool isChanged() const { return m_changed; }  // since it was read
 
     // Writes the packet into the list's first XMP entry. Returns false and leaves the entry unchanged if the
     // original packet was unreadable.
@@ -68,9 +69,12 @@ public:
 
     // IPTC datasets and their counterparts in XMP.
     static bool isSupported(int dataset);
-    // Returns false if there is no readable XMP. The record is cleared first, unless keep is set.
-    static bool toIPTC(const _tvk_metadatentry* list, IPTC_DATA* record, bool keep);
+    void toIPTC(IPTC_DATA* record) const;  // adds to the record
     // Fields missing from the record are removed; lists only grow unless replaceLists is set.
+    void fromIPTC(const IPTC_DATA& record, bool replaceLists);
+    // The same for the list's first packet. Return false if there is none that can be read, or written. The
+    // record is cleared first, unless keep is set.
+    static bool toIPTC(const _tvk_metadatentry* list, IPTC_DATA* record, bool keep);
     static bool fromIPTC(_tvk_metadatentry*& list, const IPTC_DATA& record, bool replaceLists);
 
 private:
@@ -79,5 +83,5 @@ private:
     void setValues(const std::string& path, const QStringList& values);
 
     _Xmp* m_packet = nullptr;
-    bool m_damaged = false;
+    bool m_damaged = false, m_changed = false;
 };

@@ -50,6 +50,8 @@ bool isAt(std::string_view bytes, size_t at, const Signature& known)
 bool isSure(std::string_view bytes, size_t at, const Signature& known)
 {
     const std::string_view follows = bytes.substr(at + known.bytes.size(), 16);
+    if (known.bytes == "ftyp" && follows.substr(0, 2) == "jp")  // a JPEG 2000 picture, as scans in PDF files
+        return false;
     if (known.bytes == "ftyp") {
         const uint32_t longestHeader = 256;
         const uint32_t size = at < 4 ? 0 : ByteReader(&bytes[at - 4], 4).be32();

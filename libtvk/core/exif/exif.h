@@ -59,6 +59,11 @@ void EXIFRemoveThumbnail(_tvk_metadatentry* entry, int mode);
 // Removes the ExifParts from all blocks.
 void EXIFRemove(_tvk_metadatentry* list, int parts);
 
+// Makes the entry fit into so many bytes: without its thumbnail, then without what follows its directories
+// and their data, where telephones put further pictures. False if that was not enough, and the largest fields
+// went.
+bool EXIFShorten(_tvk_metadatentry* entry, int size);
+
 // The first EXIF entry as a table in an ExifTableOrder; null without one. The table has neither thumbnail nor
 // offsets. All its memory comes from malloc.
 _tvk_exiftable* EXIFExtract(const _tvk_metadatentry* list, int byteOrder);

@@ -1,6 +1,8 @@
 // Takes whole parts out of an EXIF block, in place.
 #include <algorithm>
 #include <cstring>
+#include <functional>
+#include <utility>
 
 #include "libtvk/core/exif/room.h"
 
@@ -38,7 +40,11 @@ int partOf(int tag)
 
 class Remover {
 public:
-    Remover(const ExifBlock& block, int parts) : m_block(block), m_parts(parts) {}
+    using Test = std::function<bool(const ExifField&)>;
+    Remover(const ExifBlock& block, bool removesThumbnail, Test isUnwanted)
+        : m_block(block), m_removesThumbnail(removesThumbnail), m_isUnwanted(std::move(isUnwanted))
+    {
+    }
 
     void run()
     {
@@ -47,7 +53,7 @@ public:
         for (size_t i = m_block.directories().size(); i-- > 0;) {
             const ExifDirectory& directory = m_block.directories()[i];
             // The directories after the first describe thumbnails, so they are removed as a whole.
-            const bool isForThumbnail = directory.group == ExifReduced && m_parts & ExifPartThumbnail;
+            const bool isForThumbnail = directory.group == ExifReduced && m_removesThumbnail;
             if (isForThumbnail || (!shorten(directory) && directory.count))
                 m_gone.push_back(directory.place);
         }
@@ -72,7 +78,7 @@ private:
         uint32_t left = 0;
         for (size_t i = directory.first; i < directory.first + directory.count; ++i) {
             const ExifField& field = m_block.fields()[i];
-            if (partOf(field.tag) & m_parts || (field.pointedGroup() && isGone(field.entry + 8)))
+            if (m_isUnwanted(field) || (field.pointedGroup() && isGone(field.entry + 8)))
                 continue;
             memmove(m_block.at(directory.place + 2 + 12 * left++), m_block.at(field.entry), 12);
         }
@@ -83,7 +89,8 @@ private:
     }
 
     const ExifBlock& m_block;
-    const int m_parts;
+    const bool m_removesThumbnail;
+    const Test m_isUnwanted;
     std::vector<uint32_t> m_gone;
 };
 
@@ -91,8 +98,25 @@ void remove(_tvk_metadatentry* entry, int parts)
 {
     const ExifBlock block(entry);
     ExifRoom room(block);
-    Remover(block, parts).run();
+    Remover(block, parts & ExifPartThumbnail, [=](const ExifField& field) {
+        return (partOf(field.tag) & parts) != 0;
+    }).run();
     room.close(entry);
+}
+
+// Returns false if there is none.
+bool removeLargestField(_tvk_metadatentry* entry)
+{
+    const ExifBlock block(entry);
+    const auto largest =
+        std::max_element(block.fields().begin(), block.fields().end(),
+                         [](const ExifField& a, const ExifField& b) { return a.size < b.size; });
+    if (largest == block.fields().end() || largest->size <= 4)
+        return false;
+    ExifRoom room(block);
+    Remover(block, false, [&](const ExifField& field) { return field.entry == largest->entry; }).run();
+    room.close(entry);
+    return true;
 }
 
 }  // namespace
@@ -107,6 +131,19 @@ void EXIFRemoveThumbnail(_tvk_metadatentry* entry, int mode)
 {
     if ((entry = firstExif(entry)))
         remove(entry, mode ? ExifPartThumbnail | ExifPartInterop | ExifPartMakerNote : ExifPartThumbnail);
+}
+
+bool EXIFShorten(_tvk_metadatentry* entry, int size)
+{
+    if (entry->Size > size)
+        EXIFRemoveThumbnail(entry, 0);
+    if (entry->Size > size)
+        exifCutRest(entry);
+    const bool isWhole = entry->Size <= size;
+    const int mostRemoved = 8;  // a block that is still too large is no camera's
+    for (int i = 0; i < mostRemoved && entry->Size > size && removeLargestField(entry); ++i) {
+    }
+    return isWhole;
 }
 
 void EXIFSetColourSpace(_tvk_metadatentry* list, bool isSrgb)

@@ -168,3 +168,13 @@ void ExifRoom::close(_tvk_metadatentry* entry)
     memset(block.at(end), 0, block.size() - end);
     entry->Size -= int(block.size() - end);
 }
+
+void exifCutRest(_tvk_metadatentry* entry)
+{
+    const ExifBlock block(entry);
+    uint32_t end = 0;
+    for (const Extent extent : Layout(block).extents)
+        end = std::max(end, extent.place + extent.size);
+    if (!block.directories().empty())
+        entry->Size -= int(block.size() - end);
+}

@@ -25,3 +25,6 @@ public:
 private:
     std::vector<unsigned char> m_use;  // of each byte of the TIFF structure
 };
+
+// Ends the block behind the last byte that its directories refer to.
+void exifCutRest(_tvk_metadatentry* entry);

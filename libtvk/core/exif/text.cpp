@@ -1,4 +1,6 @@
 // EXIF values as display text.
+#include <iconv.h>
+
 #include <cfloat>
 #include <charconv>
 #include <climits>
@@ -65,10 +67,37 @@ std::string numbers(const ExifBlock& block, const ExifField& field)
     return text;
 }
 
+// Up to its first zero. Many programs use the other order than the block's: most letters have a zero byte,
+// which tells it.
+std::string fromUtf16(std::string_view bytes, bool isBigEndian)
+{
+    int zeros[2] = {};
+    for (size_t i = 0; i < bytes.size(); ++i)
+        zeros[i % 2] += !bytes[i];
+    if (zeros[0] != zeros[1])
+        isBigEndian = zeros[0] > zeros[1];
+    const iconv_t converter = iconv_open("UTF-8", isBigEndian ? "UTF-16BE" : "UTF-16LE");
+    if (converter == iconv_t(-1))
+        return {};
+    std::string text(bytes.size() * 2, '\0');
+    char *from = const_cast<char*>(bytes.data()), *to = text.data();
+    size_t left = bytes.size(), room = text.size();
+    iconv(converter, &from, &left, &to, &room);
+    iconv_close(converter);
+    return text.c_str();
+}
+
 std::string displayText(const ExifBlock& block, const ExifField& field)
 {
+    const std::string_view bytes(reinterpret_cast<const char*>(block.at(field.data)), field.size);
+    const size_t codeSize = 8;  // names the comment's coding
     if (field.type == ExifAscii)
         return tvkToUtf8(block.text(field));  // phones write UTF-8, older programs Latin-1
+    if (field.tag >= ExifWindowsTitle && field.tag <= ExifWindowsSubject)
+        return fromUtf16(bytes, false);
+    if (field.tag == ExifUserComment && bytes.size() > codeSize)
+        return bytes.substr(0, 7) == "UNICODE" ? fromUtf16(bytes.substr(codeSize), block.order().bigEndian)
+                                               : tvkToUtf8(std::string(bytes.substr(codeSize)).c_str());
     const double value = block.number(field);
     if (!std::isfinite(value))
         return std::string();

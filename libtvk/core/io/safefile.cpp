@@ -17,22 +17,11 @@
 #include "libtvk/api/result.h"
 #include "libtvk/core/asciitext.h"
 #include "libtvk/core/io/files.h"
-#include "libtvk/core/io/heldpath.h"
-#include "libtvk/core/io/linkguard.h"
+#include "libtvk/core/io/writefailure.h"
 
 namespace {
 
 namespace fs = std::filesystem;
-
-const int mostLinks = 40;  // the kernel's limit for symbolic links
-
-fs::path withoutLinks(fs::path path)
-{
-    std::error_code none;
-    for (int i = 0; i < mostLinks && fs::is_symlink(fs::symlink_status(path, none)); ++i)
-        path = path.parent_path() / fs::read_symlink(path, none);
-    return path;
-}
 
 // rename() checks only the folder's permissions, so those of the file are checked here. A link is left only
 // where it is somebody else's.
@@ -103,7 +92,7 @@ short moveToFreeName(const char* from, const char* to)
                 return tvkOk;
         }
     }
-    return errno == EEXIST ? outputExists : short(tvkCannotCreate);
+    return errno == EEXIST ? outputExists : tvkWriteFailure(tvkCannotCreate);
 }
 
 // Whether the disk never writes a new name before what was synced under the old one.
@@ -129,10 +118,10 @@ short moveIntoPlace(const char* from, const char* to, SafeFile::IfExists ifExist
     if (replaces)
         copyPermissions(to, from);
     if (toDisk && !flushToDisk(from))
-        return tvkWriteError;
+        return tvkWriteFailure(tvkWriteError);
     if (ifExists == SafeFile::Keep)
         return moveToFreeName(from, to);
-    return rename(from, to) ? tvkCannotCreate : tvkOk;
+    return rename(from, to) ? tvkWriteFailure(tvkCannotCreate) : short(tvkOk);
 }
 
 // The picture itself is listed last, so that its side files are in place when it appears.
@@ -160,8 +149,6 @@ std::vector<fs::path> missingSideFiles(const std::vector<fs::path>& names,
 
 }  // namespace
 
-SafeFile::SafeFile() = default;
-
 SafeFile::~SafeFile()
 {
     discard();
@@ -169,44 +156,26 @@ SafeFile::~SafeFile()
 
 bool SafeFile::begin(const std::string& target)
 {
-    std::error_code none;
-    const fs::path given = fs::absolute(target, none);
-    const std::string found = LinkGuard::placeOf(given);
-    const fs::path place = found.empty() ? withoutLinks(given) : fs::path(holdPlace(found));
-    const bool isBeside = !m_folder.empty() && fs::path(m_folder).parent_path() == place.parent_path();
-    if (m_isPending || !isBeside || access(m_folder.c_str(), W_OK))
+    errno = 0;
+    OutputPlace place(target);
+    if (m_isPending || !place.sharesFolderWith(m_place) || access(m_folder.c_str(), W_OK))
         discard();
-    if (found.empty())
-        m_held.reset();
+    // The private folder's path stays valid only with the place that it was made at.
+    if (m_folder.empty())
+        m_place = std::move(place);
+    else
+        m_place.name = place.name;
 
-    m_name = place.filename();
     m_sideExtensions.clear();
-    m_isPending = !m_name.empty() && mayReplace(place) && (!m_folder.empty() || makeFolder(place));
+    m_isPending = !m_place.name.empty() && mayReplace(m_place.path()) && (!m_folder.empty() || makeFolder());
+    m_refusal = m_isPending ? short(tvkOk) : tvkWriteFailure(tvkCannotCreate);
     return m_isPending;
 }
 
-// Returns a path to the target that stays valid as long as m_held. A private folder beside it is kept.
-std::string SafeFile::holdPlace(const std::string& target)
+bool SafeFile::makeFolder()
 {
-    auto held = std::make_unique<const HeldPath>(target, HeldPath::FollowAll);
-    if (m_held && m_held->isBeside(*held))
-        return m_held->folderPath() + '/' + held->name();
-    discard();
-    m_held = std::move(held);
-    return m_held->path();
-}
-
-fs::path SafeFile::replacedBy(const fs::path& name) const
-{
-    const fs::path place = fs::path(m_folder).parent_path() / name;
-    return m_held ? place : withoutLinks(place);
-}
-
-bool SafeFile::makeFolder(const std::string& besideFile)
-{
-    const fs::path parent = fs::path(besideFile).parent_path();
-    tvkRemoveAbandoned(parent);
-    m_folder = tvkMakeNewFolder(parent / tvkPrivatePrefix);
+    tvkRemoveAbandoned(m_place.folder());
+    m_folder = tvkMakeNewFolder(m_place.folder() / tvkPrivatePrefix);
     if (m_folder.empty())
         return false;
     m_lock = tvkLockFolder(m_folder);
@@ -215,12 +184,12 @@ bool SafeFile::makeFolder(const std::string& besideFile)
 
 std::string SafeFile::path() const
 {
-    return m_isPending ? m_folder + '/' + m_name : std::string();
+    return m_isPending ? m_folder + '/' + m_place.name.native() : std::string();
 }
 
 std::vector<std::string> SafeFile::names() const
 {
-    const std::vector<fs::path> files = filesIn(m_folder, m_name);
+    const std::vector<fs::path> files = filesIn(m_folder, m_place.name);
     return {files.begin(), files.end()};
 }
 
@@ -228,8 +197,8 @@ short SafeFile::commit(IfExists ifExists, bool toDisk)
 {
     if (!m_isPending)
         return tvkCannotCreate;
-    const fs::path from(m_folder), to = from.parent_path();
-    const std::vector<fs::path> names = filesIn(from, m_name);
+    const fs::path from = m_folder, to = m_place.folder();
+    const std::vector<fs::path> names = filesIn(from, m_place.name);
     const std::vector<fs::path> stale = missingSideFiles(names, m_sideExtensions);
     const auto exists = [&](const fs::path& name) { return !access((to / name).c_str(), F_OK); };
     const bool isThere = std::any_of(names.begin(), names.end(), exists);
@@ -237,13 +206,15 @@ short SafeFile::commit(IfExists ifExists, bool toDisk)
     const bool isSynced = toDisk || isThere;
     // Checked first: finding a write-protected file midway would leave the set partly replaced.
     const bool isProtected = ifExists == Replace && names.size() > 1 &&
-                             !std::all_of(names.begin(), names.end(),
-                                          [&](const fs::path& name) { return mayReplace(replacedBy(name)); });
+                             !std::all_of(names.begin(), names.end(), [&](const fs::path& name) {
+                                 return mayReplace(m_place.beside(name));
+                             });
     short result = names.empty() || isProtected ? short(tvkCannotCreate)
                    : isTaken                    ? outputExists
                                                 : short(tvkOk);
     for (size_t i = 0; i < names.size() && !result; ++i)
-        result = moveIntoPlace((from / names[i]).c_str(), replacedBy(names[i]).c_str(), ifExists, isSynced);
+        result =
+            moveIntoPlace((from / names[i]).c_str(), m_place.beside(names[i]).c_str(), ifExists, isSynced);
     for (size_t i = 0; i < stale.size() && !result && ifExists == Replace; ++i)
         unlink((to / stale[i]).c_str());
 
@@ -259,9 +230,15 @@ short SafeFile::commit(IfExists ifExists, bool toDisk)
     return result;
 }
 
+std::string SafeFile::replacedFile() const
+{
+    std::error_code failure;
+    return fs::canonical(m_place.folder(), failure) / m_place.name;
+}
+
 bool SafeFile::prepareToReplace()
 {
-    copyPermissions((fs::path(m_folder).parent_path() / m_name).c_str(), path().c_str());
+    copyPermissions(m_place.path().c_str(), path().c_str());
     return flushToDisk(path().c_str());
 }
 
@@ -270,19 +247,19 @@ bool SafeFile::rename(const std::string& target)
     std::error_code failure;
     const fs::path place = fs::absolute(target, failure);
     const fs::path folder(m_folder), name = place.filename();
-    if (!m_isPending || !fs::equivalent(place.parent_path(), folder.parent_path(), failure))
+    if (!m_isPending || !fs::equivalent(place.parent_path(), m_place.folder(), failure))
         return false;
-    const std::string oldBase = fs::path(m_name).stem(), newBase = name.stem();
+    const std::string oldBase = m_place.name.stem(), newBase = name.stem();
     for (const std::string& file : names()) {
         if (!beginsWith(file, oldBase))
             return false;
         fs::rename(folder / file,
-                   folder / (file == m_name ? name.native() : newBase + file.substr(oldBase.size())),
+                   folder / (file == m_place.name ? name.native() : newBase + file.substr(oldBase.size())),
                    failure);
         if (failure)
             return false;
     }
-    m_name = name;
+    m_place.name = name;
     return true;
 }
 

@@ -4,12 +4,10 @@
 // an hour at the earliest.
 #pragma once
 
-#include <filesystem>
-#include <memory>
 #include <string>
 #include <vector>
 
-class HeldPath;
+#include "libtvk/core/io/outputplace.h"
 
 // Result code: another file already has the name. Runs report skipped outputs with it.
 const short outputExists = -513;
@@ -21,7 +19,7 @@ public:
         Keep,  // an existing file is kept, and commit returns outputExists
     };
 
-    SafeFile();
+    SafeFile() = default;
     ~SafeFile();
     SafeFile(const SafeFile&) = delete;
     SafeFile& operator=(const SafeFile&) = delete;
@@ -29,6 +27,7 @@ public:
     // Starts an output, discarding an uncommitted previous one. Returns false if the target is not a regular
     // file, is write-protected, or its folder is not writable; a writer then returns tvkCannotCreate.
     bool begin(const std::string& target);
+    short refusal() const { return m_refusal; }  // why begin has returned false
 
     // The temporary path to write to and to set file times on. Empty if nothing can be written.
     std::string path() const;
@@ -51,7 +50,10 @@ public:
     // moment (tvkWriteError). After outputExists the output can still be renamed and committed again.
     short commit(IfExists ifExists = Replace, bool toDisk = false);
 
-    // For a caller that moves the target away before the commit: copies the target's permissions to the
+    // The file that a commit replaces. No link leads there.
+    std::string replacedFile() const;
+
+    // For a caller that moves that file away before the commit: copies its permissions to the
     // output and syncs it. Returns false if that write fails.
     bool prepareToReplace();
 
@@ -60,16 +62,14 @@ public:
     bool rename(const std::string& target);
 
 private:
-    std::string holdPlace(const std::string& target);
-    std::filesystem::path replacedBy(const std::filesystem::path& name) const;
-    bool makeFolder(const std::string& besideFile);
+    bool makeFolder();
 
-    std::unique_ptr<const HeldPath> m_held;  // the target, if others could turn its path elsewhere
-    std::string m_folder;                    // the private one, empty for none
-    int m_lock = -1;                         // file descriptor that locks that folder
-    std::string m_name;                      // of the target, without links
+    OutputPlace m_place;
+    std::string m_folder;  // the private one, empty for none
+    int m_lock = -1;       // file descriptor that locks that folder
     std::vector<std::string> m_sideExtensions;
     bool m_isPending = false;
+    short m_refusal = 0;
 };
 
 // Waits until files that were moved into or out of this folder are on the disk under their new names. Memory

@@ -50,7 +50,6 @@ const struct {
 } systemLibraries[] = {
     {"openjp2", openjp2_name},
     {"libwebp", webp_name},
-    {"libwebpmux", webpmux_name},
     {"libwebpdemux", webpdemux_name},
     {"charls", charls_name},
     {"IlmImf", OpenEXR_name},

@@ -86,6 +86,6 @@ short writePicture(_tvk_iostream_* stream, _sv_fileio* context)
 short SaveEmf(const char* path, _sv_fileio* context)
 {
     if (fileSizeOf(EmfBitmapInfo(*context)) > UINT32_MAX)
-        return tvkWrongType;
+        return tvkWrongSize;
     return tvkWriteFile(path, context, writePicture);
 }

@@ -1,7 +1,6 @@
 #include "libtvk/formats-outside/webp/webp.h"
 
 #include <webp/demux.h>
-#include <webp/mux.h>
 
 #include <algorithm>
 
@@ -14,13 +13,6 @@ RuntimeLibrary<WebPFunctions> webpLibrary("libwebp");
 
 namespace {
 
-struct MuxFunctions : RuntimeFunctions {
-    using RuntimeFunctions::RuntimeFunctions;
-    TVK_FUNCTION(WebPMuxCreateInternal)
-    TVK_FUNCTION(WebPMuxGetChunk)
-    TVK_FUNCTION(WebPMuxDelete)
-};
-
 struct DemuxFunctions : RuntimeFunctions {
     using RuntimeFunctions::RuntimeFunctions;
     TVK_FUNCTION(WebPDemuxInternal)
@@ -30,7 +22,6 @@ struct DemuxFunctions : RuntimeFunctions {
     TVK_FUNCTION(WebPDemuxDelete)
 };
 
-RuntimeLibrary<MuxFunctions> muxLibrary("libwebpmux");
 RuntimeLibrary<DemuxFunctions> demuxLibrary("libwebpdemux");
 
 const size_t headSize = 16;
@@ -41,23 +32,30 @@ bool isWebP(const void* data)
     return !memcmp(head, "RIFF", 4) && !memcmp(head + 8, "WEBPVP8", 7);
 }
 
-void addMetadata(_ld_fileio* context, const WebPData& file)
+// A paint program's older versions end the name with a zero byte.
+bool isXmp(uint32_t name)
 {
-    const MuxFunctions* const mux = context->Params.Flags & tvkLoadMetadata ? muxLibrary.get() : nullptr;
-    if (!mux)
+    return name == be32Of("XMP ") || name == be32Of("XMP\0");
+}
+
+// The first chunk of each kind counts, wherever it stands.
+void addMetadata(_ld_fileio* context, ByteReader file)
+{
+    if (!(context->Params.Flags & tvkLoadMetadata))
         return;
-    const RuntimeOwned<WebPMux> owner(mux->WebPMuxCreateInternal(&file, 0, WEBP_MUX_ABI_VERSION),
-                                      mux->WebPMuxDelete);
-    const WebPMux* const container = owner.get();
-    if (!container)
-        return;
-    WebPData chunk;
-    if (mux->WebPMuxGetChunk(container, "ICCP", &chunk) == WEBP_MUX_OK)
-        AddMetadata(context, tvkMetaIcc, chunk.bytes, int(chunk.size));
-    if (mux->WebPMuxGetChunk(container, "XMP ", &chunk) == WEBP_MUX_OK)
-        AddMetadata(context, tvkMetaXmp, chunk.bytes, int(chunk.size));
-    if (mux->WebPMuxGetChunk(container, "EXIF", &chunk) == WEBP_MUX_OK)
-        tvkAddTiffAsExif(context, chunk.bytes, chunk.size);
+    file.skip(headSize - 4);
+    while (file.left() >= 8) {
+        const uint32_t name = file.be32();
+        const size_t size = std::min<size_t>(file.le32(), file.left());
+        const auto isFirst = [&](int type) { return !tvkMetadataGetConst(context->Metadata, type); };
+        if (name == be32Of("ICCP") && isFirst(tvkMetaIcc))
+            AddMetadata(context, tvkMetaIcc, file.data(), int(size));
+        else if (isXmp(name) && isFirst(tvkMetaXmp))
+            AddMetadata(context, tvkMetaXmp, file.data(), int(size));
+        else if (name == be32Of("EXIF") && isFirst(tvkMetaExif))
+            tvkAddTiffAsExif(context, file.data(), size);
+        file.skip(std::min(size + (size & 1), file.left()));
+    }
 }
 
 bool getFeatures(const WebPFunctions& webp, const WebPData& data, WebPBitstreamFeatures* features)
@@ -181,7 +179,7 @@ bool isCut(ByteReader file)
             promised = *file.data() & (promisesXmp | promisesExif);
         else if (name == be32Of("EXIF"))
             promised &= ~promisesExif;
-        else if (name == be32Of("XMP "))
+        else if (isXmp(name))
             promised &= ~promisesXmp;
         file.skip(std::min<size_t>(chunkSize + size_t(chunkSize & 1), file.left()));
     }
@@ -204,7 +202,7 @@ short load(_tvk_iostream_* stream, _ld_fileio* context, bool withAnimations)
     WebPBitstreamFeatures features;
     if (!getFeatures(*webp, data, &features))
         return tvkNotRecognised;
-    addMetadata(context, data);
+    addMetadata(context, ByteReader(data.bytes, data.size));
     if (isCut(ByteReader(data.bytes, data.size)))
         context->PictureFlags |= tvkPictureIncomplete;
     return withAnimations && features.has_animation ? LoadWebPFrame(*webp, data, context)
@@ -222,7 +220,8 @@ uint32_t webPBeside(FileBytes& file)
         const uint32_t name = file.u32(at);
         file.useLittleEndian();
         const int64_t size = file.u32(at + 4);
-        const bool isKnown = tvkIsListed(name, "VP8  VP8L VP8X ALPH ANIM ANMF ICCP EXIF XMP ");
+        // The last one holds an editor's settings.
+        const bool isKnown = isXmp(name) || tvkIsListed(name, "VP8  VP8L VP8X ALPH ANIM ANMF ICCP EXIF PSAI");
         if (!isKnown && at >= end)  // some programs state a wrong size of the whole
             break;
         foreign += isKnown ? 0 : size;
@@ -239,7 +238,6 @@ int InitWebP()
 void ExitWebP()
 {
     webpLibrary.close();
-    muxLibrary.close();
     demuxLibrary.close();
 }
 
@@ -275,6 +273,7 @@ extern const FormatRows webpFormats = {
         .reads(LoadWebP)
         .looksBeside(webPBeside)
         .writes(SaveWebP, WebPGetFormat)
+        .holdsSidesUpTo(WEBP_MAX_DIMENSION)
         .holds(tvkPartExif | tvkPartXmp | tvkPartIcc, HoldsAlpha)
         .byContent()
         .onlyIf(InitWebP)

@@ -1,5 +1,4 @@
-// WebP through libwebp. Reading metadata needs libwebpmux, and reading animations libwebpdemux; still
-// pictures load without either.
+// WebP through libwebp. Reading animations needs libwebpdemux; still pictures load without.
 #pragma once
 
 #include <webp/decode.h>

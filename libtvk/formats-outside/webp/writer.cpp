@@ -189,7 +189,7 @@ short writePicture(_tvk_iostream_* stream, _sv_fileio* context)
 
 short SaveWebP(const char* path, _sv_fileio* context)
 {
-    if (context->Type != tvkTrueColourTypes || std::max(context->Width, context->Height) > WEBP_MAX_DIMENSION)
+    if (context->Type != tvkTrueColourTypes)
         return tvkWrongType;
     return tvkWriteFile(path, context, writePicture);
 }

@@ -163,7 +163,7 @@ short writeGrob(_tvk_iostream_* stream, _sv_fileio* context)
 short SaveGrob(const char* path, _sv_fileio* context)
 {
     if (objectSize(context) > largestNumber || context->Width > largestNumber)
-        return tvkWrongType;
+        return tvkWrongSize;
     return tvkWriteFile(path, context, writeGrob);
 }
 

@@ -85,9 +85,6 @@ short writeLogo(_tvk_iostream_* stream, _sv_fileio* context)
 template <const Logo& logo>
 short saveLogo(const char* path, _sv_fileio* context)
 {
-    const int largest = logo.hasCharacters ? 65535 : 255;
-    if (context->Width > largest || context->Height > largest)
-        return tvkWrongType;
     return tvkWriteFile(path, context, writeLogo<logo>);
 }
 
@@ -98,20 +95,24 @@ extern const FormatRows nokiaFormats = {
         .signature("G\0", 2)
         .reads(LoadNgg)
         .writes(saveLogo<groupGraphics>, acceptOneBit)
+        .holdsSidesUpTo(UINT16_MAX)
         .byContent(),
     formatRow("nol", operatorLogo.description, "nol")
         .signature("NOL\0")
         .reads(loadLogo<operatorLogo>)
         .writes(saveLogo<operatorLogo>, acceptOneBit)
+        .holdsSidesUpTo(UINT16_MAX)
         .byContent(),
     formatRow("nlm", logoFile.description, "nlm")
         .signature("NLM ")
         .reads(LoadNlm)
         .writes(saveLogo<logoFile>, acceptOneBit)
+        .holdsSidesUpTo(UINT8_MAX)
         .byContent(),
     formatRow("otb", otaBitmap.description, "otb")
         .signature("\0")
         .weak()
         .reads(loadLogo<otaBitmap>)
-        .writes(saveLogo<otaBitmap>, acceptOneBit),
+        .writes(saveLogo<otaBitmap>, acceptOneBit)
+        .holdsSidesUpTo(UINT8_MAX),
 };

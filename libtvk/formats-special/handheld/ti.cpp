@@ -86,7 +86,7 @@ short writeTi92(_tvk_iostream_* stream, _sv_fileio* context)
 short SaveTi92(const char* path, _sv_fileio* context)
 {
     if (objectSize(context) > 65535 || context->Width > 65535)
-        return tvkWrongType;
+        return tvkWrongSize;
     return tvkWriteFile(path, context, writeTi92);
 }
 

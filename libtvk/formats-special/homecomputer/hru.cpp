@@ -58,8 +58,6 @@ short writeHru(_tvk_iostream_* stream, _sv_fileio* context)
 
 short SaveHru(const char* path, _sv_fileio* context)
 {
-    if (context->Width > 65535 || context->Height > 65535)
-        return tvkWrongType;
     return tvkWriteFile(path, context, writeHru);
 }
 
@@ -75,5 +73,6 @@ extern const FormatRows hruFormats = {
         .signature(signature)
         .reads(LoadHru)
         .writes(SaveHru, HruGetFormat)
+        .holdsSidesUpTo(UINT16_MAX)
         .byContent(),
 };

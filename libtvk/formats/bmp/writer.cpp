@@ -284,7 +284,7 @@ void tvkPutBitmapColours(ByteWriter& out, const unsigned char* palette, int coun
 short SaveBmp(const char* path, _sv_fileio* context)
 {
     if (context->Params.Os2Header && std::max(context->Width, context->Height) > UINT16_MAX)
-        return tvkWrongType;
+        return tvkWrongSize;
     return tvkWriteFile(path, context, writeBmp);
 }
 

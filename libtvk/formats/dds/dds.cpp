@@ -203,6 +203,7 @@ extern const FormatRows ddsFormats = {
     formatRow("dds", "DirectDraw Surface", "dds")
         .reads(refusingBombs(LoadDds))
         .writes(SaveDds, DdsGetFormat)
+        .holdsSidesUpTo(32768)
         .holds(0, HoldsAlpha)
         .byContent(),
 };

@@ -10,7 +10,6 @@
 
 namespace {
 
-const int largestSide = 32768;
 const size_t blockBytes = 16;
 
 int powerOfTwo(int side)
@@ -122,8 +121,6 @@ void SquishCompress(const uint8_t pixels[64], uint8_t block[16], int)
 
 short SaveDds(const char* path, _sv_fileio* context)
 {
-    if (std::max(context->Width, context->Height) > largestSide)
-        return tvkWrongType;
     return tvkWriteFile(path, context, writeDds);
 }
 

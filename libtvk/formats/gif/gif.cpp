@@ -338,8 +338,6 @@ short SaveGif(const char* path, _sv_fileio* context)
 {
     if (!tvkIsLZWEnabled() || context->Type == tvkTrueColourTypes)
         return tvkWrongType;
-    if (std::max(context->Width, context->Height) > UINT16_MAX)
-        return tvkWrongType;
     return tvkWriteFile(path, context, writeGif);
 }
 
@@ -353,6 +351,7 @@ extern const FormatRows gifFormats = {
         .reads(refusingBombs(LoadGif))
         .looksBeside(tvkBehindReader)
         .writes(SaveGif, GifGetFormat)
+        .holdsSidesUpTo(UINT16_MAX)
         .holds(tvkPartComment, HoldsIndex)
         .byContent(),
 };

@@ -66,8 +66,6 @@ short IcoAddPicture(void* handle, _sv_fileio* context)
 {
     IcoFile* const file = static_cast<IcoFile*>(handle);
     const int width = context->Width, height = context->Height;
-    if (std::max(width, height) > largestSide)
-        return tvkWrongType;
     _sv_info info;
     describe(*context, &info);
     if (const short refusal = InitializeWriteBlock(context, &info))
@@ -126,8 +124,6 @@ const tvkPageWriter icoPages = {IcoCreate, IcoAddPicture, IcoClose};
 
 short SaveIco(const char* path, _sv_fileio* context)
 {
-    if (std::max(context->Width, context->Height) > largestSide)
-        return tvkWrongType;
     return tvkSaveOnePage(icoPages, path, context);
 }
 
@@ -140,6 +136,7 @@ extern const FormatRows icoFormats = {
     formatRow("ico", "Windows Icon", "ico")
         .reads(refusingBombs(LoadIco))
         .writes(SaveIco, IcoGetFormat)
+        .holdsSidesUpTo(largestSide)
         .holds(0, HoldsIndex | HoldsAlpha)
         .writesPages(&icoPages),
 };

@@ -277,8 +277,6 @@ short LoadIff(_tvk_iostream_* stream, _ld_fileio* context)
 
 short SaveIff(const char* path, _sv_fileio* context)
 {
-    if (std::max(context->Width, context->Height) > UINT16_MAX)
-        return tvkWrongType;
     return tvkWriteFile(path, context, writeIff);
 }
 
@@ -286,6 +284,7 @@ extern const FormatRows iffFormats = {
     formatRow("iff", "Amiga IFF", "iff,blk")
         .reads(refusingBombs(LoadIff))
         .writes(SaveIff)
+        .holdsSidesUpTo(UINT16_MAX)
         .holds(0, HoldsIndex)
         .byContent(),
     formatRow("lbm", "Deluxe Paint, Electronic Arts", "lbm,ilbm").reads(refusingBombs(LoadIff)),

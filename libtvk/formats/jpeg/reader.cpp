@@ -349,6 +349,7 @@ extern const FormatRows jpegFormats = {
         .reads(LoadJpeg)
         .looksBeside(jpegBeside)
         .writes(SaveJpeg, JpegGetFormat)
+        .holdsSidesUpTo(JPEG_MAX_DIMENSION)
         .holds(tvkPartsMetadata)
         .holdsBlocksUpTo(jpegLargestMarker)
         .byContent(),

@@ -2,6 +2,7 @@
 
 #include <malloc.h>
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "libtvk/core/bitmap/memory.h"
@@ -69,8 +70,8 @@ PngDecoder::PngDecoder(_tvk_iostream_* stream)
     if (!png)
         return;
     png_set_read_fn(png, stream, readBytes);
-    const png_alloc_size_t largestChunk = 1 << 28;  // a file with a larger one is refused
-    png_set_chunk_malloc_max(png, largestChunk);
+    // Of a packed profile. A file with a longer chunk than this would be refused.
+    png_set_chunk_malloc_max(png, png_alloc_size_t(std::max<int64_t>(stream->Size, tvkMaxMetadataSize)));
     png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_ALWAYS, pngCodePoints, 1);
     // It would unpack texts of any size, and drop without a word what is too much for it.
     static const png_byte ownTexts[] = "tEXt\0zTXt\0iTXt\0eXIf";

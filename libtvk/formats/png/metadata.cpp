@@ -107,7 +107,7 @@ bool addBlock(const tvkNamedText& named, _ld_fileio* context)
 void takeText(tvkNamedText&& named, _ld_fileio* context, Notes* notes)
 {
     if (!MyStricmp(named.key.c_str(), "Comment"))
-        return AddComment(context, named.text.c_str(), 0);
+        return AddComment(context, tvkToUtf8(named.text).c_str(), 0);
     if (named.text.empty() || addBlock(named, context) || !tvkHasRoomForMetadata(context, named.text.size()))
         return;
     tvkCountMetadata(context, named.text.size());

@@ -87,6 +87,7 @@ extern const FormatRows psdFormats = {
         .reads(refusingBombs(LoadPsd))
         .looksBeside(psdBeside)
         .writes(SavePsd, PsdGetFormat)
+        .holdsSidesUpTo(30000)
         .holds(tvkPartsMetadata & ~tvkPartComment, HoldsAlpha)
         .writesPages(&psdPages)
         .byContent(),

@@ -8,8 +8,6 @@
 
 namespace {
 
-const int largestSide = 30000;
-
 struct PsdFile {
     OwnedStream stream;
     int pages;
@@ -265,8 +263,7 @@ short PsdCreate(const char* path, int pages, const TVK_SAVE_PARAMS*, void** hand
 bool fits(const PsdFile& file, const _sv_fileio& context)
 {
     const int channels = channelsOf(context);
-    return std::max(context.Width, context.Height) <= largestSide && (file.pages == 1 || channels > 1) &&
-           (file.written == 0 || channels == file.channels);
+    return (file.pages == 1 || channels > 1) && (file.written == 0 || channels == file.channels);
 }
 
 short writePage(PsdFile* file, _sv_fileio* context)

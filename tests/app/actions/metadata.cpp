@@ -18,6 +18,7 @@
 #include "libtvk/api/formats.h"
 #include "tests/app/actions/cases.h"
 #include "tests/app/support/contents.h"
+#include "tests/support/bytes.h"
 #include "tests/support/exifcamera.h"
 #include "tests/support/profiles.h"
 
@@ -42,7 +43,7 @@ std::string packet(const std::string& properties)
            "xmlns:exifEX='http://cipa.jp/exif/1.0/' xmlns:tiff='http://ns.adobe.com/tiff/1.0/' "
            "xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmlns:xmpGImg='http://ns.adobe.com/xap/1.0/g/img/' "
            "xmlns:ext='http://iptc.org/std/Iptc4xmpExt/2008-02-29/' "
-           "xmlns:drone='http://example.org/drone/'>" +
+           "xmlns:drone='http://example.org/drone/' xmlns:note='http://ns.adobe.com/xmp/note/'>" +
            properties + "</rdf:Description></rdf:RDF>";
 }
 
@@ -55,9 +56,12 @@ std::string cameraFile()
         "<drone:Latitude>in-exif</drone:Latitude><drone:CameraSerialNumber>in-exif</drone:CameraSerialNumber>"
         "<drone:GpsLongitude>in-exif</drone:GpsLongitude><ext:LocationCreated><rdf:Bag>"
         "<rdf:li e:GPSLongitude='in-exif' ext:City='in-xmp'/></rdf:Bag></ext:LocationCreated>"
-        "<xmp:Thumbnails><rdf:Alt><rdf:li xmpGImg:format='in-thumbnail'/></rdf:Alt></xmp:Thumbnails>");
+        "<xmp:Thumbnails><rdf:Alt><rdf:li xmpGImg:format='in-thumbnail'/></rdf:Alt></xmp:Thumbnails>"
+        "<note:HasExtendedXMP>" +
+        std::string(32, '0') + "</note:HasExtendedXMP>");
+    const std::string rest = packet("<aux:LensID>in-exif</aux:LensID>");
     const std::string extension = std::string("http://ns.adobe.com/xmp/extension/\0", 35) +
-                                  std::string(40, '0') + "<aux:LensID>in-exif</aux:LensID>";
+                                  std::string(32, '0') + be32(uint32_t(rest.size())) + be32(0) + rest;
     QByteArray block = emptyResourceBlock();
     setResource(&block, iptcResource, QByteArray("\x1C\2\x78\0\7in-iptc", 12));
     setResource(&block, xmpResource,

@@ -19,6 +19,14 @@
 
 namespace {
 
+// Needs no other user when the tests do not run as root.
+void becomeNobody()
+{
+    const uid_t nobody = 65534;
+    if (!getuid() && setuid(nobody))
+        _exit(99);
+}
+
 int refusedFolders;
 
 }  // namespace
@@ -84,6 +92,32 @@ TEST_F(SafeWriting, KeepsLinksAndPermissions)
     EXPECT_EQ(facts.st_mode & 0777, 0640u);
 }
 
+// Who may not keep a file's group gives its rights to nobody else.
+TEST_F(SafeWriting, GivesTheRightsOfAGroupToNoOther)
+{
+    write("a", "old");
+    const QByteArray file = QFile::encodeName(path("a"));
+    const uid_t nobody = 65534, otherGroup = 1;
+    if (chown(file, nobody, otherGroup))
+        GTEST_SKIP() << "only root can give files away";
+    chmod(file, 0660);
+    chmod(QFile::encodeName(path("")), 0777);
+    const pid_t child = fork();
+    if (!child) {
+        becomeNobody();
+        SafeWrite output;
+        output.begin(path("a"));
+        write(output.path(), "new");
+        _exit(output.commit());
+    }
+    int status;
+    ASSERT_EQ(waitpid(child, &status, 0), child);
+    EXPECT_EQ(read("a"), "new");
+    struct stat facts;
+    ASSERT_EQ(stat(file, &facts), 0);
+    EXPECT_EQ(facts.st_mode & 0777, 0600u);
+}
+
 TEST_F(SafeWriting, LeavesNamesThatOthersHaveTaken)
 {
     SafeWrite output;
@@ -137,14 +171,6 @@ int stopHalfWay(int done, int total, void*)
 int dieHalfWay(int done, int total, void*)
 {
     return done > total / 2 ? raise(SIGKILL) : 0;
-}
-
-// Needs no other user when the tests do not run as root.
-void becomeNobody()
-{
-    const uid_t nobody = 65534;
-    if (!getuid() && setuid(nobody))
-        _exit(99);
 }
 
 struct Mishap {

@@ -239,13 +239,19 @@ TEST_F(Saving, KeepsNoPreviewOfWhatTheChangedPictureWas)
         "xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmlns:GImage='http://ns.google.com/photos/1.0/image/' "
         "xmlns:GCamera='http://ns.google.com/photos/1.0/camera/' xmp:Nickname='Words' "
         "GCamera:MotionPhoto='1' "
+        "xmlns:xmpNote='http://ns.adobe.com/xmp/note/' "
+        "xmpNote:HasExtendedXMP='00000000000000000000000000000000' "
         "GImage:Data='/9j/face'><xmp:Thumbnails><rdf:Alt><rdf:li>/9j/face</rdf:li></rdf:Alt>"
         "</xmp:Thumbnails></rdf:Description></rdf:RDF>";
     const std::string resources = std::string("Photoshop 3.0\08BIM\4\14\0\0\0\0\0\4face", 30);
     Picture picture;
     paint(&picture, tvkTypeRgb, 64, 32);
     for (const auto& [type, data] :
-         {std::pair(tvkMetaExif, exif), {tvkMetaXmp, xmp}, {tvkMetaIptc, resources}})
+         {std::pair(tvkMetaExif, exif),
+          {tvkMetaXmp, xmp},
+          {tvkMetaIptc, resources},
+          {tvkMetaExtendedXmp, std::string("http://ns.adobe.com/xmp/extension/\0", 35) +
+                                   std::string(40, '0') + "<GImage:Data>/9j/face</GImage:Data>"}})
         tvkMetadataSet(tvkMetadataGet(&picture.Metadata, type, true), data.data(), int(data.size()));
     for (const char* const format : {"jpeg", "png", "tiff", "psd", "webp", "heic", "avif", "jpegxl"}) {
         for (const bool isUnchanged : {true, false}) {

@@ -1,14 +1,20 @@
 // Zip archives and gzip streams, checked against unzip.
+#include <QAbstractButton>
+#include <QApplication>
+#include <QMessageBox>
 #include <QRandomGenerator>
+#include <QTimer>
 
 #include "app/output/archive/archive.h"
 #include "app/output/archive/archivedevice.h"
 #include "app/output/archive/gzip.h"
 #include "app/output/archive/zip/zipio.h"
+#include "app/output/targets.h"
 #include "tests/app/support/application.h"
 #include "tests/app/support/files.h"
 #include "tests/app/support/fulldisk.h"
 #include "tests/app/support/runs.h"
+#include "tests/app/support/secondroad.h"
 
 using trovask::Archive;
 
@@ -217,6 +223,54 @@ TEST_F(Archives, GzipStreamsComeBackOrAreRefused)
     EXPECT_TRUE(uncompress(packed + compress("second")) == data);
     for (const QByteArray& bad : {packed.chopped(9), packed.chopped(4) + "\xff\xff\xff\x7f", qCompress(data)})
         EXPECT_TRUE(uncompress(bad).isEmpty());
+}
+
+TEST(ZipTarget, OneThatHasComeMeanwhileIsNotReplacedUnasked)
+{
+    const QTemporaryDir folder;
+    const QString archive = folder.filePath("all.zip");
+    QDir(folder.path()).mkdir("in");
+    writeFile(folder.filePath("in/a"), "ours");
+    const auto target = createZipTarget(archive, true);
+    EXPECT_TRUE(target->confirm(true, nullptr));
+    writeFile(archive, "theirs");
+    bool isAsked = false;
+    QTimer timer;
+    QObject::connect(&timer, &QTimer::timeout, [&] {
+        if (auto* const box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget())) {
+            isAsked = true;
+            box->button(QMessageBox::No)->click();
+        }
+    });
+    timer.start(50);
+    target->deliver({folder.filePath("in/"), {folder.filePath("in/a")}, true}, nullptr);
+    EXPECT_TRUE(isAsked);
+    EXPECT_EQ(readFile(archive), "theirs");
+}
+
+// What lies below a mount point is hidden once the disk is back.
+TEST(ZipTarget, WritesNothingInPlaceOfALostDisk)
+{
+    const QTemporaryDir folder;
+    const QString archive = folder.filePath("share/new/all.zip");
+    QDir(folder.path()).mkdir("in");
+    writeFile(folder.filePath("in/a"), "ours");
+    const OutputTarget::Outputs outputs = {folder.filePath("in/"), {folder.filePath("in/a")}, true};
+    std::optional<SecondRoad> share(std::in_place, folder.filePath("disk"), folder.filePath("share"));
+    if (!share->isThere())
+        GTEST_SKIP() << "nothing can be mounted here";
+    const auto target = createZipTarget(archive, true), nextBatch = createZipTarget(archive, true);
+    EXPECT_TRUE(target->confirm(true, nullptr));
+    share.reset();
+    EXPECT_TRUE(nextBatch->confirm(true, nullptr));
+    for (OutputTarget* const lost : {target.get(), nextBatch.get()})
+        EXPECT_EQ(lost->deliver(outputs, nullptr).state, Delivery::Failed);
+    EXPECT_TRUE(QDir(folder.filePath("share")).isEmpty());
+
+    const SecondRoad other(folder.filePath("b"), folder.filePath("c"));  // takes the disk's number
+    share.emplace(folder.filePath("disk"), folder.filePath("share"));
+    EXPECT_EQ(target->deliver(outputs, nullptr).state, Delivery::Delivered);
+    EXPECT_TRUE(QFile::exists(folder.filePath("disk/new/all.zip")));
 }
 
 }  // namespace

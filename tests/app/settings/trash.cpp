@@ -10,6 +10,7 @@
 
 #include "tests/app/support/files.h"
 #include "tests/app/support/fulldisk.h"
+#include "tests/app/support/secondroad.h"
 
 namespace {
 
@@ -62,9 +63,9 @@ TEST_F(Trash, TakesNothingThroughALinkThatCameLater)
     QFile::link(path("pictures"), path("link"));
     const QString folder = QFileInfo(path("pictures")).canonicalFilePath();
     for (const bool toTrash : {true, false}) {
-        EXPECT_FALSE(removeUnlinked(path("link/a"), toTrash));
+        EXPECT_FALSE(RemoveFileOrRecycle(path("link/a"), toTrash));
         EXPECT_EQ(read("pictures/a"), "picture");
-        EXPECT_TRUE(removeUnlinked(folder + "/a", toTrash));
+        EXPECT_TRUE(RemoveFileOrRecycle(folder + "/a", toTrash));
         EXPECT_EQ(read("pictures/a"), "(no file)");
         write("pictures/a", "picture");
     }
@@ -88,8 +89,7 @@ TEST_F(Trash, TakesALinkAndNotItsTarget)
 {
     write("pictures/a.jpg", "a");
     ASSERT_TRUE(QFile::link(path("pictures/a.jpg"), path("pictures/link.jpg")));
-    ASSERT_TRUE(QFile::link("pictures", path("shortcut")));
-    EXPECT_TRUE(RemoveFileOrRecycle(path("shortcut/link.jpg"), true));
+    EXPECT_TRUE(RemoveFileOrRecycle(path("pictures/link.jpg"), true));
     EXPECT_EQ(read("pictures/a.jpg"), "a");
     EXPECT_EQ(restorable(path("data/Trash")).firstKey(), path("pictures/link.jpg"));
 }
@@ -143,6 +143,22 @@ TEST_F(Trash, OfAnotherDiskIsOnThatDisk)
     }
     for (const char* const emptied : {"/files", "/info", ""})
         QDir().rmdir(trash + emptied);
+}
+
+TEST_F(Trash, OfAnotherUserGetsNothing)
+{
+    const SecondRoad disk(path("disk"), path("mount"));
+    if (!disk.isThere())
+        GTEST_SKIP() << "nothing can be mounted here";
+    const QString trash = path("disk/.Trash-") + QString::number(getuid());
+    const uid_t somebodyElse = 1;
+    QDir().mkpath(trash);
+    if (chown(QFile::encodeName(trash), somebodyElse, somebodyElse))
+        GTEST_SKIP() << "only root can give folders away";
+    write("mount/a.jpg", "a");
+    EXPECT_FALSE(RemoveFileOrRecycle(path("mount/a.jpg"), true));
+    EXPECT_EQ(read("disk/a.jpg"), "a");
+    EXPECT_TRUE(QDir(trash).isEmpty());
 }
 
 }  // namespace

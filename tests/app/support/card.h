@@ -3,6 +3,7 @@
 // of its own.
 #pragma once
 
+#include <QStorageInfo>
 #include <QTemporaryDir>
 #include <cstdio>
 
@@ -16,7 +17,8 @@ public:
         const qint64 size = 40 << 20;
         m_isThere = image.open(QIODevice::WriteOnly) && image.resize(size) &&
                     QDir(m_folder.path()).mkdir("card") && runs("mkfs.vfat", {image.fileName()}) &&
-                    runs("fusefat", {"-o", "rw+", image.fileName(), path()});
+                    runs("fusefat", {"-o", "rw+", image.fileName(), path()}) &&
+                    QStorageInfo(path()) != QStorageInfo(m_folder.path());  // it reports no failed mount
     }
     ~Card() { pullOut(); }
 

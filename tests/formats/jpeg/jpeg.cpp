@@ -496,7 +496,7 @@ TEST(Jpeg, ReportsFullDisksAndStops)
     TVK_SAVE_PARAMS params = savingMetadata();
     for (const int width : {8, 400}) {  // less and more than the buffers hold
         picture.Width = width;
-        EXPECT_EQ(tvkSave("/dev/full", &picture, &params), tvkWriteError);
+        EXPECT_EQ(tvkSave("/dev/full", &picture, &params), tvkDiskFull);
     }
     params.Progress = [](int done, int, void*) { return int(done > 100); };
     EXPECT_EQ(tvkSave("/dev/null", &picture, &params), tvkStopped);

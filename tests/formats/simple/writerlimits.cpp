@@ -33,7 +33,7 @@ short save(const std::string& path, const char* format, int type, int width, int
 TEST(SimpleWriters, TellOfAFullDisk)
 {
     for (const auto& row : writers)
-        EXPECT_EQ(save("/dev/full", row.format, row.type, 3, 2), tvkWriteError) << row.format;
+        EXPECT_EQ(save("/dev/full", row.format, row.type, 3, 2), tvkDiskFull) << row.format;
 }
 
 TEST(SimpleWriters, RefuseSidesThatTheirNumbersDoNotHold)
@@ -43,7 +43,7 @@ TEST(SimpleWriters, RefuseSidesThatTheirNumbersDoNotHold)
             continue;
         SCOPED_TRACE(row.format);
         const MemoryFile file("old");
-        EXPECT_EQ(save(file.path(), row.format, row.type, row.largestSide + 1, 1), tvkWrongType);
+        EXPECT_EQ(save(file.path(), row.format, row.type, row.largestSide + 1, 1), tvkWrongSize);
         EXPECT_EQ(file.read(), "old");
         EXPECT_EQ(save(file.path(), row.format, row.type, row.largestSide, 1), tvkOk);
     }

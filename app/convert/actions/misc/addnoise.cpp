@@ -24,11 +24,9 @@ const auto& kindOf(const ParamList& params)
 
 class ProcessConvertAddNoise : public ProcessBase {
 public:
-    ProcessConvertAddNoise() : ProcessBase(Misc, QT_TRANSLATE_NOOP("Convert", "Add noise")) {}
+    ProcessConvertAddNoise() : ProcessBase({Misc, ContentStays}, QT_TRANSLATE_NOOP("Convert", "Add noise")) {}
 
     QWidget* createPanel() const override { return createNoisePanel(); }
-
-    bool movesContent() const override { return false; }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext&) const override

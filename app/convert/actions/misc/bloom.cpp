@@ -11,11 +11,9 @@ enum Method { vivid, screen };  // any other is soft light
 
 class ProcessConvertBloom : public ProcessBase {
 public:
-    ProcessConvertBloom() : ProcessBase(Misc, QT_TRANSLATE_NOOP("Convert", "Bloom")) {}
+    ProcessConvertBloom() : ProcessBase({Misc, ContentStays}, QT_TRANSLATE_NOOP("Convert", "Bloom")) {}
 
     QWidget* createPanel() const override { return createBloomPanel(); }
-
-    bool movesContent() const override { return false; }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext& context) const override

@@ -8,11 +8,9 @@ namespace {
 
 class ProcessConvertFantasy : public ProcessBase {
 public:
-    ProcessConvertFantasy() : ProcessBase(Misc, QT_TRANSLATE_NOOP("Convert", "Fantasy")) {}
+    ProcessConvertFantasy() : ProcessBase({Misc, ContentStays}, QT_TRANSLATE_NOOP("Convert", "Fantasy")) {}
 
     QWidget* createPanel() const override { return createFantasyPanel(); }
-
-    bool movesContent() const override { return false; }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext&) const override

@@ -41,11 +41,11 @@ bool recolour(TVK_BITMAP* picture, const BitmapProcessClut& clut)
 
 class ProcessConvertFilm : public ProcessBase {
 public:
-    ProcessConvertFilm() : ProcessBase(Misc, QT_TRANSLATE_NOOP("Convert", "Film Simulation")) {}
+    ProcessConvertFilm() : ProcessBase({Misc, ContentStays}, QT_TRANSLATE_NOOP("Convert", "Film Simulation"))
+    {
+    }
 
     QWidget* createPanel() const override { return createFilmPanel(); }
-
-    bool movesContent() const override { return false; }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext& context) const override

@@ -7,11 +7,10 @@ namespace {
 class ProcessConvertHalftone : public ProcessConvertDblValue {
 public:
     ProcessConvertHalftone()
-        : ProcessConvertDblValue(Misc, QT_TRANSLATE_NOOP("Convert", "Halftone"), "", {0.01, 1, "Frequency"})
+        : ProcessConvertDblValue({Misc, ContentStays}, QT_TRANSLATE_NOOP("Convert", "Halftone"), "",
+                                 {0.01, 1, "Frequency"})
     {
     }
-
-    bool movesContent() const override { return false; }
 
 private:
     short apply(TVK_BITMAP* bitmap, double frequency) const override

@@ -21,11 +21,12 @@ bool paintRing(TVK_BITMAP* bitmap, int outer, int inner, const std::array<uint8_
 
 class ProcessConvertInnerFrame : public ProcessBase {
 public:
-    ProcessConvertInnerFrame() : ProcessBase(Misc, QT_TRANSLATE_NOOP("Convert", "Inner Frame")) {}
+    ProcessConvertInnerFrame()
+        : ProcessBase({Misc, ContentStays}, QT_TRANSLATE_NOOP("Convert", "Inner Frame"))
+    {
+    }
 
     QWidget* createPanel() const override { return createInnerFramePanel(); }
-
-    bool movesContent() const override { return false; }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext&) const override

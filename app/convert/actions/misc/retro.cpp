@@ -8,11 +8,9 @@ namespace {
 
 class ProcessConvertRetro : public ProcessBase {
 public:
-    ProcessConvertRetro() : ProcessBase(Misc, QT_TRANSLATE_NOOP("Convert", "Retro")) {}
+    ProcessConvertRetro() : ProcessBase({Misc, ContentStays}, QT_TRANSLATE_NOOP("Convert", "Retro")) {}
 
     QWidget* createPanel() const override { return createRetroPanel(); }
-
-    bool movesContent() const override { return false; }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext&) const override

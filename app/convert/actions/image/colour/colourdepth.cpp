@@ -74,13 +74,12 @@ const char* ditherWord(int dither)
 class ProcessConvertColors : public ProcessBase {
 public:
     ProcessConvertColors()
-        : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Change color depth"), "cmd_changeColorDepth.svg")
+        : ProcessBase({Image, ContentStays}, QT_TRANSLATE_NOOP("Convert", "Change color depth"),
+                      "cmd_changeColorDepth.svg")
     {
     }
 
     QWidget* createPanel() const override { return createColourDepthPanel(); }
-
-    bool movesContent() const override { return false; }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext&) const override

@@ -8,11 +8,12 @@ namespace {
 
 class ProcessConvertExtractChan : public ProcessBase {
 public:
-    ProcessConvertExtractChan() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Extract channel")) {}
+    ProcessConvertExtractChan()
+        : ProcessBase({Image, ContentStays}, QT_TRANSLATE_NOOP("Convert", "Extract channel"))
+    {
+    }
 
     QWidget* createPanel() const override { return createExtractChannelPanel(); }
-
-    bool movesContent() const override { return false; }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext&) const override

@@ -10,11 +10,12 @@ namespace {
 
 class ProcessConvertReplaceColor : public ProcessBase {
 public:
-    ProcessConvertReplaceColor() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Replace color")) {}
+    ProcessConvertReplaceColor()
+        : ProcessBase({Image, ContentStays}, QT_TRANSLATE_NOOP("Convert", "Replace color"))
+    {
+    }
 
     QWidget* createPanel() const override { return createReplaceColourPanel(); }
-
-    bool movesContent() const override { return false; }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext&) const override

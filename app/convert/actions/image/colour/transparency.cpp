@@ -9,11 +9,12 @@ namespace {
 
 class ProcessConvertRemoveColor : public ProcessBase {
 public:
-    ProcessConvertRemoveColor() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Transparent color")) {}
+    ProcessConvertRemoveColor()
+        : ProcessBase({Image, ContentStays}, QT_TRANSLATE_NOOP("Convert", "Transparent color"))
+    {
+    }
 
     QWidget* createPanel() const override { return createTransparentColourPanel(); }
-
-    bool movesContent() const override { return false; }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext&) const override
@@ -24,13 +25,12 @@ public:
 
 class ProcessConvertRemoveAlpha : public ProcessBase {
 public:
-    ProcessConvertRemoveAlpha() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Clear transparent pixels"))
+    ProcessConvertRemoveAlpha()
+        : ProcessBase({Image, ContentStays}, QT_TRANSLATE_NOOP("Convert", "Clear transparent pixels"))
     {
     }
 
     QWidget* createPanel() const override { return createEmptyPanel(); }
-
-    bool movesContent() const override { return false; }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList&, const ProcessContext&) const override
     {

@@ -17,11 +17,9 @@ int resampled(int size, int oldDpi, int newDpi)
 
 class ProcessConvertDpi : public ProcessBase {
 public:
-    ProcessConvertDpi() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Set DPI")) {}
+    ProcessConvertDpi() : ProcessBase({Image, ContentStays}, QT_TRANSLATE_NOOP("Convert", "Set DPI")) {}
 
     QWidget* createPanel() const override { return createDpiPanel(); }
-
-    bool movesContent() const override { return false; }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext&) const override

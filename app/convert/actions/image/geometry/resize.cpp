@@ -125,11 +125,12 @@ bool isWanted(const Size& from, const Size& to, const ParamList& params)
 
 class ProcessConvertResize : public ProcessBase {
 public:
-    ProcessConvertResize() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Resize"), "cmd_resize.svg") {}
+    ProcessConvertResize()
+        : ProcessBase({Image, ContentStays}, QT_TRANSLATE_NOOP("Convert", "Resize"), "cmd_resize.svg")
+    {
+    }
 
     QWidget* createPanel() const override { return createResizePanel(); }
-
-    bool movesContent() const override { return false; }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext&) const override

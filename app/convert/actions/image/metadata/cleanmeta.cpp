@@ -35,11 +35,12 @@ bool isCaption(const _tvk_metadatentry* list, const char* comment)
 
 class ProcessConvertCleanMeta : public ProcessBase {
 public:
-    ProcessConvertCleanMeta() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Clean metadata")) {}
+    ProcessConvertCleanMeta()
+        : ProcessBase({Image, ContentStays}, QT_TRANSLATE_NOOP("Convert", "Clean metadata"))
+    {
+    }
 
     QWidget* createPanel() const override { return createCleanMetaPanel(); }
-
-    bool movesContent() const override { return false; }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext& context) const override

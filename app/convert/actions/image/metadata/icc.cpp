@@ -30,11 +30,9 @@ bool isProfileSaved(const ProcessContext::Output& output)
 
 class ProcessConvertICC : public ProcessBase {
 public:
-    ProcessConvertICC() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "ICC convert")) {}
+    ProcessConvertICC() : ProcessBase({Image, ContentStays}, QT_TRANSLATE_NOOP("Convert", "ICC convert")) {}
 
     QWidget* createPanel() const override { return createIccPanel(); }
-
-    bool movesContent() const override { return false; }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext& context) const override

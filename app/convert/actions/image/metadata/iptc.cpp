@@ -58,12 +58,11 @@ QString lossInSave(const ProcessContext::Output& output, int mode, const QList<i
 
 class ProcessConvertIptc : public ProcessBase {
 public:
-    ProcessConvertIptc() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "IPTC-IIM/XMP")) {}
+    ProcessConvertIptc() : ProcessBase({Image, ContentStays}, QT_TRANSLATE_NOOP("Convert", "IPTC-IIM/XMP")) {}
 
     QWidget* createPanel() const override { return createIptcPanel(); }
 
     bool changesLook() const override { return false; }
-    bool movesContent() const override { return false; }
 
     bool process(const QString& source, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext& context) const override

@@ -20,11 +20,9 @@ Bitmap stretchedMask(const QString& path, int width, int height)
 
 class ProcessConvertMask : public ProcessBase {
 public:
-    ProcessConvertMask() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Add mask")) {}
+    ProcessConvertMask() : ProcessBase({Image, ContentStays}, QT_TRANSLATE_NOOP("Convert", "Add mask")) {}
 
     QWidget* createPanel() const override { return createMaskPanel(); }
-
-    bool movesContent() const override { return false; }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext& context) const override

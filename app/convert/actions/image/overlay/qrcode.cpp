@@ -35,11 +35,9 @@ bool stamp(const QrCode& code, TVK_BITMAP* bitmap, const ParamList& params)
 
 class ProcessConvertQRcode : public ProcessBase {
 public:
-    ProcessConvertQRcode() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "QR Code")) {}
+    ProcessConvertQRcode() : ProcessBase({Image, ContentStays}, QT_TRANSLATE_NOOP("Convert", "QR Code")) {}
 
     QWidget* createPanel() const override { return createQrCodePanel(); }
-
-    bool movesContent() const override { return false; }
 
     bool process(const QString& source, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext& context) const override

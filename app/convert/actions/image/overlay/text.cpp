@@ -74,11 +74,12 @@ QColor readColour(const ParamList& params, const char* switchKey, const char* ke
 
 class ProcessConvertText : public ProcessBase {
 public:
-    ProcessConvertText() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Text"), "cmd_addText.svg") {}
+    ProcessConvertText()
+        : ProcessBase({Image, ContentStays}, QT_TRANSLATE_NOOP("Convert", "Text"), "cmd_addText.svg")
+    {
+    }
 
     QWidget* createPanel() const override { return createTextPanel(); }
-
-    bool movesContent() const override { return false; }
 
     bool process(const QString& source, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext& context) const override

@@ -10,11 +10,11 @@ namespace {
 
 class ProcessConvertVignette : public ProcessBase {
 public:
-    ProcessConvertVignette() : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Vignetting")) {}
+    ProcessConvertVignette() : ProcessBase({Image, ContentStays}, QT_TRANSLATE_NOOP("Convert", "Vignetting"))
+    {
+    }
 
     QWidget* createPanel() const override { return createVignettePanel(); }
-
-    bool movesContent() const override { return false; }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext&) const override

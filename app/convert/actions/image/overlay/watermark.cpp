@@ -56,13 +56,12 @@ Bitmap withSize(const QString& path, const QSize& size, bool repeats)
 class ProcessConvertWatermark : public ProcessBase {
 public:
     ProcessConvertWatermark()
-        : ProcessBase(Image, QT_TRANSLATE_NOOP("Convert", "Watermark"), "cmd_addWatermark.svg")
+        : ProcessBase({Image, ContentStays}, QT_TRANSLATE_NOOP("Convert", "Watermark"),
+                      "cmd_addWatermark.svg")
     {
     }
 
     QWidget* createPanel() const override { return createWatermarkPanel(); }
-
-    bool movesContent() const override { return false; }
 
     bool process(const QString&, TVK_BITMAP* bitmap, const ParamList& params,
                  const ProcessContext& context) const override
