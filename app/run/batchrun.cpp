@@ -78,7 +78,10 @@ bool BatchRun::prepareHandOver()
     connect(m_handOver.get(), &HandOver::message, this, &BatchRun::line);
     connect(m_handOver.get(), &HandOver::uploaded, this, &BatchRun::onUploaded);
     connect(m_handOver.get(), &HandOver::progress, this, &BatchRun::delivering);
-    if (m_handOver->confirm(m_job, m_window))
+    m_isAsking = true;
+    const bool isConfirmed = m_handOver->confirm(m_job, m_window);
+    m_isAsking = false;
+    if (isConfirmed)
         return true;
     stop();
     m_result.isDelivered = false;
@@ -101,8 +104,17 @@ void BatchRun::abandon()
     m_wish = NotEvenItsEnd;
 }
 
+void BatchRun::leaveAlone()
+{
+    if (!std::exchange(m_isLeftAlone, true))
+        emit line(tr("Nobody has answered, and new files in the hot folders wait.") + '\n');
+}
+
 void BatchRun::answer(int overwriteAnswer)
 {
+    m_isAsking = false;
+    if (m_isLeftAlone)
+        overwriteAnswer = answerRename;
     if (overwriteAnswer == answerCancel)
         stop();
     else
@@ -164,7 +176,12 @@ void BatchRun::onThreadInfo(int, const QString& path, const QString& text)
 
 void BatchRun::onThreadOverwrite(const QString& path)
 {
-    if (m_wish == Everything)
+    if (m_wish != Everything)
+        return;
+    m_isAsking = true;
+    if (m_isLeftAlone)
+        answer(answerCancel);
+    else
         emit question(path);
 }
 
@@ -226,6 +243,8 @@ void BatchRun::deliver(const ConvertThread::Counts& counts)
 void BatchRun::end()
 {
     m_result.isStopped = m_wish != Everything;
+    if (m_isLeftAlone && !m_result.errors && !m_result.isSuccess())
+        countError();
     emit line((m_result.isStopped ? tr("Stopped at: ") : tr("Finished at: ")) + currentTimeText() + '\n');
     m_handOver.reset();  // and the folder of outputs that never were
     m_state = Ended;

@@ -51,6 +51,11 @@ public:
     void abandon();
     void answer(int overwriteAnswer);  // to question(); a cancelled one stops the run
 
+    bool isAsking() const { return m_isAsking || m_state == Delivering; }  // or may be
+    // Nobody answers. It asks for no more files, and an error tells of what was therefore not done.
+    void leaveAlone();
+    bool isLeftAlone() const { return m_isLeftAlone; }
+
     bool isAttended() const { return m_window; }
     State state() const { return m_state; }
     Wish wish() const { return m_wish; }
@@ -92,6 +97,7 @@ private:
     ConvertJob m_job;
     State m_state = Converting;
     Wish m_wish = Everything;
+    bool m_isAsking = false, m_isLeftAlone = false;
     Progress m_progress;
     Result m_result;
     QElapsedTimer m_time;

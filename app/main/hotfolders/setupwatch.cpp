@@ -32,9 +32,9 @@ bool SetupWatch::isComplete()
     return !m_sinceChange.isValid();
 }
 
-bool SetupWatch::isInUse() const
+bool SetupWatch::isInUse(int patience) const
 {
-    return m_sinceInput.isValid() && m_sinceInput.elapsed() < waits.use;
+    return m_sinceInput.isValid() && m_sinceInput.elapsed() < patience;
 }
 
 bool SetupWatch::eventFilter(QObject*, QEvent* event)

@@ -29,7 +29,7 @@ public:
 
     void accept();  // the user has said that the settings are complete, and waits
     bool isComplete();
-    bool isInUse() const;
+    bool isInUse(int patience = waits.use) const;
 
 private:
     bool eventFilter(QObject* watched, QEvent* event) override;

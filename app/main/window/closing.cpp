@@ -7,6 +7,7 @@
 #include "app/main/hotfolders/hotfolders.h"
 #include "app/main/hotfolders/setupwatch.h"
 #include "app/main/window/dlgconvert.h"
+#include "app/main/window/leftquestions.h"
 #include "app/main/window/unseenerrors.h"
 #include "app/output/transfer/transferdialog.h"
 #include "app/platform/endsignals.h"
@@ -203,14 +204,12 @@ bool Closing::isWanted()
 // Later batches of hot folders change nothing about that.
 bool Closing::isNeeded()
 {
-    const QWidget* const dialog = QApplication::activeModalWidget();
-    const bool isInDialog = dialog && dialog->windowModality() == Qt::ApplicationModal;  // notices are not
     const QStringList files = listOf(m_window).allFiles();
     const bool hasNewFiles =
         listOf(m_window).isAdding() ||
         std::any_of(files.begin(), files.end(), [this](auto& file) { return !m_left.files.contains(file); });
-    m_isNeeded |= m_errors.exist() || isInDialog || hasNewFiles || QApplication::activePopupWidget() ||
-                  m_setup.settings() != m_left.setup;
+    m_isNeeded |= m_errors.exist() || LeftQuestions::openDialog() || hasNewFiles ||
+                  QApplication::activePopupWidget() || m_setup.settings() != m_left.setup;
     return m_isNeeded;
 }
 

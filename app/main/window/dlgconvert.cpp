@@ -7,6 +7,7 @@
 #include "app/main/hotfolders/hotfolders.h"
 #include "app/main/hotfolders/setupwatch.h"
 #include "app/main/window/closing.h"
+#include "app/main/window/leftquestions.h"
 #include "app/main/window/outputform.h"
 #include "app/main/window/statusform.h"
 #include "app/main/window/unseenerrors.h"

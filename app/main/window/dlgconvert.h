@@ -13,6 +13,7 @@
 class Closing;
 class HotFolders;
 class ItemModel;
+class LeftQuestions;
 class OutputForm;
 class QCheckBox;
 class SetupWatch;
@@ -139,5 +140,6 @@ private:
     QString m_scriptFolder, m_inputFolder;
     std::unique_ptr<SetupWatch> m_setup;
     std::unique_ptr<Closing> m_closing;
+    std::unique_ptr<LeftQuestions> m_leftQuestions;
     bool m_isTitleFinished = false;
 };

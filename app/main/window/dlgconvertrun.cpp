@@ -13,6 +13,7 @@
 #include "app/main/savename.h"
 #include "app/main/window/closing.h"
 #include "app/main/window/dlgconvert.h"
+#include "app/main/window/leftquestions.h"
 #include "app/main/window/outputform.h"
 #include "app/main/window/statusform.h"
 #include "app/main/window/unseenerrors.h"
@@ -49,6 +50,9 @@ void DlgConvert::setupRun()
     connect(ui->pbConvert, &QPushButton::clicked, this, &DlgConvert::onConvert);
     connect(ui->pbStop, &QPushButton::clicked, this, &DlgConvert::onStop);
     m_closing = std::make_unique<Closing>(*this, *m_queue, *m_hotFolders, *m_setup, *m_errors);
+    m_leftQuestions = std::make_unique<LeftQuestions>(*m_queue, *m_setup, [this] {
+        return m_queue->holdsBack() || (ui->cbHotFolderProcess->isChecked() && m_hotFolders->haveNewFiles());
+    });
     connect(m_status, &StatusForm::logSaveRequested, this, &DlgConvert::exportLog);
     connect(inputModel(), &ItemModel::addingFinished, m_queue.get(), &RunQueue::next);
     ui->tabWidget->setTabEnabled(StatusPage, m_errors->exist());  // else from the first run on
@@ -183,15 +187,19 @@ void DlgConvert::onRunEnded(const BatchRun* run)
     emit titleChangeRequest("Ravinex - " + (result.isStopped ? tr("[Stopped]") : tr("[Finished]")));
     m_isTitleFinished = true;
 
-    if (run->isAttended())
+    if (run->isAttended()) {
+        m_output->refreshFtpSites();  // a failed upload offers to edit them
         showOutcome(settings, result);
+    }
     inputModel()->filesHaveChanged(result.outputs);  // it lists the sources, which may have been replaced
     // Outputs in a hot folder would be converted again, without end.
     m_hotFolders->markKnown(result.outputs);
     m_hotFolders->awaitChange(result.unconverted, result.converted);
     showRunning();
     emit filesChanged(settings.deleteSource ? result.outputs + result.converted : result.outputs);
-    if (!run->isAttended() && !result.undeliveredFolder.isEmpty())
+    // Whoever has cancelled the delivery knows of it, but not whose session has ended meanwhile.
+    const bool isKnown = run->isAttended() && !run->isLeftAlone() && run->wish() < BatchRun::Nothing;
+    if (!isKnown && !result.undeliveredFolder.isEmpty())
         m_errors->addUndelivered(result.undeliveredFolder);
     m_closing->onRunEnded();
 }

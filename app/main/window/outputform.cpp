@@ -189,11 +189,17 @@ void OutputForm::onZIPFile()
 // The dialog stores its list also when it is cancelled.
 void OutputForm::onFtpSettings()
 {
+    if (DlgFtp(m_window).showDialog())
+        fillFtpSites();
+    else
+        refreshFtpSites();
+}
+
+void OutputForm::refreshFtpSites()
+{
     const QString chosen = ui->cbFtp->currentText();
-    const bool isAccepted = DlgFtp(m_window).showDialog();
     fillFtpSites();
-    if (!isAccepted)
-        ui->cbFtp->setCurrentIndex(ui->cbFtp->findText(chosen));
+    ui->cbFtp->setCurrentIndex(ui->cbFtp->findText(chosen));
 }
 
 void OutputForm::fillFtpSites()

@@ -27,6 +27,8 @@ public:
     void showFormats();  // after the choice of offered formats has changed
     void focus(RunSettings::Obstacle::Field field) const;
 
+    void refreshFtpSites();  // the choice stays
+
     // The folders, names and recipients that were used before.
     void loadHistories(const SettingsHelper& group);
     void saveHistories(SettingsHelper& group) const;

@@ -3,6 +3,8 @@
 #include <QCoreApplication>
 #include <QTemporaryDir>
 #include <QUuid>
+#include <algorithm>
+#include <mutex>
 
 #include "app/core/bridge/savepicture.h"
 #include "app/meta/path.h"
@@ -19,6 +21,28 @@ QString temporaryName()
 {
     return "upload-" + QUuid::createUuid().toString(QUuid::Id128) + ".part";
 }
+
+// Sites where a file can neither be renamed nor deleted, though the server said so only in the end. There
+// the first file leaves a second copy, and each batch of a hot folder would leave another one.
+class DropBoxes {
+public:
+    void add(const FtpSite& site)
+    {
+        const std::lock_guard lock(m_lock);
+        m_sites += site;
+    }
+    bool contain(const FtpSite& site)
+    {
+        const std::lock_guard lock(m_lock);
+        return std::any_of(m_sites.begin(), m_sites.end(),
+                           [&](const FtpSite& known) { return isSamePlace(known, site); });
+    }
+
+private:
+    std::mutex m_lock;
+    QVector<FtpSite> m_sites;
+};
+DropBoxes dropBoxes;
 
 // The part that runs on the worker thread.
 class Upload {
@@ -190,7 +214,7 @@ void Upload::noteSent(const QString& remoteName)
 bool Upload::put(QFile& file, const QString& folder, const QString& name, std::optional<bool> isThere)
 {
     if (!m_canRename)
-        m_canRename = !m_connection.forbidsToRename(folder, temporaryName());
+        m_canRename = !dropBoxes.contain(m_site) && !m_connection.forbidsToRename(folder, temporaryName());
     const bool isNew = !isThere.value_or(false), isFinal = isNew && !*m_canRename;
     const QString firstName = isFinal ? name : temporaryName();
     bool isNameRefused = false;
@@ -213,14 +237,17 @@ bool Upload::put(QFile& file, const QString& folder, const QString& name, std::o
             return true;
     }
 
+    bool isRemoved = true;
     if (!isFinal || m_connection.hasPutBegun()) {
         FtpConnection cleaner(m_site, nullptr);  // m_connection may be cancelled or broken
         cleaner.limitTime(cleanUpMilliseconds);
-        cleaner.remove(folder, firstName);
+        isRemoved = cleaner.remove(folder, firstName);
     }
     if (isFinal || !isNew || !isNameRefused)
         return fail(tr("Unable to upload the file %1: %2").arg(folder + name, problem));
     m_canRename = false;
+    if (!isRemoved)
+        dropBoxes.add(m_site);
     return file.seek(0) && put(file, folder, name, isThere);
 }
 

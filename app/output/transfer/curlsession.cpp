@@ -5,6 +5,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <QCoreApplication>
 #include <QUrl>
 #include <algorithm>
 
@@ -106,7 +107,11 @@ QString CurlSession::curlError() const
 
 QString CurlSession::reason() const
 {
-    return m_refusal.isEmpty() ? curlError() : QString::fromUtf8(m_refusal).trimmed();
+    if (!m_refusal.isEmpty())
+        return QString::fromUtf8(m_refusal).trimmed();
+    if (curlError().startsWith("response reading failed"))  // "(errno: 115)", whatever was last
+        return QCoreApplication::translate("CurlSession", "The connection to the server has broken off.");
+    return curlError();
 }
 
 // The progress callback alone is not enough to cancel: a silent server would delay closing the connection.

@@ -37,7 +37,7 @@ public:
     const QByteArray& received() const { return m_received; }
     QString curlError() const;
     const QByteArray& reply() const { return m_reply; }  // the server's last
-    QString reason() const;                              // the server's last refusal, or else libcurl's text
+    QString reason() const;                              // the server's last refusal, or else what broke
 
 private:
     static int onSocket(void* session, curl_socket_t socket, curlsocktype purpose);

@@ -68,6 +68,14 @@ TEST_F(Ftp, OnlyAWholeFileGetsItsName)
     }
 }
 
+TEST_F(Ftp, ADropBoxGetsNoSecondCopyOfEveryBatch)
+{
+    const FtpServer server("final");
+    for (const QString name : {"a.png", "b.png", "c.png"})
+        EXPECT_EQ(upload(server.site(), add({name + "=3"})), "");
+    EXPECT_EQ(server.folder.contents().size(), 4);
+}
+
 TEST_F(Ftp, AnotherTrySendsWhatIsMissing)
 {
     const QStringList files = add({"a.png=3", "b.png=5"});

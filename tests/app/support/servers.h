@@ -50,8 +50,9 @@ private:
 
 // Quirks, "cut": the disk is full at the second file; there "silent" hangs, and "dies" vanishes. "nolist"
 // refuses NLST, "nosize" SIZE, "dropbox" all but listings and new files, and "norename" renaming, as if it
-// had failed. "strict" does not rename onto existing names; "nocase" converts all names to lower case;
-// "short" keeps only the beginning of each file, and "full" has no room for a large one.
+// had failed. "final" lets nobody delete, and refuses a new name only in the end. "strict" does not rename
+// onto existing names; "nocase" converts all names to lower case; "short" keeps only the beginning of each
+// file, and "full" has no room for a large one.
 class FtpServer : public PythonServer {
 public:
     explicit FtpServer(const QString& quirks = {}) : PythonServer(script, quirks.split(' ')) {}
@@ -95,7 +96,10 @@ class Handler(FTPHandler):
     def ftp_SIZE(self, path):
         return self.respond('502 No.') if 'nosize' in quirks else super().ftp_SIZE(path)
     def ftp_RNTO(self, path):
-        return self.respond('550 No.') if 'strict' in quirks and os.path.exists(path) else super().ftp_RNTO(path)
+        isRefused = 'final' in quirks or 'strict' in quirks and os.path.exists(path)
+        return self.respond('550 No.') if isRefused else super().ftp_RNTO(path)
+    def ftp_DELE(self, path):
+        return self.respond('550 No.') if 'final' in quirks else super().ftp_DELE(path)
 if 'full' in quirks:
     resource.setrlimit(resource.RLIMIT_FSIZE, (1 << 20, 1 << 20))
 logging.basicConfig(level=logging.CRITICAL)

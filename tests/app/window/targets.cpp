@@ -1,7 +1,12 @@
 // Runs whose outputs go to a zip archive, a mail or a server.
 #include <QDialogButtonBox>
+#include <QPointer>
+#include <QSignalSpy>
 #include <QStandardPaths>
 
+#include "app/main/hotfolders/hotfolders.h"
+#include "app/main/hotfolders/hotfoldersettings.h"
+#include "app/main/window/leftquestions.h"
 #include "app/output/ftp/dlgftp.h"
 #include "app/output/mail/dlgemailsettings.h"
 #include "app/output/photoservices/flickr.h"
@@ -435,6 +440,53 @@ TEST_F(Targets, AnUndeliveredBatchStaysInSightUntilSomebodyHasSeenIt)
     EXPECT_EQ(convertBatch("all"), "0 hidden");
     restart();
     EXPECT_FALSE(ui->tabWidget->isTabEnabled(DlgConvert::StatusPage));
+}
+
+// Its next scans would wait all night.
+TEST_F(Targets, NoQuestionThatNobodyAnswersHoldsUpAHotFolder)
+{
+    const FtpServer server("");
+    FtpSite site = server.site();
+    site.password = "wrong";
+    DlgFtp::writeList({site}, site.name);
+    SettingsHelper("Email").setValue("recipient", QStringList("you@example.org"));
+    const int usualPatience = std::exchange(LeftQuestions::patience, 100);
+    for (const auto kind : {RunSettings::Folder, RunSettings::Ftp, RunSettings::Email}) {
+        SCOPED_TRACE(kind);
+        const PictureFolder hot;
+        HotFolderSettings{{{hot.path(), false}}, {}}.save();
+        restart();
+        QSignalSpy watching(window->findChild<HotFolders*>(), &HotFolders::watching);
+        ASSERT_TRUE(watching.count() || watching.wait(60000));
+        drop("a.png=3 b.png=5");
+        folder.add("a_result.png=7");
+        folder.add("b_result.png=9");
+        choose(kind);
+        ui->cbFtp->setCurrentText(site.name);
+        ui->cbOverwrite->setCurrentIndex(overwriteAsk);
+        answer([&](QWidget* question) {  // and goes home
+            hot.add("scan.png=11");
+            ui->cbOutput->setCurrentIndex(RunSettings::Folder);  // for the batch
+            ASSERT_TRUE(
+                comesTrue([question = QPointer(question)] { return !question || question->isHidden(); }));
+        });
+        convert();
+        EXPECT_TRUE(comesTrue([&] { return QFile::exists(hot.path("scan_result.png")); }));
+        finish();
+        open(DlgConvert::StatusPage);
+        SCOPED_TRACE(ui->teLog->toPlainText().toStdString());
+        EXPECT_TRUE(logs("Nobody has answered"));
+        if (kind == RunSettings::Folder) {
+            EXPECT_EQ(folder.pictures(),
+                      "a.png=3 a_result.png=7 a_result_1.png=3 b.png=5 b_result.png=9 b_result_1.png=5");
+        } else {
+            EXPECT_TRUE(QFile::exists(temporary.path(keptFolder() + "/b_result.png")));
+            EXPECT_TRUE(logs("They are kept in"));
+            EXPECT_EQ(ui->lError->text(), "1");
+            QDir(temporary.path(keptFolder())).removeRecursively();
+        }
+    }
+    LeftQuestions::patience = usualPatience;
 }
 
 // Hundreds may come in a night, each with a window that waits for somebody.
