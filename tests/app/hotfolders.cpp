@@ -424,6 +424,20 @@ TEST_F(Watching, GoesOnInAFolderThatIsMadeAgain)
     EXPECT_EQ(takeAll(), "hot/a.jpg");
 }
 
+// Who puts a full folder aside lets the scanner count from one again.
+TEST_F(Watching, KnowsWhatIsOldInEachFolderOfThisName)
+{
+    put({"hot/scan1.jpg"});
+    watch({{"hot", false}});
+    QDir().rename(path("hot"), path("march"));
+    put({"hot/scan1.jpg"});
+    EXPECT_EQ(takeAll(), "hot/scan1.jpg");
+    QDir().rename(path("hot"), path("april"));
+    put({"march/late.jpg"});
+    QDir().rename(path("march"), path("hot"));
+    EXPECT_EQ(takeAll(), "hot/late.jpg");
+}
+
 // Such as a drive that is plugged in later, with a whole archive on it.
 TEST_F(Watching, TakesNothingThatComesWithTheFolder)
 {

@@ -91,11 +91,11 @@ QStringList HotFolders::takeNewFiles()
     return files;
 }
 
-QStringList HotFolders::pendingFiles() const
+QStringList HotFolders::newFiles() const
 {
     QStringList files;
     for (const auto& watch : m_watches)
-        files += watch->pendingFiles();
+        files += watch->newFiles();
     return files;
 }
 

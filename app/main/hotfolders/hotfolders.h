@@ -28,8 +28,9 @@ public:
     // were removed, were outputs, or are still being compared with outputs (the signal is then emitted
     // again).
     QStringList takeNewFiles();
-    QStringList pendingFiles() const;  // that could be taken
-    bool haveNewFiles() const;         // or will soon: some may still be written, or be outputs
+    // What could be taken, or will soon: some may still be written, or be outputs.
+    QStringList newFiles() const;
+    bool haveNewFiles() const;
     void look();  // for what came a moment ago; waits half a second for a slow disk, no longer
     // The watched folders, each with the one that it was when the files taken were found: both end with "/".
     const QHash<QString, QString>& places() const { return m_places; }

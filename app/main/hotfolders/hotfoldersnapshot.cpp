@@ -1,6 +1,7 @@
 #include "app/main/hotfolders/hotfoldersnapshot.h"
 
 #include <dirent.h>
+#include <fcntl.h>
 #include <sys/stat.h>
 
 #include <QCollator>
@@ -22,6 +23,14 @@
 
 namespace {
 
+qint64 birthOf(int openFolder)
+{
+    struct statx facts = {};
+    if (statx(openFolder, "", AT_EMPTY_PATH, STATX_BTIME, &facts) || !(facts.stx_mask & STATX_BTIME))
+        return 0;
+    return facts.stx_btime.tv_sec * 1000000000LL + facts.stx_btime.tv_nsec;
+}
+
 // Returns nothing if the drive fails. An empty listing would make every file look new when it is back.
 std::optional<HotFolderSnapshot::Listing> listFolder(const QString& path)
 {
@@ -32,6 +41,7 @@ std::optional<HotFolderSnapshot::Listing> listFolder(const QString& path)
     HotFolderSnapshot::Listing listing;
     listing.place = withSlash(QFileInfo(QString("/proc/self/fd/%1").arg(dirfd(open))).canonicalFilePath());
     listing.disk = volumeName(dirfd(open));
+    listing.birth = birthOf(dirfd(open));
     while (const dirent* const entry = (errno = 0, readdir(open))) {
         if (entry->d_name[0] == '.')
             continue;
@@ -128,7 +138,6 @@ QSet<QString> HotFolderSnapshot::scan(const QSet<int>& changed)
         if (!folder.watch || changed.contains(folder.watch) || changed.contains(FolderNotices::allFolders))
             scanFolder(path, folder, gone);
     }
-    dropArrivals(gone);
     return gone;
 }
 
@@ -164,10 +173,15 @@ void HotFolderSnapshot::scanFolder(const QString& path, Folder& folder, QSet<QSt
     const quint64 device = folder.id.first;
     const QString unnamed = QString("%1 %2").arg(device).arg(m_notices.timesGone(device));
     const QString disk = listing->disk.isEmpty() ? unnamed : listing->disk;
-    if (disk != folder.disk)
+    if (disk != folder.disk) {
         changeDisk(path, folder, disk);
-    else if (path == m_top && oldWatch != folder.watch)
-        m_notices.unwatch(oldWatch);  // it followed the folder that was moved away
+    } else if (oldWatch != folder.watch) {
+        if (path == m_top)
+            m_notices.unwatch(oldWatch);  // it followed the folder that was moved away
+        if (folder.birth && listing->birth && listing->birth != folder.birth)
+            changeFolder(path, folder, listing->birth, gone);
+    }
+    folder.birth = listing->birth;
 
     QSet<QString> present;
     for (const QString& name : listing->files) {
@@ -182,8 +196,7 @@ void HotFolderSnapshot::scanFolder(const QString& path, Folder& folder, QSet<QSt
         }
         present += name;
     }
-    for (const QString& name : qAsConst(folder.known))
-        gone += path + name;
+    lose(path, folder.known, gone);
     folder.known = present;
 
     if (path == m_top && m_isRecursive)
@@ -193,7 +206,24 @@ void HotFolderSnapshot::scanFolder(const QString& path, Folder& folder, QSet<QSt
 
 void HotFolderSnapshot::changeDisk(const QString& path, Folder& folder, const QString& disk)
 {
-    // What has arrived on the other disk and was not taken arrives again with it.
+    folder.isListed = folder.knownAway.count(disk);
+    exchangeKnown(path, folder, folder.disk, disk);
+    folder.disk = disk;
+}
+
+// Another folder has the path now, as when somebody puts a full one aside. Its files can have the same names.
+void HotFolderSnapshot::changeFolder(const QString& path, Folder& folder, qint64 birth, QSet<QString>& gone)
+{
+    const QSet<QString> names = folder.known;
+    const auto key = [&](qint64 made) { return folder.disk + QString(" %1").arg(made); };
+    exchangeKnown(path, folder, key(folder.birth), key(birth));
+    lose(path, names, gone);
+}
+
+void HotFolderSnapshot::exchangeKnown(const QString& path, Folder& folder, const QString& last,
+                                      const QString& next)
+{
+    // What has arrived there and was not taken arrives again with it.
     QSet<QString> waiting;
     for (const std::vector<Seen>* const files : {&m_arrivals, &m_broken}) {
         for (const Seen& file : *files) {
@@ -205,12 +235,18 @@ void HotFolderSnapshot::changeDisk(const QString& path, Folder& folder, const QS
         forgetName(file);
     dropArrivals(waiting);
 
-    if (!folder.disk.isEmpty())
-        folder.knownAway[folder.disk] = folder.known;
-    folder.isListed = folder.knownAway.count(disk);
-    folder.known = folder.knownAway[disk];
-    folder.knownAway.erase(disk);
-    folder.disk = disk;
+    folder.knownAway[last] = folder.known;
+    folder.known = folder.knownAway[next];
+    folder.knownAway.erase(next);
+}
+
+void HotFolderSnapshot::lose(const QString& folder, const QSet<QString>& names, QSet<QString>& gone)
+{
+    QSet<QString> paths;
+    for (const QString& name : names)
+        paths += folder + name;
+    dropArrivals(paths);
+    gone += paths;
 }
 
 void HotFolderSnapshot::scanSubFolders(const QStringList& names, bool areNew, QSet<QString>& gone)
@@ -230,8 +266,7 @@ void HotFolderSnapshot::scanSubFolders(const QStringList& names, bool areNew, QS
         }
         if (folder.disk == disk) {
             m_notices.unwatch(folder.watch);
-            for (const QString& name : qAsConst(folder.known))
-                gone += path + name;
+            lose(path, folder.known, gone);
             m_claims.release(folder.claim);
         } else {
             folder.watch = 0;
@@ -289,6 +324,14 @@ bool HotFolderSnapshot::isUnfinished(const Seen& arrival) const
 void HotFolderSnapshot::addArrival(const QString& path, const Stamp& stamp)
 {
     m_arrivals.push_back({path, stamp, m_look});
+}
+
+QStringList HotFolderSnapshot::arrivals() const
+{
+    QStringList paths;
+    for (const Seen& arrival : m_arrivals)
+        paths += arrival.path;
+    return paths;
 }
 
 qint64 HotFolderSnapshot::millisecondsToRest(qint64 rest) const

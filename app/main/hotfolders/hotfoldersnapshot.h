@@ -61,10 +61,11 @@ public:
     struct Listing {
         QString place;                  // the folder without links
         QString disk;                   // see volumeName
+        qint64 birth;                   // when the folder was made, in nanoseconds; 0 if unknown
         QStringList files, subFolders;  // names, without the hidden ones
     };
 
-    bool hasArrivals() const { return !m_arrivals.empty(); }
+    QStringList arrivals() const;
     // The time until an arrival can have rested for so long; -1 without arrivals.
     qint64 millisecondsToRest(qint64 rest) const;
     // The arrivals that are complete and have not changed since the last look, nor for so long.
@@ -88,11 +89,15 @@ private:
         bool isListed = false;  // from then on unknown files are new
         QSet<QString> known;    // names, also those of arrivals
         QString disk;
-        std::map<QString, QSet<QString>> knownAway;  // the same of disks that were here before
+        std::map<QString, QSet<QString>> knownAway;  // the same of disks and folders that were here before
+        qint64 birth = 0;
     };
     std::optional<Listing> list(const QString& path) const;
     void scanFolder(const QString& path, Folder& folder, QSet<QString>& gone);
     void changeDisk(const QString& path, Folder& folder, const QString& disk);
+    void changeFolder(const QString& path, Folder& folder, qint64 birth, QSet<QString>& gone);
+    void exchangeKnown(const QString& path, Folder& folder, const QString& last, const QString& next);
+    void lose(const QString& folder, const QSet<QString>& names, QSet<QString>& gone);
     void scanSubFolders(const QStringList& names, bool areNew, QSet<QString>& gone);
     void addArrival(const QString& path, const Stamp& stamp);
     void forgetName(const QString& path);

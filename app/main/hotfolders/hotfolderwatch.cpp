@@ -34,16 +34,16 @@ QStringList HotFolderWatch::takeNewFiles(QHash<QString, QString>& places)
     return std::exchange(m_pendingFiles, {});
 }
 
-QStringList HotFolderWatch::pendingFiles()
+QStringList HotFolderWatch::newFiles()
 {
     const Lock lock(m_mutex);
-    return m_pendingFiles;
+    return m_pendingFiles + m_arrivals;
 }
 
 bool HotFolderWatch::hasNewFiles()
 {
     const Lock lock(m_mutex);
-    return m_listener && (m_hasArrivals || !m_pendingFiles.isEmpty() || !m_outputs.isEmpty());
+    return m_listener && (!m_arrivals.isEmpty() || !m_pendingFiles.isEmpty() || !m_outputs.isEmpty());
 }
 
 void HotFolderWatch::look()
@@ -145,7 +145,7 @@ void HotFolderWatch::run(HotFolderSnapshot& snapshot, HotFolderWaits waits)
         handOver(snapshot, requests->outputs, rest);
         if (requests->isLookWanted) {
             const Lock lock(m_mutex);
-            m_hasArrivals = snapshot.hasArrivals();
+            m_arrivals = snapshot.arrivals();
             m_isLookWanted = false;
             m_hasLooked.notify_all();
         }
@@ -156,8 +156,8 @@ void HotFolderWatch::run(HotFolderSnapshot& snapshot, HotFolderWaits waits)
 std::optional<HotFolderWatch::Requests> HotFolderWatch::takeRequests(const HotFolderSnapshot& snapshot)
 {
     const Lock lock(m_mutex);
-    m_hasArrivals = snapshot.hasArrivals();
-    if (m_isRetired && m_pendingFiles.isEmpty() && !m_hasArrivals)
+    m_arrivals = snapshot.arrivals();
+    if (m_isRetired && m_pendingFiles.isEmpty() && m_arrivals.isEmpty())
         m_listener = nullptr;
     if (!m_listener)
         return {};
@@ -221,7 +221,7 @@ void HotFolderWatch::handOver(HotFolderSnapshot& snapshot, const QList<QStringLi
         dropPending(snapshot.markKnown(paths));
         const Lock lock(m_mutex);
         m_outputs.removeFirst();
-        m_hasArrivals = snapshot.hasArrivals();
+        m_arrivals = snapshot.arrivals();
     }
     if (!outputs.isEmpty() || !files.isEmpty())
         notify(NewFiles);
@@ -234,6 +234,7 @@ void HotFolderWatch::addPending(const QStringList& files, const HotFolderSnapsho
         stamps[file] = HotFolderSnapshot::stampOf(file).value_or(HotFolderSnapshot::Stamp());
     const Lock lock(m_mutex);
     m_pendingFiles += files;
+    m_arrivals = snapshot.arrivals();
     m_folder = snapshot.folder();
     m_place = snapshot.place();
     for (auto stamp = stamps.cbegin(); stamp != stamps.cend(); ++stamp)

@@ -27,7 +27,7 @@ public:
                                                  Listener listener);
 
     QStringList takeNewFiles(QHash<QString, QString>& places);  // see HotFolders::places
-    QStringList pendingFiles();
+    QStringList newFiles();  // also those that are still written or compared
     bool hasNewFiles();
     // Looks at the folder at once. The second waits until that is done.
     void look();
@@ -56,9 +56,9 @@ private:
     FolderNotices m_notices;
     std::mutex m_mutex;   // guards the members below; never held during disk access
     Listener m_listener;  // null after end()
-    bool m_isRetired = false, m_hasArrivals = false, m_isLookWanted = false;
+    bool m_isRetired = false, m_isLookWanted = false;
     std::condition_variable m_hasLooked;
-    QStringList m_pendingFiles;
+    QStringList m_arrivals, m_pendingFiles;
     QString m_folder, m_place;  // the hot folder, as given and without links
     QHash<QString, HotFolderSnapshot::Stamp> m_pendingStamps, m_takenStamps;
     std::vector<HotFolderSnapshot::Seen> m_broken;

@@ -10,6 +10,7 @@
 #include "app/main/window/leftquestions.h"
 #include "app/main/window/unseenerrors.h"
 #include "app/output/transfer/transferdialog.h"
+#include "app/platform/endsignals.h"
 #include "ui_dlgconvert.h"
 
 namespace {
@@ -48,8 +49,11 @@ QStringList Closing::leftFiles() const
     if (m_isAgreed)
         return {};
     const BatchRun* const run = m_queue.run();
+    if (run && run->state() != BatchRun::Ended)
+        m_hotFolders.markKnown(run->result().outputs);
+    m_hotFolders.look();
     const bool isStopped = run && !run->isAttended() && run->wish() == BatchRun::Nothing;
-    return m_queue.waitingFiles() + m_hotFolders.pendingFiles() +
+    return m_queue.waitingFiles() + m_hotFolders.newFiles() +
            (isStopped ? run->result().unconverted : QStringList());
 }
 
@@ -141,8 +145,9 @@ void Closing::showUndelivered(const QStringList& folders)
         shown += "...";
     const QMessageBox* const box =
         openBox(QMessageBox::Information, tr("Close"), UnseenErrors::undeliveredText(shown));
-    connect(box, &QDialog::finished, this, [this] {
-        m_errors.markSeen();
+    connect(box, &QDialog::finished, this, [this, folders] {
+        if (!isProgramEnding())  // else nobody has read it
+            m_errors.markSeen(folders);
         emit m_window.rejected();
     });
 }
@@ -157,6 +162,8 @@ void Closing::onRunEnded()
 {
     const BatchRun& run = *m_queue.run();
     const QString& undelivered = run.result().undeliveredFolder;
+    QStringList earlier = m_errors.undelivered();
+    earlier.removeOne(undelivered);
     m_isNeeded |= !run.result().isSuccess();
     if (run.isAttended()) {
         // The panels of actions may follow the preview, but nobody could use them during a run of the list.
@@ -170,7 +177,7 @@ void Closing::onRunEnded()
     }
     m_sinceRun.start();
     if (m_isAgreed && !undelivered.isEmpty())
-        showUndelivered({undelivered});
+        showUndelivered(QStringList(undelivered) + earlier);
     else if (run.wish() == BatchRun::Nothing)
         emit m_window.rejected();
     else

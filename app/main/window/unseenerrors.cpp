@@ -62,12 +62,17 @@ QString UnseenErrors::undeliveredText(const QStringList& folders)
     return tr("The finished pictures were not delivered. They are kept here:\n%1").arg(folders.join('\n'));
 }
 
-void UnseenErrors::markSeen()
+void UnseenErrors::markSeen(const QStringList& undelivered)
 {
-    m_areSeen = true;
-    if (m_undelivered.isEmpty())
+    QStringList others;
+    for (const QString& folder : qAsConst(m_undelivered)) {
+        if (!undelivered.contains(folder))
+            others += folder;
+    }
+    m_areSeen = others.isEmpty();
+    if (others == m_undelivered)
         return;
-    m_undelivered.clear();
+    m_undelivered = others;
     SettingsHelper("Convert").setValue(undeliveredKey, m_undelivered);
 }
 

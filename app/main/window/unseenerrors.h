@@ -28,7 +28,8 @@ public:
     void addUndelivered(const QString& folder);
     const QStringList& undelivered() const { return m_undelivered; }
     static QString undeliveredText(const QStringList& folders);
-    void markSeen();
+    void markSeen() { markSeen(m_undelivered); }
+    void markSeen(const QStringList& undelivered);  // more may have come since these were shown
 
 private:
     bool eventFilter(QObject* watched, QEvent* event) override;

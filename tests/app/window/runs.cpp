@@ -453,6 +453,24 @@ TEST_F(Window, AClickOnCloseLeavesNoNewFilesUnasked)
     HotFolders::usualWaits = {};
 }
 
+TEST_F(Window, TheNextStartConvertsWhatHasJustCome)
+{
+    HotFolders::usualWaits = {600000, 600000};
+    const PictureFolder hot;
+    HotFolderSettings{{{hot.path(), false}}, {}}.save();
+    restart();
+    auto* const hotFolders = window->findChild<HotFolders*>();
+    ASSERT_TRUE(QSignalSpy(hotFolders, &HotFolders::watching).wait(60000));
+    hot.add("a.png=3");
+    ASSERT_TRUE(comesTrue([&] {
+        hotFolders->look();
+        return hotFolders->haveNewFiles();
+    }));
+    HotFolders::usualWaits = {};
+    restart();
+    EXPECT_TRUE(comesTrue([&] { return QFile::exists(hot.path("a_result.png")); }));
+}
+
 TEST_F(Window, ClosesWithoutARunThatHangsOnlyWhenAskedTwice)
 {
     for (const bool endsMeanwhile : {false, true}) {

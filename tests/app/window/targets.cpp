@@ -428,10 +428,12 @@ TEST_F(Targets, AnUndeliveredBatchStaysInSightUntilSomebodyHasSeenIt)
 
     answer([&](QWidget* box) {
         EXPECT_TRUE(static_cast<QMessageBox*>(box)->text().contains(kept[1]));
-        box->hide();  // as when the session ends
+        closeWindowsForGood();  // nobody has read it
     });
     window->window()->close();
     EXPECT_TRUE(window->isVisible());
+    ASSERT_TRUE(comesTrue([this] { return !window->isVisible(); }));
+    restart();
     open(DlgConvert::StatusPage);
     EXPECT_TRUE(comesTrue([&] { return logs(kept[0]) && logs(kept[1]); }));
     open(DlgConvert::OutputPage);
