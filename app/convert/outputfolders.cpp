@@ -5,6 +5,7 @@
 #include <QDir>
 #include <QFile>
 #include <QMutex>
+#include <QSet>
 #include <QStorageInfo>
 #include <algorithm>
 #include <optional>
@@ -41,8 +42,13 @@ public:
         while (mount != "/" && diskOf(above(mount)) == disk)
             mount = above(mount);
         const QMutexLocker lock(&m_mutex);
-        if (mount != "/" && disk && m_mounts.value(mount).disk != disk)
-            m_mounts[mount] = {disk, QStorageInfo(mount).device()};
+        if (mount == "/" || !disk || m_mounts.value(mount).numbers.contains(*disk))
+            return;
+        Mount& known = m_mounts[mount];
+        const QByteArray source = QStorageInfo(mount).device();
+        if (known.source != source)
+            known = {{}, source};
+        known.numbers += *disk;
     }
 
     bool isLost(const QString& folder) const
@@ -56,14 +62,14 @@ public:
     {
         const QMutexLocker lock(&m_mutex);
         const QString mount =
-            mountOf(folder, [&](const QString& path) { return m_mounts[path].disk == oldNumber; });
+            mountOf(folder, [&](const QString& path) { return m_mounts[path].numbers.contains(oldNumber); });
         return !mount.isEmpty() && !isEmpty(mount) && QStorageInfo(mount).device() == m_mounts[mount].source;
     }
 
 private:
     struct Mount {
-        std::optional<dev_t> disk;
-        QByteArray source;  // a device, or a server's address
+        QSet<dev_t> numbers;  // that the disk has had
+        QByteArray source;    // a device, or a server's address
     };
 
     static bool isEmpty(const QString& mount)

@@ -89,10 +89,11 @@ short OutputWriter::writePages(const ConvertItem& item, SafeWrite& output, int& 
                 noteLoss(item, page, lost);
             return result;
         }
+        short refusal = tvkOk;
         if (!file)
-            file = TVK::create(output, item.pageCount, params);
+            file = TVK::create(output, item.pageCount, params, &refusal);
         if (!file)
-            return tvkCannotCreate;
+            return refusal;
         if (const short failure = file->add(page.bitmap, params, &lost))
             return failure;
         noteLoss(item, page, lost);

@@ -8,8 +8,32 @@
 
 namespace {
 
-const char* const languages[] = {"äöüßé",     "àâçèéêëîïôùûüœ", "áéíñóúü",    "áâãçéêíóôõúà", "àéèìòùî",
-                                 "äåéöæøüôê", "àçéèíïòóúü",     "áðéíóúýþæö", "éëïóöüèê"};
+// Words that are common in a language, and that no other language has beside these letters.
+const struct {
+    const char *letters, *words;
+} languages[] = {
+    {"äöüßé",
+     "der die das den dem des und im am von vom zum zur bei mit für auf ist ein eine nach unser aus"},
+    {"àâçèéêëîïôùûüœ",
+     "de la les des du une et au aux sur dans pour avec est sont chez notre mon ses son qui que être"},
+    {"áéíñóúü", "el los las del de la y en con una un por para que es al mi nuestro desde"},
+    {"áâãçéêíóôõúà", "os as um uma em com para por que ao aos dos das nos nas não são meu minha foi"},
+    {"àéèìòùî", "la il di della dei delle nel nella al alla che con una per non gli sul sulla dal dalla più"},
+    {"äåéöæøüôê",
+     "og och på med til till av fra från den det der ved vid hos som er är ett et vår vores en kan har"},
+    {"àçèéíïòóúü", "el els les dels de la amb una per al als que des"},
+    {"áðéíóúýþæö", "og í við með til frá sem er það eftir fyrir undir yfir úr ekki eða þú ég inn eru"},
+    {"éëïóöüèê", "de het een van op bij met voor naar uit aan onze mijn"},
+};
+
+// Where people write other languages, letters alone leave a doubt.
+const QLocale::Language westernSystems[] = {
+    QLocale::C,       QLocale::English,    QLocale::German,          QLocale::French,
+    QLocale::Spanish, QLocale::Portuguese, QLocale::Italian,         QLocale::Dutch,
+    QLocale::Danish,  QLocale::Swedish,    QLocale::NorwegianBokmal, QLocale::NorwegianNynorsk,
+    QLocale::Finnish, QLocale::Icelandic,  QLocale::Catalan,         QLocale::Galician,
+    QLocale::Basque,  QLocale::Faroese,    QLocale::Luxembourgish,   QLocale::Irish,
+};
 
 // How well a letter goes with its neighbours in Western European words, from 0 to 9, and not in those of
 // other languages whose code pages have another letter in its place. Learned from dictionaries and names of
@@ -60,23 +84,38 @@ int columnOf(QChar neighbour)
     return plain >= 'a' && plain <= 'z' ? plain.unicode() - 'a' + 1 : 0;
 }
 
-bool goesWith(QChar letter, QChar before, QChar behind)
+enum class Fit { Shared, Good, Bad };
+
+Fit fitOf(QChar letter, QChar before, QChar behind)
 {
     const auto row = std::find_if(std::begin(neighbours), std::end(neighbours),
                                   [&](const auto& row) { return row.letter == letter; });
+    if (row == std::end(neighbours))
+        return Fit::Shared;
     const int left = columnOf(before), right = columnOf(behind);
-    const bool isAlone = !left && !right;  // words of one letter, such as "à"
-    return row == std::end(neighbours) || isAlone ||
-           row->before[left] + row->behind[right] - 2 * '0' >= fewestPoints;
+    const bool isAlone = !left && !right && letter != u'œ';  // words of one letter, such as "à"
+    return isAlone || row->before[left] + row->behind[right] - 2 * '0' >= fewestPoints ? Fit::Good : Fit::Bad;
 }
 
-// Such as "Müller’s", "l’été" and "qu’une". On old Macintosh computers the sign was another letter.
-QString withoutApostrophes(QString text)
+// Such as in "Müller’s", "l’été", "qu’une", "3º" and, with a space that keeps the line together, "Noël !". In
+// the code pages of old Macintosh computers and DOS they were other letters.
+QString withoutUsualSigns(QString text)
 {
-    static const QRegularExpression apostrophe(
-        R"((?<=\b\p{L}|\b\p{L}{2}|qu|ll|nt|rd|st|gl)’(?=[aeiouhyàâéèêîô])|’(?=(s|t|d|m|re|ve|ll)\b))",
+    static const QRegularExpression sign(
+        R"((?<=\b\p{L}|\b\p{L}{2}|qu|ll|nt|rd|st|gl)’(?=[aeiouhyàâéèêîô])|’(?=(s|t|d|m|re|ve|ll)\b)|)"
+        R"((?<=\d|\b[NM])[ªº](?!\p{L})|(?<=[\d«])\xA0|\xA0(?=[:;!?»%]))",
         QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
-    return text.replace(apostrophe, " ");
+    return text.replace(sign, " ");
+}
+
+bool hasWord(QString text, const QString& words)
+{
+    std::replace_if(
+        text.begin(), text.end(), [](QChar c) { return !c.isLetter(); }, ' ');
+    text = ' ' + text + ' ';
+    const QStringList list = words.split(' ');
+    return std::any_of(list.begin(), list.end(),
+                       [&](const QString& word) { return text.contains(' ' + word + ' '); });
 }
 
 // Signs stand in the place of letters of other languages, so they count only where people put them.
@@ -86,7 +125,7 @@ bool isUsual(const QString& text, int place)
     const QChar sign = text[place], before = place > 0 ? text[place - 1] : QChar(' '),
                 behind = place + 1 < text.size() ? text[place + 1] : QChar(' ');
     if (!before.isLetter() && !behind.isLetter())
-        return true;
+        return sign.isPrint() && sign != QChar::ReplacementCharacter;
     if (before.isLetter() && behind.isLetter())  // "col·legi", "Paris–Roubaix"
         return sign == u'·' || (QString("–—").contains(sign) && behind.isUpper());
     if (quotes.contains(sign))
@@ -99,16 +138,21 @@ bool isUsual(const QString& text, int place)
 
 }  // namespace
 
-bool readsWestern(const QByteArray& text)
+bool readsWestern(const QByteArray& text, QLocale::Language system)
 {
-    const QString original = withoutApostrophes(fromCodePage(text, windows1252CodePage));
+    const QString original = withoutUsualSigns(fromCodePage(text, windows1252CodePage));
     const QString decoded = original.toLower();
     const auto at = [&](int i) { return i >= 0 && i < decoded.size() ? decoded[i] : QChar(' '); };
+    const bool isWesternSystem =
+        std::find(std::begin(westernSystems), std::end(westernSystems), system) != std::end(westernSystems);
     QString accented;
     int letters = 0;
+    bool isName = false, needsWord = false;
     for (int i = 0; i < decoded.size(); ++i) {
         const QChar c = decoded[i];
         letters += c.isLetter();
+        if (!at(i - 1).isLetter())
+            isName = original[i].isUpper();
         if (c.unicode() < 0x80)
             continue;
         if (!c.isLetter()) {
@@ -117,14 +161,20 @@ bool readsWestern(const QByteArray& text)
             continue;
         }
         const bool isCapitalInside = i > 0 && original[i].isUpper() && original[i - 1].isLower();
-        if (isCapitalInside || !goesWith(c, at(i - 1), at(i + 1)))
+        const Fit fit = fitOf(c, at(i - 1), at(i + 1));
+        // The words around tell nothing about a name, such as in "Urlaub in Győr". An old Macintosh's "ú" is
+        // "œ".
+        if (isCapitalInside || (fit == Fit::Bad && (isName || c == u'œ')))
             return false;
+        needsWord |= fit == Fit::Bad || (fit == Fit::Good && !isWesternSystem);
         accented += c;
     }
     const int mostAccented = letters > 1 ? (letters + 1) / 2 : 0;  // one letter alone may be of any language
     return accented.size() <= mostAccented &&
-           std::any_of(std::begin(languages), std::end(languages), [&](const QString& language) {
+           std::any_of(std::begin(languages), std::end(languages), [&](const auto& language) {
+               const QString known = language.letters;
                return std::all_of(accented.begin(), accented.end(),
-                                  [&](QChar c) { return language.contains(c); });
+                                  [&](QChar c) { return known.contains(c); }) &&
+                      (!needsWord || hasWord(decoded, language.words));
            });
 }

@@ -5,6 +5,7 @@
 
 #include "app/output/archive/archive.h"
 #include "app/output/transfer/task.h"
+#include "libtvk/core/io/writefailure.h"
 
 namespace {
 
@@ -35,12 +36,20 @@ private:
     const qint64 m_total;
 };
 
+// Must be called before anything else that may set errno.
 QString unwritten(const QString& path)
 {
-    return QCoreApplication::translate("DlgConvert", "%1 could not be written.").arg(path);
+    return unwrittenText(path, tvkWriteFailure(tvkWriteError));
 }
 
 }  // namespace
+
+QString unwrittenText(const QString& zipPath, short reason)
+{
+    const char* const text =
+        reason == tvkDiskFull ? "%1 could not be written: the disk is full." : "%1 could not be written.";
+    return QCoreApplication::translate("DlgConvert", text).arg(zipPath);
+}
 
 QString packFiles(const QString& zipPath, const QVector<NamedFile>& files, bool toDisk, TaskContext& task)
 {
@@ -48,6 +57,7 @@ QString packFiles(const QString& zipPath, const QVector<NamedFile>& files, bool 
     for (const NamedFile& file : files)
         total += QFileInfo(file.path).size();
 
+    errno = 0;
     trovask::Archive archive(zipPath, trovask::Archive::ZIP);
     archive.setBufferSize(pieceSize);
     if (!archive.open() || !archive.removeAll())
@@ -55,9 +65,10 @@ QString packFiles(const QString& zipPath, const QVector<NamedFile>& files, bool 
     for (const NamedFile& file : files) {
         WatchedFile source(file.path, task, done, total);
         if (!archive.addFile(file.name, &source) || task.isCancelled()) {
+            const QString failure = unwritten(zipPath);
             archive.discard();
             if (QFileInfo(file.path).isReadable())
-                return unwritten(zipPath);
+                return failure;
             return QCoreApplication::translate("DlgConvert", "%1 could not be read.").arg(file.path);
         }
         done = source.done();

@@ -95,8 +95,8 @@ private:
                                         TaskContext& task)
     {
         const QString folder = QFileInfo(path).path();
-        if (!folders.make(folder))
-            return Delivery::failed(tr("%1 could not be written.").arg(path));
+        if (const short failure = folders.make(folder))
+            return Delivery::failed(unwrittenText(path, failure));
         QVector<NamedFile> entries;
         for (const QString& file : outputs.files)
             entries += {file, file.mid(outputs.folder.size())};

@@ -346,21 +346,30 @@ TEST(CodePages, OnlyWesternTextsReadWestern)
           "Midsommar på Öland",
           "Reykjavík",
           "Zoë",
-          "Köln – Düsseldorf"}},
+          "Köln – Düsseldorf",
+          "La crème brûlée de Mamie",
+          u8"Bonne fête\u00a0!",
+          "O 3º dia",
+          "Kvöld við höfnina"}},
         {centralEuropean,
          {"Győr", "Őszi erdő", "Plzeň", "Děčín", "Telč", "Vánoce s Aničkou", "Łódź", "Gdańsk", "Żaba",
           "Święta", "Žilina", "Trenčín", "Braşov", "Timişoara", "Mănăstirea Putna", "Poreč", "Jelačić",
-          "Škofja Loka"}},
+          "Škofja Loka", "Unser Urlaub in Győr und am See"}},
         {cyrillic, {"Москва", "Бабушка и кот", "София", "Я 1999"}},
         {greek, {"Αθήνα", "Κρήτη 2003"}},
         {turkish, {"İstanbul", "Muğla", "Eskişehir", "Tekirdağ", "Kırşehir"}},
         {baltic, {"Jūrmala", "Šiauliai", "Rīga", "Kėdainiai"}},
-        {macintosh, {"Härgerät", "España", "Garvão", "Málaga", "Århus"}},
+        {macintosh, {"Härgerät", "España", "Garvão", "Málaga", "Århus", "Il mare è blu", "Det å gå"}},
     };
     for (const auto& row : cases)
         for (const QString& text : row.texts)
-            EXPECT_EQ(readsWestern(toCodePage(text, row.page)), row.page == windows1252CodePage)
+            EXPECT_EQ(readsWestern(toCodePage(text, row.page), QLocale::French),
+                      row.page == windows1252CodePage)
                 << text.toStdString();
+
+    // Its letters are those of a Danish word.
+    EXPECT_FALSE(readsWestern(toCodePage("Anglų kalba", baltic), QLocale::Lithuanian));
+    EXPECT_TRUE(readsWestern("Sommer p\xe5 \xc6r\xf8", QLocale::Lithuanian));
 }
 
 TEST(Xmp, ForeignPropertiesAndOtherLanguagesSurvive)

@@ -373,6 +373,12 @@ TEST(Psd, PutsLayersTogetherWhereTheMergedPictureIsMissing)
         // They leave a black page too, without saying that nothing is merged.
         EXPECT_EQ(nothing.run(file({1, 1, 2, 1, raw + bytes({0, 0}), 8, stack})), tvkDeclined);
     }
+    Layer damagedMask = maskedInk;
+    damagedMask.channels.back().data = packed + be16(0);
+    Load damaged;
+    EXPECT_EQ(damaged.run(file({1, 1, 2, 1, white, 8, layers({paper, damagedMask}), notMerged})),
+              tvkDeclined);
+
     Load really;
     ASSERT_EQ(really.run(file({1, 1, 2, 1, raw + bytes({0, 0}), 8, layers({paper, hueInk}),
                                resource(1057, be32(1) + bytes({1}))})),

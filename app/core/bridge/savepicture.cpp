@@ -332,12 +332,13 @@ short PageFile::close()
     return m_result;
 }
 
-std::unique_ptr<PageFile> create(SafeWrite& output, int pages, const TVK_SAVE_PARAMS& params)
+std::unique_ptr<PageFile> create(SafeWrite& output, int pages, const TVK_SAVE_PARAMS& params, short* failure)
 {
     tvkPageFile* file;
-    if (tvkFileCreate(&file, QFile::encodeName(output.path()), pages, &params))
-        return nullptr;
-    return std::unique_ptr<PageFile>(new PageFile(output, file));
+    const short result = tvkFileCreate(&file, QFile::encodeName(output.path()), pages, &params);
+    if (failure)
+        *failure = result;
+    return result ? nullptr : std::unique_ptr<PageFile>(new PageFile(output, file));
 }
 
 }  // namespace TVK

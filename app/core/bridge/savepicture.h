@@ -40,7 +40,7 @@ public:
     short close();
 
 private:
-    friend std::unique_ptr<PageFile> create(SafeWrite&, int, const TVK_SAVE_PARAMS&);
+    friend std::unique_ptr<PageFile> create(SafeWrite&, int, const TVK_SAVE_PARAMS&, short*);
     PageFile(SafeWrite& output, tvkPageFile* file) : m_output(output), m_file(file) {}
 
     SafeWrite& m_output;
@@ -50,7 +50,8 @@ private:
     _tvk_metadatentry* m_firstMetadata = nullptr;
 };
 
-// Null if the format has no multi-page files, or the file cannot be created.
-std::unique_ptr<PageFile> create(SafeWrite& output, int pages, const TVK_SAVE_PARAMS& params);
+// Null if the format has no multi-page files, or the file cannot be created: *failure then tells why.
+std::unique_ptr<PageFile> create(SafeWrite& output, int pages, const TVK_SAVE_PARAMS& params,
+                                 short* failure = nullptr);
 
 }  // namespace TVK

@@ -88,7 +88,10 @@ Decoding decodingOf(const QByteArrayList& texts, int page)
             return isAscii(text) || isValid(text, isChosen ? page : utf8CodePage);
         }))
         return Decoding::Known;
-    return std::all_of(texts.begin(), texts.end(), readsWestern) ? Decoding::Likely : Decoding::Guessed;
+    const QLocale::Language system = QLocale::system().language();
+    const bool isWestern = std::all_of(texts.begin(), texts.end(),
+                                       [&](const QByteArray& text) { return readsWestern(text, system); });
+    return isWestern ? Decoding::Likely : Decoding::Guessed;
 }
 
 IptcCoding iptcCoding(const _tvk_metadatentry* list, const IPTC_DATA& record)

@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <chrono>
 #include <climits>
 #include <cstdlib>
@@ -88,8 +89,9 @@ ExchangeFolder::ExchangeFolder()
 
 ExchangeFolder::~ExchangeFolder()
 {
-    const int mostOpenFolders = 16;
+    const int mostOpenFolders = 16, reason = errno;
     nftw(m_path.c_str(), removeEntry, mostOpenFolders, FTW_DEPTH | FTW_PHYS);
+    errno = reason;  // a writer may have just failed
 }
 
 OwnedStream ExchangeFolder::open(const char* name) const

@@ -23,7 +23,8 @@ short applyMask(_tvk_iostream_* stream, _ld_fileio* context, const PsdDocument& 
     int64_t next = mask.top;  // the row that follows those read
     for (int64_t y = top; y < int64_t(top) + picture->Height; ++y) {
         for (; next <= y && next < end; ++next)
-            rows.read();
+            if (!rows.read())
+                return tvkReadError;
         const bool isInside = y >= mask.top && y < end && mask.width > 0;
         unsigned char* alpha = tvkRow(picture, int(y - top)) + 3;
         for (int64_t x = int64_t(left) - mask.left; x < int64_t(left) - mask.left + picture->Width;

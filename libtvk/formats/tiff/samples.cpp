@@ -236,6 +236,7 @@ void tvkCompareTiffSigns(const unsigned char* stored, size_t planeBytes, int pix
                        found->acrossEnds += step > all - all / 8;
                    }
                    found->white += value == white;
+                   found->black += value == 0;
                    ++found->samples;
                    last = value;
                });

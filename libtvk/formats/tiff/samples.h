@@ -35,12 +35,14 @@ void tvkMeasureTiffRow(const unsigned char* stored, size_t planeBytes, int pixel
 // Many files call their samples signed although they are ordinary greys. Read wrongly, neighbours lie far
 // apart where a picture passes from one half of the numbers to the other.
 struct TiffSigns {
-    int64_t samples = 0, white = 0;          // as ordinary greys
+    int64_t samples = 0, white = 0, black = 0;  // as ordinary greys
     int64_t acrossZero = 0, acrossEnds = 0;  // neighbours that are close only as signed, or as ordinary ones
     bool meetAtZero = false;
 
     bool areWrong(int bits) const
     {
+        if (white + black == samples)
+            return true;
         if (acrossEnds == 0)
             return bits == 8 && !meetAtZero;
         return acrossEnds > acrossZero || 4 * white > samples;  // a page with black letters has few greys

@@ -47,6 +47,13 @@ std::string packet(const std::string& properties)
            properties + "</rdf:Description></rdf:RDF>";
 }
 
+// The only part of a second packet.
+std::string extension(const std::string& packet)
+{
+    return std::string("http://ns.adobe.com/xmp/extension/\0", 35) + std::string(32, '0') +
+           be32(uint32_t(packet.size())) + be32(0) + packet;
+}
+
 // Each text says which kind of metadata it belongs to.
 std::string cameraFile()
 {
@@ -59,9 +66,6 @@ std::string cameraFile()
         "<xmp:Thumbnails><rdf:Alt><rdf:li xmpGImg:format='in-thumbnail'/></rdf:Alt></xmp:Thumbnails>"
         "<note:HasExtendedXMP>" +
         std::string(32, '0') + "</note:HasExtendedXMP>");
-    const std::string rest = packet("<aux:LensID>in-exif</aux:LensID>");
-    const std::string extension = std::string("http://ns.adobe.com/xmp/extension/\0", 35) +
-                                  std::string(32, '0') + be32(uint32_t(rest.size())) + be32(0) + rest;
     QByteArray block = emptyResourceBlock();
     setResource(&block, iptcResource, QByteArray("\x1C\2\x78\0\7in-iptc", 12));
     setResource(&block, xmpResource,
@@ -73,7 +77,7 @@ std::string cameraFile()
     file.markers = {{0xFE, "in-comment"},
                     {0xE1, Camera(false).block() + makeJpeg(preview)},
                     {0xE1, std::string("http://ns.adobe.com/xap/1.0/\0", 29) + xmp},
-                    {0xE1, extension},
+                    {0xE1, extension(packet("<aux:LensID>in-exif</aux:LensID>"))},
                     {0xE2, std::string("ICC_PROFILE\0\1\1", 14) + linearProfile()},
                     {0xE6, "serial in-exif"},
                     {0xED, block.left(cut & ~1).toStdString()},
@@ -159,14 +163,16 @@ TEST_F(MetadataRun, CleaningLeavesNoTraceInAnyFormat)
 TEST(CleanMetadata, SearchesEveryPacketAndDropsWhatItCannotRead)
 {
     for (const bool isDamaged : {false, true}) {
+        const std::string copy = packet("<e:GPSLatitude>north</e:GPSLatitude>");
         const std::string own = packet("<e:GPSLatitude>north</e:GPSLatitude>" + std::string(isDamaged, '<'));
         Picture picture(tvkTypeGrey, {{0}});
-        setBlock(picture, tvkMetaXmp, packet("<e:GPSLatitude>north</e:GPSLatitude>"));
+        setBlock(picture, tvkMetaXmp, copy);
+        setBlock(picture, tvkMetaExtendedXmp, extension(copy));
         tvkMetadataSet(tvkMetadataGet(&picture.Metadata->Next, tvkMetaXmp, true), own.data(),
                        int(own.size()));
         EXPECT_EQ(runAction("Clean metadata", "flags=2", &picture), !isDamaged);
         for (const _tvk_metadatentry* entry = picture.Metadata; entry; entry = entry->Next)
-            EXPECT_FALSE(strstr(reinterpret_cast<const char*>(entry->Data), "north"));
+            EXPECT_EQ(std::string(entry->Data, entry->Data + entry->Size).find("north"), std::string::npos);
     }
 }
 

@@ -260,7 +260,8 @@ TEST(ZipTarget, WritesNothingInPlaceOfALostDisk)
     if (!share->isThere())
         GTEST_SKIP() << "nothing can be mounted here";
     const auto target = createZipTarget(archive, true), nextBatch = createZipTarget(archive, true);
-    EXPECT_TRUE(target->confirm(true, nullptr));
+    const auto above = createZipTarget(folder.filePath("share/all.zip"), true);
+    EXPECT_TRUE(target->confirm(true, nullptr) && above->confirm(true, nullptr));
     share.reset();
     EXPECT_TRUE(nextBatch->confirm(true, nullptr));
     for (OutputTarget* const lost : {target.get(), nextBatch.get()})
@@ -269,7 +270,8 @@ TEST(ZipTarget, WritesNothingInPlaceOfALostDisk)
 
     const SecondRoad other(folder.filePath("b"), folder.filePath("c"));  // takes the disk's number
     share.emplace(folder.filePath("disk"), folder.filePath("share"));
-    EXPECT_EQ(target->deliver(outputs, nullptr).state, Delivery::Delivered);
+    for (OutputTarget* const back : {target.get(), above.get()})
+        EXPECT_EQ(back->deliver(outputs, nullptr).state, Delivery::Delivered);
     EXPECT_TRUE(QFile::exists(folder.filePath("disk/new/all.zip")));
 }
 

@@ -84,15 +84,16 @@ TEST(TiffLevels, AreTheSameHoweverTheyAreStored)
 
 TEST(TiffLevels, AreThoseOfAPictureThatIsOnlyCalledSigned)
 {
-    const std::vector<int> greys = {0, 60, 120, 136, 200, 255};
-    for (const uint32_t bits : {8, 16, 32}) {
-        std::vector<double> numbers;
-        for (const int grey : greys)
-            numbers.push_back(grey * (std::ldexp(1, int(bits)) - 1) / 255);
-        const Loaded loaded(fileOf(numbers, {TiffSignedSamples, bits, false, TiffDeflate, false}));
-        EXPECT_EQ(levelsOf(loaded), greys) << bits;
-        EXPECT_EQ(loaded.info.PictureFlags, 0u) << bits;
-    }
+    const std::vector<int> photo = {0, 60, 120, 136, 200, 255}, letters = {255, 0, 0, 255, 255, 255};
+    for (const auto& greys : {photo, letters})
+        for (const uint32_t bits : {8, 16, 32}) {
+            std::vector<double> numbers;
+            for (const int grey : greys)
+                numbers.push_back(grey * (std::ldexp(1, int(bits)) - 1) / 255);
+            const Loaded loaded(fileOf(numbers, {TiffSignedSamples, bits, false, TiffDeflate, false}));
+            EXPECT_EQ(levelsOf(loaded), greys) << bits;
+            EXPECT_EQ(loaded.info.PictureFlags, 0u) << bits;
+        }
 }
 
 TEST(TiffLevels, ShowTheBandsOfSatellites)

@@ -186,7 +186,7 @@ TEST(TiffWriter, KeepsRatingAndTitleInBothDirections)
     const MemoryFile file;
     ASSERT_EQ(tvkSave(file.path().c_str(), &picture, &params), tvkOk);
     const Loaded loaded(file.read());
-    for (const auto& [tag, text] : {std::pair(TiffRating, "4"), {TiffWindowsTitle, "65 0 0 0"}}) {
+    for (const auto& [tag, text] : {std::pair(TiffRating, "4"), {TiffWindowsTitle, "A"}}) {
         char* const found = EXIFSearch(loaded.info.Metadata, tvkExifIfd0, tag);
         EXPECT_STREQ(found, text);
         free(found);

@@ -138,7 +138,8 @@ private:
         updatePreview();
     }
 
-    // Empty if the file cannot be loaded. Sized by height, as the label may have no width yet.
+    // Hidden without a picture: not every desktop frames it, and it would be a gap. Sized by height, as the
+    // label may have no width yet.
     void updatePreview()
     {
         const QString path = m_ui.leFilename->text();
@@ -147,6 +148,7 @@ private:
         const QImage thumb =
             path.isEmpty() ? QImage() : TVK::loadThumbnail(path, 2 * height, height, settings, nullptr);
         m_ui.lPreview->setPixmap(outlined(thumb, {2 * height, height}, devicePixelRatioF()));
+        m_ui.lPreview->setVisible(!thumb.isNull());
     }
 
     Ui::DlgConvertMaskClass m_ui;

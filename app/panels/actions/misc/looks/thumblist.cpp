@@ -18,9 +18,13 @@ void arrangeThumbs(QListView* list, ThumbLayout layout)
     list->setMovement(QListView::Static);
     list->setResizeMode(QListView::Adjust);
     list->setEditTriggers(QListView::NoEditTriggers);
-    list->setGridSize(list->iconSize() + QSize(gap, gap + list->fontMetrics().height()));
-    if (layout == ThumbLayout::Grid)
+    list->setGridSize({qMax(list->iconSize().width() + gap, list->sizeHintForColumn(0)),  // holds every name
+                       list->iconSize().height() + gap + list->fontMetrics().height()});
+    if (layout == ThumbLayout::Grid) {
+        const int rows = 3;
+        list->setFixedHeight(rows * list->gridSize().height() + 2 * list->frameWidth());
         return;
+    }
     list->setWrapping(false);
     list->setHorizontalScrollMode(QListView::ScrollPerPixel);
     list->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
@@ -30,8 +34,8 @@ void arrangeThumbs(QListView* list, ThumbLayout layout)
 
 void PresetPanel::bindPresets(QListView* list, ThumbLayout layout, QAbstractItemModel* presets)
 {
-    arrangeThumbs(list, layout);
     list->setModel(presets);
+    arrangeThumbs(list, layout);
     bind(
         [=](ParamList& params) { params["effect"] = qMax(list->currentIndex().row(), 0); },
         [=](const ParamList& params) { list->setCurrentIndex(presets->index(params["effect"].toInt(), 0)); });
