@@ -51,7 +51,9 @@ void DlgConvert::setupRun()
     connect(ui->pbStop, &QPushButton::clicked, this, &DlgConvert::onStop);
     m_closing = std::make_unique<Closing>(*this, *m_queue, *m_hotFolders, *m_setup, *m_errors);
     m_leftQuestions = std::make_unique<LeftQuestions>(*m_queue, *m_setup, [this] {
-        return m_queue->holdsBack() || (ui->cbHotFolderProcess->isChecked() && m_hotFolders->haveNewFiles());
+        const bool hasBatch =
+            m_queue->holdsBack() || (ui->cbHotFolderProcess->isChecked() && m_hotFolders->haveNewFiles());
+        return hasBatch && !currentSettings().obstacle(RunSettings::Unattended);
     });
     connect(m_status, &StatusForm::logSaveRequested, this, &DlgConvert::exportLog);
     connect(inputModel(), &ItemModel::addingFinished, m_queue.get(), &RunQueue::next);

@@ -15,7 +15,7 @@ class LeftQuestions : public QObject {
 public:
     static int patience;  // milliseconds without an answer, a click or a key
 
-    // "isAwaited" tells whether a batch waits for the end of the run.
+    // "isAwaited" tells whether a batch waits for the end of the run, and could begin then.
     LeftQuestions(RunQueue& queue, const SetupWatch& setup, const std::function<bool()>& isAwaited);
 
     static QWidget* openDialog();  // that something waits for; notices are none
