@@ -39,12 +39,15 @@ QString metadataNames(uint32_t parts)
 }
 
 // Empty for a source that has lost nothing.
-QString fateText(SourceFate fate, bool isKept)
+QString fateText(SourceFate fate, bool isKept, bool isPreview = false)
 {
     if (fate == SourceFate::Damaged)
         return isKept ? translate("Convert", "The file is damaged, and is kept") : QString();
     if (fate != SourceFate::HoldsMore)
         return {};
+    if (isPreview)
+        return isKept ? translate("Convert", "Only a preview in the file was converted, and the file is kept")
+                      : translate("Convert", "Only a preview in the file was converted");
     return isKept ? translate("Convert", "The file holds more than was converted, and is kept")
                   : translate("Convert", "The file holds more than was converted");
 }
@@ -131,7 +134,7 @@ bool OutputWriter::loadPage(const ConvertItem& item, int number, Page& page) con
             source,
             translate("Convert", "WARNING: The picture will be converted to RGB with 8bits per component"));
     if (source.fate.worsen(fate))
-        m_listener.log(source, fateText(fate, isAtRisk(item)));
+        m_listener.log(source, fateText(fate, isAtRisk(item), page.info.PictureFlags & tvkPicturePreview));
     return applyActions(item, page);
 }
 
