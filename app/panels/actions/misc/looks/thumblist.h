@@ -11,8 +11,8 @@ class QListView;
 // An icon that is not tinted when selected.
 QIcon thumbIcon(const QImage& image);
 
-// Strip is one row that scrolls sideways; Grid wraps to the width and shows three rows. The icon size is set in
-// the form.
+// Strip is one row that scrolls sideways; Grid wraps to the width and shows three rows. The icon size is set
+// in the form.
 enum class ThumbLayout { Strip, Grid };
 void arrangeThumbs(QListView* list, ThumbLayout layout);
 
