@@ -46,7 +46,8 @@ bool PageSink::take(const unsigned char* row, size_t length)
 {
     if (m_rows.done())
         return m_rows.result() == tvkOk;
-    m_rows.put(row, std::min(length, size_t(m_rows.room())));
+    if (length > 0)  // an empty row may have no address
+        m_rows.put(row, std::min(length, size_t(m_rows.room())));
     if (!m_rows.done())
         m_rows.endRow();
     return m_rows.result() != tvkStopped;
