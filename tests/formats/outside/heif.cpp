@@ -4,10 +4,10 @@
 #include "tests/formats/exchange.h"
 #include "tests/support/memoryfile.h"
 
-// x265 loses a small block with every picture that it codes.
+// x265 loses a small block with every picture that it codes, and dav1d with some damaged ones.
 extern "C" const char* __lsan_default_suppressions()
 {
-    return "leak:libx265";
+    return "leak:libx265\nleak:libdav1d";
 }
 
 namespace {
