@@ -56,6 +56,7 @@ short LoadJpegOther(_tvk_iostream_* stream, _ld_fileio* context)
     context->PictureFlags |= tvkPictureHoldsMore;  // the JPEG may be a song's cover or a film's first frame
     if (pngIsJng(bytes))
         return LoadJngData(stream, context);
+    context->PictureFlags |= tvkPicturePreview;
     for (size_t i = 0; i <= searched - 5; ++i) {
         if (!memcmp(bytes + i, startOfImage, sizeof startOfImage))
             return loadFrom(stream, context, i, "JPEG based file");
@@ -70,5 +71,5 @@ extern const FormatRows jpegMacFormats = {
 };
 
 extern const FormatRows jpegInsideFormats = {
-    formatRow("*", "JFIF based file", "").reads(LoadJpegOther).byContent().marks(tvkPicturePreview),
+    formatRow("*", "JFIF based file", "").reads(LoadJpegOther).byContent(),
 };
