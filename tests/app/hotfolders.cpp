@@ -3,6 +3,7 @@
 
 #include <dirent.h>
 #include <dlfcn.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <QtTest>
@@ -20,6 +21,20 @@ std::atomic<bool> driveFails;
 std::atomic<int> failedListings, hungListings;
 
 }  // namespace
+
+// A folder on a mounted disk tells another date at every look, as some do when they are back.
+extern "C" int statx(int folder, const char* path, int flags, unsigned mask, struct statx* facts)
+{
+    static const auto system =
+        reinterpret_cast<int (*)(int, const char*, int, unsigned, struct statx*)>(dlsym(RTLD_NEXT, "statx"));
+    const int failure = system(folder, path, flags, mask, facts);
+    if (!failure && (mask & STATX_BTIME) && !(facts->stx_mask & STATX_BTIME)) {
+        static std::atomic<int> looks;
+        facts->stx_mask |= STATX_BTIME;
+        facts->stx_btime = {++looks, 0, {}};
+    }
+    return failure;
+}
 
 // Folders of these names stand for network drives.
 extern "C" DIR* opendir(const char* path)
@@ -476,6 +491,20 @@ TEST_F(Watching, KnowsWhatIsOldOnEachDiskThatComes)
     disk.reset();
     disk = insert("one");
     EXPECT_EQ(takeAll(), "hot/scanned.jpg hot/sub/elsewhere.jpg");
+}
+
+TEST_F(Watching, TakesNothingOldFromADiskThatIsBack)
+{
+    put({"disk/hot/old.jpg"});
+    auto disk = std::make_unique<SecondRoad>(path("disk"), path("mount"));
+    if (!disk->isThere())
+        GTEST_SKIP() << "nothing can be mounted here";
+    watch({{"mount/hot", false}});
+    disk.reset();
+    m_hot->look();
+    put({"disk/hot/new.jpg"});
+    disk = std::make_unique<SecondRoad>(path("disk"), path("mount"));
+    EXPECT_EQ(takeAll("mount/hot"), "mount/hot/new.jpg");
 }
 
 TEST_F(Watching, FilesThatWentWithTheirDiskComeAgainWithIt)

@@ -24,6 +24,7 @@ void HotFolderSettings::saveWaiting(const QStringList& files)
 QStringList HotFolderSettings::takeWaiting()
 {
     SettingsHelper group(hotFolderGroup);
+    group.store().sync();  // another window may just have left them
     const QStringList files = group.value("waiting").toStringList();
     group.store().remove("waiting");
     return files;

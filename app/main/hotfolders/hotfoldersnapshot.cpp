@@ -171,17 +171,20 @@ void HotFolderSnapshot::scanFolder(const QString& path, Folder& folder, QSet<QSt
             folder.claim = m_claims.claim(m_place) ? m_place : QString();
     }
     const quint64 device = folder.id.first;
-    const QString unnamed = QString("%1 %2").arg(device).arg(m_notices.timesGone(device));
-    const QString disk = listing->disk.isEmpty() ? unnamed : listing->disk;
+    const QString mount = QString("%1 %2").arg(device).arg(m_notices.timesGone(device));
+    const QString disk = listing->disk.isEmpty() ? mount : listing->disk;
     if (disk != folder.disk) {
         changeDisk(path, folder, disk);
     } else if (oldWatch != folder.watch) {
         if (path == m_top)
             m_notices.unwatch(oldWatch);  // it followed the folder that was moved away
-        if (folder.birth && listing->birth && listing->birth != folder.birth)
+        // Some disks tell another date when they are back, and some servers at any time.
+        const bool isComparable = mount == folder.mount && !m_isShared;
+        if (isComparable && folder.birth && listing->birth && listing->birth != folder.birth)
             changeFolder(path, folder, listing->birth, gone);
     }
     folder.birth = listing->birth;
+    folder.mount = mount;
 
     QSet<QString> present;
     for (const QString& name : listing->files) {
@@ -282,7 +285,7 @@ void HotFolderSnapshot::scanSubFolders(const QStringList& names, bool areNew, QS
         }
         const QString canonical = withSlash(QFileInfo(path).canonicalFilePath());
         if (m_claims.claim(canonical))
-            m_folders[path] = {canonical, 0, {}, areNew, {}, disk, {}};
+            m_folders[path] = {canonical, 0, {}, areNew, {}, disk, {}, 0, {}};
     }
     for (auto entry = m_foldersAway.begin(); entry != m_foldersAway.end();) {
         if (entry->second.disk == disk) {  // removed while the disk was away

@@ -91,6 +91,7 @@ private:
         QString disk;
         std::map<QString, QSet<QString>> knownAway;  // the same of disks and folders that were here before
         qint64 birth = 0;
+        QString mount;  // another one whenever the disk has been away
     };
     std::optional<Listing> list(const QString& path) const;
     void scanFolder(const QString& path, Folder& folder, QSet<QString>& gone);

@@ -37,7 +37,14 @@ QStringList HotFolderWatch::takeNewFiles(QHash<QString, QString>& places)
 QStringList HotFolderWatch::newFiles()
 {
     const Lock lock(m_mutex);
-    return m_pendingFiles + m_arrivals;
+    QSet<QString> outputs;
+    for (const QStringList& paths : qAsConst(m_outputs))
+        outputs += QSet<QString>(paths.begin(), paths.end());
+    QStringList files = m_pendingFiles + m_arrivals;
+    files.erase(std::remove_if(files.begin(), files.end(),
+                               [&](const QString& file) { return outputs.contains(file); }),
+                files.end());
+    return files;
 }
 
 bool HotFolderWatch::hasNewFiles()

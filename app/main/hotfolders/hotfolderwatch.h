@@ -27,7 +27,7 @@ public:
                                                  Listener listener);
 
     QStringList takeNewFiles(QHash<QString, QString>& places);  // see HotFolders::places
-    QStringList newFiles();  // also those that are still written or compared
+    QStringList newFiles();                                     // also those that are still written
     bool hasNewFiles();
     // Looks at the folder at once. The second waits until that is done.
     void look();

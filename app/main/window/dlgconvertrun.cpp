@@ -51,8 +51,12 @@ void DlgConvert::setupRun()
     connect(ui->pbStop, &QPushButton::clicked, this, &DlgConvert::onStop);
     m_closing = std::make_unique<Closing>(*this, *m_queue, *m_hotFolders, *m_setup, *m_errors);
     m_leftQuestions = std::make_unique<LeftQuestions>(*m_queue, *m_setup, [this] {
-        const bool hasBatch =
-            m_queue->holdsBack() || (ui->cbHotFolderProcess->isChecked() && m_hotFolders->haveNewFiles());
+        // What the run itself has written there is no batch.
+        const QStringList files = m_hotFolders->newFiles(), &outputs = m_queue->run()->result().outputs;
+        const bool hasNewFiles = !QSet<QString>(files.begin(), files.end())
+                                      .subtract(QSet<QString>(outputs.begin(), outputs.end()))
+                                      .isEmpty();
+        const bool hasBatch = m_queue->holdsBack() || (ui->cbHotFolderProcess->isChecked() && hasNewFiles);
         return hasBatch && !currentSettings().obstacle(RunSettings::Unattended);
     });
     connect(m_status, &StatusForm::logSaveRequested, this, &DlgConvert::exportLog);

@@ -471,6 +471,17 @@ TEST_F(Window, TheNextStartConvertsWhatHasJustCome)
     EXPECT_TRUE(comesTrue([&] { return QFile::exists(hot.path("a_result.png")); }));
 }
 
+TEST_F(Window, ConvertsWhatAnotherProgramHasLeft)
+{
+    QSettings& store = MySingleton<GeneralSettings>::instance().store();
+    store.sync();
+    QFile file(store.fileName());
+    ASSERT_TRUE(file.open(QIODevice::Append));
+    file.write("\n[HotFolder]\nwaiting=/scans/late.png\n");
+    file.close();
+    EXPECT_EQ(HotFolderSettings::takeWaiting(), QStringList("/scans/late.png"));
+}
+
 TEST_F(Window, ClosesWithoutARunThatHangsOnlyWhenAskedTwice)
 {
     for (const bool endsMeanwhile : {false, true}) {

@@ -489,6 +489,33 @@ TEST_F(Targets, NoQuestionThatNobodyAnswersHoldsUpAHotFolder)
     LeftQuestions::patience = usualPatience;
 }
 
+TEST_F(Targets, AQuestionStaysOpenWhenOnlyOutputsOfItsRunAreNew)
+{
+    folder.add("a.png=3");
+    folder.add("b.png=5");
+    folder.add("b_result.png=9");
+    HotFolderSettings{{{folder.path(), false}}, {}}.save();
+    restart();
+    auto* const hotFolders = window->findChild<HotFolders*>();
+    QSignalSpy watching(hotFolders, &HotFolders::watching);
+    ASSERT_TRUE(watching.count() || watching.wait(60000));
+    drop("a.png=3 b.png=5");
+    ui->cbOverwrite->setCurrentIndex(overwriteAsk);
+    const int usualPatience = std::exchange(LeftQuestions::patience, 100);
+    answer([&](QWidget* question) {
+        EXPECT_TRUE(comesTrue([&] {
+            hotFolders->look();
+            return hotFolders->haveNewFiles();
+        }));
+        QTest::qWait(1500);
+        EXPECT_TRUE(question->isVisible());
+        question->close();
+    });
+    convert();
+    LeftQuestions::patience = usualPatience;
+    EXPECT_FALSE(logs("Nobody has answered"));
+}
+
 // Hundreds may come in a night, each with a window that waits for somebody.
 TEST_F(Targets, AHotFolderOpensNoMailClient)
 {
