@@ -145,11 +145,11 @@ bool copyIptcToXmp(const _tvk_metadatentry* list, XmpMeta& xmp, Decoding* decodi
         if (field.form == XmpForm::Date && (values != old || !time.isEmpty()))
             IptcHelper::setValues(record, iptcTimeOf(field), time);
         // What XMP has is kept. Lists can take both, but a second caption has no place.
-        SimpleTexts present = simplified(values + values.join(';').split(';'));
+        SimpleTexts known = simplified(values + values.join(';').split(';'));
         for (const QString& value : old) {
-            if (holdsText(present, value))
+            if (holdsText(known, value))
                 continue;
-            present.insert(value.simplified());
+            known.insert(value.simplified());
             if (IPTCGetList(&record, field.dataset))
                 values += value;
             else

@@ -22,9 +22,8 @@ bool exists(const QString& path)
 // A hidden entry that is there for a moment. QTemporaryDir fails on disks without permissions.
 class Probe {
 public:
-    // Named as the private folders of outputs, which are removed after a crash.
     explicit Probe(const QString& folder)
-        : m_path(tvkMakeNewFolder(QFile::encodeName(folder + "/.ravinex-").toStdString()))
+        : m_path(tvkMakeNewFolder(QFile::encodeName(folder + '/' + tvkPrivatePrefix).toStdString()))
     {
     }
     ~Probe() { remove(); }

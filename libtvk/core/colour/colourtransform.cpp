@@ -109,7 +109,10 @@ std::shared_ptr<const ColourTransform> ColourTransform::between(std::string_view
 bool isSenselessProfile(std::string_view profile)
 {
     const IccModel model = iccModelOf(profile);
-    const Handle opened = model == IccModel::Other ? nullptr : openProfile(profile);
+    // Asked for each picture. A transform is remembered, and none begins with such a profile.
+    if (model == IccModel::Other || ColourTransform::between(profile, srgbProfile()))
+        return false;
+    const Handle opened = openProfile(profile);
     return opened && !isWhiteLight(opened.get(), model);
 }
 
