@@ -57,8 +57,9 @@ private:
             if (step && step->first() == "finish")
                 m_runsEnd.setRemainingTime(5000);
             const int outerLevel = std::exchange(m_busyLevel, level);
-            // At the end the window may ask whether files that wait are to stay as they are.
-            if (!step && qobject_cast<QMessageBox*>(topWindow()))
+            // At the end the window may ask whether files that wait are to stay as they are. Others offer to
+            // try again, without end.
+            if (!step && qobject_cast<QMessageBox*>(topWindow()) && std::exchange(m_accepts, !m_accepts))
                 perform({"accept"});
             perform(step ? *step : Step{"close"});
             m_busyLevel = outerLevel;
@@ -78,6 +79,7 @@ private:
     QDeadlineTimer m_runsEnd;  // the longest wait for it
     int m_busyLevel = 0;       // of the event loop in which a step is being done
     bool m_isDone = false;
+    bool m_accepts = true;  // the next box at the end
 };
 
 // Like the program itself: after its window is closed, it begins anew with the stored settings.
