@@ -46,9 +46,11 @@ QString unwritten(const QString& path)
 
 QString unwrittenText(const QString& zipPath, short reason)
 {
-    const char* const text =
-        reason == tvkDiskFull ? "%1 could not be written: the disk is full." : "%1 could not be written.";
-    return QCoreApplication::translate("DlgConvert", text).arg(zipPath);
+    const QString text =
+        reason == tvkDiskFull
+            ? QCoreApplication::translate("DlgConvert", "%1 could not be written: the disk is full.")
+            : QCoreApplication::translate("DlgConvert", "%1 could not be written.");
+    return text.arg(zipPath);
 }
 
 QString packFiles(const QString& zipPath, const QVector<NamedFile>& files, bool toDisk, TaskContext& task)
