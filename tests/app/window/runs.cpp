@@ -218,16 +218,13 @@ TEST_F(Window, ExitsWhenTheHotFoldersAreDoneAndNobodyHasBegunAnew)
         SCOPED_TRACE(course);
         SetupWatch::waits.use = course == LooksAround ? 600000 : 0;
         const PictureFolder hot;
-        HotFolderSettings{{{hot.path(), false}}, {}}.save();
         ui->rbDstFolder->setChecked(true);
         ui->wDstFolder->setFolder(hot.path("out"));
         ui->cbFilename->setTemplate("{Filename}");
         ui->cbClose->setChecked(true);
-        restart();
+        restartWithHotFolder(hot.path());
         auto* const queue = window->findChild<RunQueue*>();
-        QSignalSpy watching(window->findChild<HotFolders*>(), &HotFolders::watching);
         QSignalSpy ends(queue, &RunQueue::ended);
-        ASSERT_TRUE(watching.wait(60000));
         hot.add("a.png=3");
         ASSERT_TRUE(QSignalSpy(queue, &RunQueue::began).wait(60000));
         hot.add("b.png=5");
@@ -251,13 +248,10 @@ TEST_F(Window, ExitsWhenTheHotFoldersAreDoneAndNobodyHasBegunAnew)
 TEST_F(Window, ABatchOfAHotFolderDisturbsNobody)
 {
     const PictureFolder hot;
-    HotFolderSettings{{{hot.path(), false}}, {}}.save();
     ui->rbDstFolder->setChecked(true);
     ui->wDstFolder->setFolder(folder.path("out"));
     ui->cbCore->setChecked(true);  // "Ask" needs one core, but nobody is asked
-    restart();
-    QSignalSpy watching(window->findChild<HotFolders*>(), &HotFolders::watching);
-    ASSERT_TRUE(watching.wait(60000));
+    restartWithHotFolder(hot.path());
 
     open(DlgConvert::OutputPage);
     type(ui->cbFilename, "{Filename}_done\t");
@@ -316,11 +310,8 @@ TEST_F(Window, AHotFolderConvertsWithCompleteSettings)
 TEST_F(Window, BatchesOfAHotFolderLeaveTheirOutputsAlone)
 {
     const PictureFolder hot;
-    HotFolderSettings{{{hot.path(), false}}, {}}.save();
     ui->cbFilename->setTemplate("{Filename}_");
-    restart();
-    QSignalSpy watching(window->findChild<HotFolders*>(), &HotFolders::watching);
-    ASSERT_TRUE(watching.wait(60000));
+    restartWithHotFolder(hot.path());
     hot.add("a.png=3");
     ASSERT_TRUE(comesTrue([&] { return QFile::exists(hot.path("a_.png")) && !window->isRunning(); }));
     hot.add("b.png=5");
@@ -431,10 +422,8 @@ TEST_F(Window, AClickOnCloseLeavesNoNewFilesUnasked)
     for (const QString caption : {"Keep running", "Stop and close", ""}) {
         SCOPED_TRACE(caption.toStdString());
         const PictureFolder hot;
-        HotFolderSettings{{{hot.path(), false}}, {}}.save();
-        restart();
+        restartWithHotFolder(hot.path());
         auto* const hotFolders = window->findChild<HotFolders*>();
-        ASSERT_TRUE(QSignalSpy(hotFolders, &HotFolders::watching).wait(60000));
         hot.add("a.png=3");
         ASSERT_TRUE(comesTrue([&] { return hotFolders->haveNewFiles(); }));
         const auto isConverted = [&] { return QFile::exists(hot.path("a_result.png")); };
@@ -457,10 +446,8 @@ TEST_F(Window, TheNextStartConvertsWhatHasJustCome)
 {
     HotFolders::usualWaits = {600000, 600000};
     const PictureFolder hot;
-    HotFolderSettings{{{hot.path(), false}}, {}}.save();
-    restart();
+    restartWithHotFolder(hot.path());
     auto* const hotFolders = window->findChild<HotFolders*>();
-    ASSERT_TRUE(QSignalSpy(hotFolders, &HotFolders::watching).wait(60000));
     hot.add("a.png=3");
     ASSERT_TRUE(comesTrue([&] {
         hotFolders->look();

@@ -454,10 +454,7 @@ TEST_F(Targets, NoQuestionThatNobodyAnswersHoldsUpAHotFolder)
     for (const auto kind : {RunSettings::Folder, RunSettings::Ftp, RunSettings::Email}) {
         SCOPED_TRACE(kind);
         const PictureFolder hot;
-        HotFolderSettings{{{hot.path(), false}}, {}}.save();
-        restart();
-        QSignalSpy watching(window->findChild<HotFolders*>(), &HotFolders::watching);
-        ASSERT_TRUE(watching.count() || watching.wait(60000));
+        restartWithHotFolder(hot.path());
         drop("a.png=3 b.png=5");
         folder.add("a_result.png=7");
         folder.add("b_result.png=9");
@@ -494,11 +491,8 @@ TEST_F(Targets, AQuestionStaysOpenWhenOnlyOutputsOfItsRunAreNew)
     folder.add("a.png=3");
     folder.add("b.png=5");
     folder.add("b_result.png=9");
-    HotFolderSettings{{{folder.path(), false}}, {}}.save();
-    restart();
+    restartWithHotFolder(folder.path());
     auto* const hotFolders = window->findChild<HotFolders*>();
-    QSignalSpy watching(hotFolders, &HotFolders::watching);
-    ASSERT_TRUE(watching.count() || watching.wait(60000));
     drop("a.png=3 b.png=5");
     ui->cbOverwrite->setCurrentIndex(overwriteAsk);
     const int usualPatience = std::exchange(LeftQuestions::patience, 100);

@@ -7,6 +7,7 @@
 #include <QMessageBox>
 #include <QMimeData>
 #include <QProgressDialog>
+#include <QSignalSpy>
 #include <QTest>
 #include <deque>
 #include <functional>
@@ -15,6 +16,8 @@
 #include "app/core/settings/settingshelper.h"
 #include "app/filelist/model/itemmodel.h"
 #include "app/filelist/views/filelistviewex.h"
+#include "app/main/hotfolders/hotfolders.h"
+#include "app/main/hotfolders/hotfoldersettings.h"
 #include "app/main/hotfolders/setupwatch.h"
 #include "app/main/window/convertdialog.h"
 #include "app/main/window/dlgconvert.h"
@@ -51,6 +54,15 @@ protected:
         window = m_dialog->mainWindow();
         ui = &window->form();
         ASSERT_TRUE(QTest::qWaitForWindowActive(m_dialog.get()));
+    }
+
+    // Returns when the folder is watched.
+    void restartWithHotFolder(const QString& path)
+    {
+        HotFolderSettings{{{path, false}}, {}}.save();
+        restart();
+        QSignalSpy watching(window->findChild<HotFolders*>(), &HotFolders::watching);
+        ASSERT_TRUE(watching.wait(60000));
     }
 
     // Queues a handler for the next dialog or menu that opens. One without a handler fails the test.
