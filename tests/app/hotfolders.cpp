@@ -493,6 +493,41 @@ TEST_F(Watching, KnowsWhatIsOldOnEachDiskThatComes)
     EXPECT_EQ(takeAll(), "hot/scanned.jpg hot/sub/elsewhere.jpg");
 }
 
+// The desktop makes a folder for each stick, and removes it with the stick.
+TEST_F(Watching, KnowsWhatIsOldOnSticksWhoseFoldersComeAndGo)
+{
+    put({"media/", "one/old.jpg", "two/other.jpg"});
+    FolderNotices notices;
+    FolderClaims claims;
+    HotFolderSnapshot snapshot({path("media"), true}, {}, notices, claims);
+    const auto scan = [&] {
+        snapshot.scan({FolderNotices::allFolders});
+        return snapshot.takeResting().join(' ').remove(path("media/stick/"));
+    };
+    // What is new when the stick comes, and what then comes to it.
+    const auto use = [&](const QString& stick, const QString& scanned) {
+        put({"media/stick/"});
+        const SecondRoad mount(path(stick), path("media/stick"));
+        QString taken = mount.isThere() ? scan() : "nothing can be mounted here";
+        put({"media/stick/" + scanned});
+        return taken + '|' + scan();
+    };
+    const auto pullOut = [&] {
+        EXPECT_EQ(scan(), "");
+        QDir().rmdir(path("media/stick"));
+        EXPECT_EQ(scan(), "");
+    };
+    const QString first = use("one", "a.jpg");
+    if (first.startsWith("nothing"))
+        GTEST_SKIP() << first.toStdString();
+    EXPECT_EQ(first, "|a.jpg");
+    pullOut();
+    put({"one/elsewhere.jpg"});
+    EXPECT_EQ(use("two", "b.jpg"), "|b.jpg");
+    pullOut();
+    EXPECT_EQ(use("one", "c.jpg"), "elsewhere.jpg|c.jpg");
+}
+
 TEST_F(Watching, TakesNothingOldFromADiskThatIsBack)
 {
     put({"disk/hot/old.jpg"});

@@ -270,11 +270,9 @@ void HotFolderSnapshot::scanSubFolders(const QStringList& names, bool areNew, QS
         if (folder.disk == disk) {
             m_notices.unwatch(folder.watch);
             lose(path, folder.known, gone);
-            m_claims.release(folder.claim);
-        } else {
-            folder.watch = 0;
-            m_foldersAway.insert(*entry);
         }
+        folder.watch = 0;
+        m_foldersAway.insert(*entry);
         entry = m_folders.erase(entry);
     }
 
@@ -287,9 +285,14 @@ void HotFolderSnapshot::scanSubFolders(const QStringList& names, bool areNew, QS
         if (m_claims.claim(canonical))
             m_folders[path] = {canonical, 0, {}, areNew, {}, disk, {}, 0, {}};
     }
+    // What is not there although its disk is was removed, perhaps while the disk was away. But a folder for a
+    // stick goes whenever the stick does, and both come again.
     for (auto entry = m_foldersAway.begin(); entry != m_foldersAway.end();) {
-        if (entry->second.disk == disk) {  // removed while the disk was away
-            m_claims.release(entry->second.claim);
+        Folder& folder = entry->second;
+        if (folder.disk == disk)
+            folder.known.clear();
+        if (folder.disk == disk && folder.knownAway.empty()) {
+            m_claims.release(folder.claim);
             entry = m_foldersAway.erase(entry);
         } else {
             ++entry;
