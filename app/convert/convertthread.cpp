@@ -284,6 +284,8 @@ void ConvertThread::notWritten(const ConvertSource& source, const QString& path,
     emit saved(signalIndex(source), path, facts, failure);
     const QMutexLocker lock(&m_countLock);
     m_counts.skipped += failure == outputExists || failure == outputReadOnly;
+    if (failure != outputExists && failure != tvkReadError)  // skipped, or a page of it is damaged
+        m_counts.unwritten += source.path;
 }
 
 void ConvertThread::mayBeDeleted(const ConvertSource& source)

@@ -31,6 +31,7 @@ public:
         qint64 inputSize = 0, outputSize = 0;  // totals of the converted sources and of the outputs
         QString firstFolder;                   // of the first output, ends with "/"
         QStringList converted;                 // the inputs whose outputs are all written
+        QSet<QString> unwritten;               // the inputs with an output that could not be written
         QStringList sideFiles;                 // extra files that writers created beside their outputs
         QVector<SourceFile> sourcesToDelete;   // filled if the job defers deletion
     };

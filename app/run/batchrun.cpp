@@ -70,7 +70,7 @@ bool BatchRun::prepareHandOver()
         emit line(tr("The temporary folder could not be created."));
         countError();
         m_result.isDelivered = false;
-        m_result.unconverted = m_job.inputs;
+        m_result.unconverted = m_result.unwritten = m_job.inputs;
         return false;
     }
     m_handOver = std::move(handOver);
@@ -208,6 +208,8 @@ void BatchRun::onThreadFinished()
     for (const QString& file : qAsConst(m_job.inputs)) {
         if (!converted.contains(file))
             m_result.unconverted += file;
+        if (counts.unwritten.contains(file))
+            m_result.unwritten += file;
     }
     if (const int failures = counts.failedActions + counts.notReached + counts.notDeleted)
         emit errorsChanged(m_result.errors += failures);

@@ -31,6 +31,7 @@ public:
         int errors = 0;
         QStringList converted;      // the inputs whose outputs are all complete
         QStringList unconverted;    // the others
+        QStringList unwritten;      // those of them that were fine, but not all outputs could be written
         QStringList outputs;        // everything that was written, also archives
         QString folder;             // that holds the outputs, if it is one of this computer's
         QString undeliveredFolder;  // that holds outputs which did not reach their target

@@ -70,12 +70,8 @@ bool Closing::mayClose()
 {
     m_hotFolders.look();
     const bool hasNewFiles = m_queue.holdsBack() || m_hotFolders.haveNewFiles();
-    if (m_queue.isRunning() ? !isHeldOpen() : !hasNewFiles) {
-        if (m_errors.undelivered().isEmpty())
-            return true;
-        showUndelivered(m_errors.undelivered());
-        return false;
-    }
+    if (m_queue.isRunning() ? !isHeldOpen() : !hasNewFiles)
+        return !tellWhatIsMissing();
     const BatchRun* const run = m_queue.run();
     if (run && run->state() != BatchRun::Ended && run->wish() == BatchRun::Nothing)
         offerToLeaveRun();
@@ -137,19 +133,19 @@ QMessageBox* Closing::openBox(QMessageBox::Icon icon, const QString& title, cons
     return box;
 }
 
-void Closing::showUndelivered(const QStringList& folders)
+bool Closing::tellWhatIsMissing()
 {
-    const int most = 10;  // after many nights without a server; they lie side by side
-    QStringList shown = folders.mid(0, most);
-    if (folders.size() > most)
-        shown += "...";
-    const QMessageBox* const box =
-        openBox(QMessageBox::Information, tr("Close"), UnseenErrors::undeliveredText(shown));
-    connect(box, &QDialog::finished, this, [this, folders] {
+    const UnseenErrors::Missing missing = m_errors.missing();
+    if (!missing.count())
+        return false;
+    const int most = 10;  // after many nights without a server, or with a full disk
+    const QMessageBox* const box = openBox(QMessageBox::Information, tr("Close"), missing.text(most));
+    connect(box, &QDialog::finished, this, [this, missing] {
         if (!isProgramEnding())  // else nobody has read it
-            m_errors.markSeen(folders);
+            m_errors.forget(missing);
         emit m_window.rejected();
     });
+    return true;
 }
 
 void Closing::onConvert()
@@ -161,9 +157,6 @@ void Closing::onConvert()
 void Closing::onRunEnded()
 {
     const BatchRun& run = *m_queue.run();
-    const QString& undelivered = run.result().undeliveredFolder;
-    QStringList earlier = m_errors.undelivered();
-    earlier.removeOne(undelivered);
     m_isNeeded |= !run.result().isSuccess();
     if (run.isAttended()) {
         // The panels of actions may follow the preview, but nobody could use them during a run of the list.
@@ -176,9 +169,9 @@ void Closing::onRunEnded()
             delete m_question;
     }
     m_sinceRun.start();
-    if (m_isAgreed && !undelivered.isEmpty())
-        showUndelivered(QStringList(undelivered) + earlier);
-    else if (run.wish() == BatchRun::Nothing)
+    if (m_isAgreed && tellWhatIsMissing())
+        return;
+    if (run.wish() == BatchRun::Nothing)
         emit m_window.rejected();
     else
         closeWhenDone();

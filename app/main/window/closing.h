@@ -50,7 +50,7 @@ private:
     void offerToLeaveRun();
     QMessageBox* ask(const QString& text, const QString& yes, const QString& no,
                      const std::function<void()>& close);
-    void showUndelivered(const QStringList& folders);
+    bool tellWhatIsMissing();  // and closes afterwards; false if there is nothing to tell
 
     void closeWhenDone();
     bool isWanted();

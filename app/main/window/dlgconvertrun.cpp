@@ -203,10 +203,7 @@ void DlgConvert::onRunEnded(const BatchRun* run)
     m_hotFolders->awaitChange(result.unconverted, result.converted);
     showRunning();
     emit filesChanged(settings.deleteSource ? result.outputs + result.converted : result.outputs);
-    // Whoever has cancelled the delivery knows of it, but not whose session has ended meanwhile.
-    const bool isKnown = run->isAttended() && !run->isLeftAlone() && run->wish() < BatchRun::Nothing;
-    if (!isKnown && !result.undeliveredFolder.isEmpty())
-        m_errors->addUndelivered(result.undeliveredFolder);
+    m_errors->endRun(*run);
     m_closing->onRunEnded();
 }
 

@@ -1,8 +1,10 @@
 #include "app/main/window/unseenerrors.h"
 
-#include <QDir>
 #include <QEvent>
+#include <QFileInfo>
+#include <future>
 
+#include "app/core/diskthreads.h"
 #include "app/core/settings/settingshelper.h"
 #include "app/main/window/dlgconvert.h"
 #include "app/main/window/statusform.h"
@@ -10,7 +12,81 @@
 
 namespace {
 
-const char* const undeliveredKey = "Undelivered";
+typedef UnseenErrors::Missing Missing;
+
+const int mostRemembered = 1000;  // a full disk may meet a whole archive
+
+const struct {
+    const char* key;
+    QStringList Missing::*paths;
+} kinds[] = {{"Undelivered", &Missing::undelivered}, {"Unwritten", &Missing::unwritten}};
+
+QStringList without(const QStringList& paths, const QStringList& others)
+{
+    const QSet<QString> unwanted(others.begin(), others.end());
+    QStringList rest;
+    for (const QString& path : paths) {
+        if (!unwanted.contains(path))
+            rest += path;
+    }
+    return rest;
+}
+
+void remove(Missing& missing, const Missing& others)
+{
+    for (const auto& [key, paths] : kinds)
+        missing.*paths = without(missing.*paths, others.*paths);
+}
+
+void add(Missing& missing, const Missing& latest)
+{
+    remove(missing, latest);
+    for (const auto& [key, paths] : kinds)
+        missing.*paths = (latest.*paths + missing.*paths).mid(0, mostRemembered);
+}
+
+// Other windows share what is stored, and may have shown some of it to somebody.
+template <class Change>
+Missing changeStored(const Change& change)
+{
+    SettingsHelper group("Convert");
+    group.store().sync();
+    Missing missing;
+    for (const auto& [key, paths] : kinds)
+        missing.*paths = group.value(key).toStringList();
+    const Missing before = missing;
+    change(missing);
+    for (const auto& [key, paths] : kinds) {
+        if (missing.*paths != before.*paths)
+            group.setValue(key, missing.*paths);
+    }
+    return missing;
+}
+
+// What lies on a drive that is away has not gone.
+bool hasGone(const QString& path)
+{
+    const QFileInfo file(path);
+    return !file.exists() && QFileInfo::exists(file.path());
+}
+
+// A drive that hangs gives no answer in time.
+Missing withoutGone(const Missing& missing)
+{
+    if (!missing.count())
+        return {};
+    const auto task = std::make_shared<std::packaged_task<Missing()>>([rest = missing]() mutable {
+        for (const auto& [key, paths] : kinds) {
+            QStringList& all = rest.*paths;
+            all.erase(std::remove_if(all.begin(), all.end(), hasGone), all.end());
+        }
+        return rest;
+    });
+    std::future<Missing> rest = task->get_future();
+    startDiskThread([task] { (*task)(); });
+    const bool isReady = rest.wait_for(std::chrono::milliseconds(500)) == std::future_status::ready;
+    return isReady ? rest.get() : missing;
+}
 
 }  // namespace
 
@@ -20,14 +96,11 @@ UnseenErrors::UnseenErrors(const Ui::DlgConvertClass& form, StatusForm& status) 
     ui->teLog->installEventFilter(this);
     ui->teLog->viewport()->installEventFilter(this);
 
-    for (const QString& folder : SettingsHelper("Convert").value(undeliveredKey).toStringList()) {
-        if (QDir(folder).exists())
-            m_undelivered += folder;
-    }
-    if (m_undelivered.isEmpty())
+    m_told = missing();
+    if (!m_told.count())
         return;
-    m_status.log(undeliveredText(m_undelivered) + '\n');
-    show(m_undelivered.size());
+    m_status.log(m_told.text(mostRemembered) + '\n');
+    show(m_told.count());
 }
 
 void UnseenErrors::onConvert()
@@ -50,30 +123,55 @@ void UnseenErrors::show(int count)
     m_status.showErrors(m_count);
 }
 
-void UnseenErrors::addUndelivered(const QString& folder)
+void UnseenErrors::endRun(const BatchRun& run)
 {
-    m_areSeen = false;
-    m_undelivered += folder;
-    SettingsHelper("Convert").setValue(undeliveredKey, m_undelivered);
+    const BatchRun::Result& result = run.result();
+    // Whoever has cancelled the delivery knows of it, but not whose session has ended meanwhile.
+    const bool isKnown = run.isAttended() && !run.isLeftAlone() && run.wish() < BatchRun::Nothing;
+    Missing added;
+    if (!isKnown && !result.undeliveredFolder.isEmpty())
+        added.undelivered += result.undeliveredFolder;
+    if (!isKnown)
+        added.unwritten = result.unwritten;
+    if (added.count())
+        m_areSeen = false;
+    add(m_told, added);
+    changeStored([&](Missing& missing) {
+        remove(missing, {{}, result.converted});
+        add(missing, added);
+    });
 }
 
-QString UnseenErrors::undeliveredText(const QStringList& folders)
+Missing UnseenErrors::missing() const
 {
-    return tr("The finished pictures were not delivered. They are kept here:\n%1").arg(folders.join('\n'));
+    return changeStored([](Missing& missing) { missing = withoutGone(missing); });
 }
 
-void UnseenErrors::markSeen(const QStringList& undelivered)
+void UnseenErrors::forget(const Missing& seen)
 {
-    QStringList others;
-    for (const QString& folder : qAsConst(m_undelivered)) {
-        if (!undelivered.contains(folder))
-            others += folder;
-    }
-    m_areSeen = others.isEmpty();
-    if (others == m_undelivered)
-        return;
-    m_undelivered = others;
-    SettingsHelper("Convert").setValue(undeliveredKey, m_undelivered);
+    changeStored([&seen](Missing& missing) { remove(missing, seen); });
+}
+
+QString UnseenErrors::Missing::text(int most) const
+{
+    const auto list = [most](const QStringList& paths) {
+        return (paths.size() > most ? paths.mid(0, most) + QStringList("...") : paths).join('\n');
+    };
+    QStringList texts;
+    if (!undelivered.isEmpty())
+        texts +=
+            tr("The finished pictures were not delivered. They are kept here:\n%1").arg(list(undelivered));
+    if (!unwritten.isEmpty())
+        texts += tr("These files were not converted, because their outputs could not be written:\n%1")
+                     .arg(list(unwritten));
+    return texts.join("\n\n");
+}
+
+void UnseenErrors::markSeen()
+{
+    m_areSeen = true;
+    if (m_told.count())
+        forget(std::exchange(m_told, {}));
 }
 
 bool UnseenErrors::eventFilter(QObject*, QEvent* event)

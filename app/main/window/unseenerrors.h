@@ -1,5 +1,5 @@
 // What has gone wrong stays in sight until somebody has seen it, however many batches of hot folders come
-// after it. Undelivered pictures are remembered even by the next start.
+// after it. What a run owes is remembered even by the next start.
 //
 // Somebody has seen it who leaves the status page, uses its log, or begins a new run there.
 #pragma once
@@ -7,6 +7,8 @@
 #include <QCoreApplication>
 #include <QObject>
 #include <QStringList>
+
+#include "app/run/batchrun.h"
 
 class StatusForm;
 
@@ -18,26 +20,34 @@ class UnseenErrors : public QObject {
     Q_DECLARE_TR_FUNCTIONS(DlgConvert)
 
 public:
+    struct Missing {
+        QStringList undelivered;  // the folders that hold finished pictures
+        QStringList unwritten;    // the files whose outputs could not be written
+
+        int count() const { return undelivered.size() + unwritten.size(); }
+        QString text(int most) const;  // names so many of each, the latest first
+    };
+
     UnseenErrors(const Ui::DlgConvertClass& form, StatusForm& status);
 
-    bool exist() const { return !m_areSeen && (m_count > 0 || !m_undelivered.isEmpty()); }
+    bool exist() const { return !m_areSeen; }
     void onConvert();  // before the window turns to the status page
     void beginRun();
     void show(int count);  // of the current run, and with it those of earlier ones
 
-    void addUndelivered(const QString& folder);
-    const QStringList& undelivered() const { return m_undelivered; }
-    static QString undeliveredText(const QStringList& folders);
-    void markSeen() { markSeen(m_undelivered); }
-    void markSeen(const QStringList& undelivered);  // more may have come since these were shown
+    void endRun(const BatchRun& run);
+    // Of all windows, without what has gone or was converted since.
+    Missing missing() const;
+    void forget(const Missing& seen);
 
 private:
     bool eventFilter(QObject* watched, QEvent* event) override;
     void onPageChanged();
+    void markSeen();
 
     const Ui::DlgConvertClass* const ui;
     StatusForm& m_status;
     int m_count = 0, m_earlierCount = 0;
-    bool m_areSeen = false, m_isPageOpen = false;
-    QStringList m_undelivered;  // the folders that hold them
+    bool m_areSeen = true, m_isPageOpen = false;
+    Missing m_told;  // by this window
 };

@@ -415,6 +415,42 @@ TEST_F(Window, AClickOnCloseStopsNoRunUnasked)
     }
 }
 
+// Nobody looks into a hot folder to see which scans have no output.
+TEST_F(Window, TellsOfNewFilesThatCouldNotBeWritten)
+{
+    const auto convertInto = [this](const QString& output, const QStringList& names) {
+        QStringList files;
+        for (const QString& name : names)
+            files += folder.path(name);
+        ui->rbDstFolder->setChecked(true);
+        ui->wDstFolder->setFolder(folder.path(output));
+        convertNew(files);
+        finish();
+    };
+    for (const char* const picture : {"a.png=3", "b.png=3", "deleted.png=3", "later.png=3"})
+        folder.add(picture);
+    writeFile(folder.path("text.png"), "no picture");
+    convertInto("a.png/out", {"a.png", "later.png", "text.png", "missing.png", "deleted.png"});
+    convertInto("b.png/out", {"b.png", "a.png"});
+    convertInto("out", {"later.png"});
+    QFile::remove(folder.path("deleted.png"));
+
+    restart();
+    const QString told = "These files were not converted, because their outputs could not be written:\n";
+    EXPECT_EQ(ui->lError->text(), "2");
+    open(DlgConvert::StatusPage);
+    EXPECT_TRUE(comesTrue([&] { return logs(told + "b.png\na.png\n"); }));
+    answer([&](QWidget* box) {
+        const QString text = static_cast<QMessageBox*>(box)->text().remove(folder.path() + '/');
+        EXPECT_EQ(text, told + "b.png\na.png");
+        box->close();
+    });
+    window->window()->close();
+    EXPECT_TRUE(comesTrue([this] { return !window->isVisible(); }));
+    restart();
+    EXPECT_FALSE(ui->tabWidget->isTabEnabled(DlgConvert::StatusPage));
+}
+
 // The next start would take them for old ones.
 TEST_F(Window, AClickOnCloseLeavesNoNewFilesUnasked)
 {
