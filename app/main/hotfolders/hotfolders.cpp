@@ -6,6 +6,7 @@
 
 #include <QCryptographicHash>
 #include <QDir>
+#include <QGuiApplication>
 #include <QSettings>
 #include <QStandardPaths>
 #include <QTimer>
@@ -25,7 +26,12 @@ HotFolders::HotFolders(QObject* parent, HotFolderWaits waits) : QObject(parent),
     });
     m_nextTry.setSingleShot(true);
     m_nextTry.setInterval(1000);
-    connect(&m_nextTry, &QTimer::timeout, this, &HotFolders::start);
+    connect(&m_nextTry, &QTimer::timeout, this, &HotFolders::startAfterOthers);
+    // Whoever comes to this window may have set them up in another one.
+    connect(qApp, &QGuiApplication::applicationStateChanged, this, [this] {
+        if (m_hasStarted && m_watches.empty())
+            startAfterOthers();
+    });
 }
 
 HotFolders::~HotFolders()
@@ -61,7 +67,8 @@ void HotFolders::start()
         watch->retire();
 
     const HotFolderSettings settings = HotFolderSettings::load();
-    if (!settings.folders.isEmpty() && !isTheOne())
+    m_areSetUpElsewhere = !settings.folders.isEmpty() && !isTheOne();
+    if (m_areSetUpElsewhere)
         return m_nextTry.start();
     const QStringList waiting = HotFolderSettings::takeWaiting();
     const auto claims = std::make_shared<FolderClaims>();
@@ -79,6 +86,12 @@ void HotFolders::start()
                                     waiting};
         m_watches.push_back(HotFolderWatch::start(absolute, settings.extensions, m_waits, claims, tell));
     }
+}
+
+void HotFolders::startAfterOthers()
+{
+    start();
+    m_areSetUpElsewhere |= !m_watches.empty();
 }
 
 QStringList HotFolders::takeNewFiles()

@@ -23,6 +23,9 @@ public:
     // Switches to the folders that are configured now. Files already in them do not count as new; files found
     // earlier can still be taken.
     void start();
+    // In another window: what is chosen in this one is not meant for the files that come there. That stays so
+    // when the other has closed and this one watches, until its user sets them up here.
+    bool areSetUpElsewhere() const { return m_areSetUpElsewhere; }
 
     // Returns each file once, in the order of discovery. May be empty even after processNeeded(): the files
     // were removed, were outputs, or are still being compared with outputs (the signal is then emitted
@@ -48,11 +51,12 @@ signals:
 
 private:
     bool isTheOne();
+    void startAfterOthers();
 
     const HotFolderWaits m_waits;
     std::vector<std::shared_ptr<HotFolderWatch>> m_watches;  // also retired ones, while they have files
     QHash<QString, QString> m_places;
-    bool m_hasStarted = false;
+    bool m_hasStarted = false, m_areSetUpElsewhere = false;
     int m_lock = -1;  // a file that is locked while this object watches
     QTimer m_nextTry;
 };

@@ -4,7 +4,8 @@
 
 HotFolderSettings HotFolderSettings::load()
 {
-    const SettingsHelper group(hotFolderGroup);
+    SettingsHelper group(hotFolderGroup);
+    group.store().sync();  // another window may have changed them
     const QStringList paths = group.value("folders").toStringList();
     const QByteArray recursive = group.value("recursive").toByteArray();
     HotFolderSettings settings;

@@ -87,6 +87,7 @@ private:
 
     void setupRun();
     RunSettings currentSettings() const;  // as they are being typed
+    RunSettings hotFolderSettings() const;
     void showSettings(const RunSettings& settings);
     void onConvert();
     bool confirmRun(const RunSettings& settings);

@@ -7,6 +7,7 @@
 #include <QTimer>
 #include <QUrl>
 
+#include "app/core/settings/settingshelper.h"
 #include "app/filelist/model/itemmodel.h"
 #include "app/main/hotfolders/hotfolders.h"
 #include "app/main/hotfolders/setupwatch.h"
@@ -39,7 +40,7 @@ void DlgConvert::setupRun()
     m_queue->setHotFolders([this] { return takeNewFiles(); });
     m_setup = std::make_unique<SetupWatch>([this] { return presetOf(currentSettings()); });
     m_queue->setSettingsSource([this] {
-        return m_setup->isComplete() ? std::optional<RunSettings>(currentSettings()) : std::nullopt;
+        return m_setup->isComplete() ? std::optional<RunSettings>(hotFolderSettings()) : std::nullopt;
     });
     connect(m_queue.get(), &RunQueue::began, this, &DlgConvert::onRunBegan);
     connect(m_queue.get(), &RunQueue::ended, this, &DlgConvert::onRunEnded);
@@ -57,7 +58,7 @@ void DlgConvert::setupRun()
                                       .subtract(QSet<QString>(outputs.begin(), outputs.end()))
                                       .isEmpty();
         const bool hasBatch = m_queue->holdsBack() || (ui->cbHotFolderProcess->isChecked() && hasNewFiles);
-        return hasBatch && !currentSettings().obstacle(RunSettings::Unattended);
+        return hasBatch && !hotFolderSettings().obstacle(RunSettings::Unattended);
     });
     connect(m_status, &StatusForm::logSaveRequested, this, &DlgConvert::exportLog);
     connect(inputModel(), &ItemModel::addingFinished, m_queue.get(), &RunQueue::next);
@@ -71,6 +72,16 @@ RunSettings DlgConvert::currentSettings() const
     m_output->read(settings);
     settings.beeps = ui->cbBeep->isChecked();
     settings.actions = ui->apActionList->actions();
+    return settings;
+}
+
+// Those of this window, or what the one has left in which they were set up.
+RunSettings DlgConvert::hotFolderSettings() const
+{
+    if (!m_hotFolders->areSetUpElsewhere())
+        return currentSettings();
+    RunSettings settings;
+    settings.readFrom(SettingsHelper("Convert"), m_actions);
     return settings;
 }
 
@@ -129,6 +140,10 @@ void DlgConvert::onRunBegan(BatchRun* run)
     emit titleChangeRequest("Ravinex");
     if (!run->isAttended())
         run->setHotFolders(m_hotFolders->places());
+    if (!run->isAttended() && m_hotFolders->areSetUpElsewhere())
+        m_status->log(tr("The hot folders keep the settings of the window in which they were set up. To use "
+                         "those of this window, open \"Hot folders...\" and press OK.") +
+                      '\n');
     inputModel()->stopThread(false);
     connect(run, &BatchRun::line, m_status, &StatusForm::log);
     connect(run, &BatchRun::errorsChanged, m_errors.get(), &UnseenErrors::show);

@@ -8,6 +8,7 @@
 #include "app/filelist/model/itemmodel.h"
 #include "app/filelist/settings/mythumbsettings.h"
 #include "app/formatdlg/formatsettings.h"
+#include "app/main/hotfolders/hotfolders.h"
 #include "app/main/hotfolders/hotfoldersettings.h"
 #include "app/main/window/closing.h"
 #include "app/main/window/dlgconvert.h"
@@ -94,6 +95,9 @@ void DlgConvert::saveDefaults() const
     ui->wPreview->saveSettings(group);
     saveColorSetting(group.store(), "BackColor", ui->cpBackColor->currentColor(), true);
 
+    // The rest decides what the next start makes of the files that come there.
+    if (m_hotFolders->areSetUpElsewhere())
+        return;
     for (const OptionBox& option : optionBoxes())
         group.writeChecked(option.box, option.key);
     m_output->saveHistories(group);

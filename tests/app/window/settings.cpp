@@ -126,6 +126,33 @@ TEST_F(Settings, ComeBackFromAScript)
     EXPECT_EQ(folder.contents()["job.xbs"], saved);
 }
 
+// Somebody mails a photo from it, and doesn't want the next scans to go the same way.
+TEST_F(Settings, OfASecondWindowAreNotForTheHotFolders)
+{
+    HotFolders::usualWaits = {100, 500};
+    const PictureFolder hot;
+    ui->cbFilename->setTemplate("{Filename}_scan");
+    HotFolderSettings{{{hot.path(), false}}, {}}.save();
+    auto first = std::make_unique<HotFolders>();
+    first->start();
+    restart();
+    ui->cbFilename->setTemplate("{Filename}_other");
+    ui->cbDelOrg->setChecked(true);
+    ui->cbReload->setChecked(true);
+    saveAs("other");
+
+    QSignalSpy watching(window->findChild<HotFolders*>(), &HotFolders::watching);
+    first.reset();
+    ASSERT_TRUE(watching.wait(60000));
+    hot.add("a.png=3");
+    EXPECT_TRUE(comesTrue([&] { return hot.pictures() == "a.png=3 a_scan.png=3"; }));
+    finish();
+    restart();
+    EXPECT_EQ(ui->cbFilename->currentTemplate(), "{Filename}_scan");
+    EXPECT_FALSE(ui->cbDelOrg->isChecked());
+    HotFolders::usualWaits = {};
+}
+
 TEST_F(Settings, TheLastScriptIsFoundAmongThoseThatAreLeft)
 {
     ui->cbReload->setChecked(true);
