@@ -378,6 +378,9 @@ TEST(Psd, PutsLayersTogetherWhereTheMergedPictureIsMissing)
     Load damaged;
     EXPECT_EQ(damaged.run(file({1, 1, 2, 1, white, 8, layers({paper, damagedMask}), notMerged})),
               tvkDeclined);
+    maskedInk.mask = be32(0) + be32(0) + be32(1) + be32(2) + bytes({255, 0, 0, 0});
+    EXPECT_EQ(damaged.run(file({1, 1, 2, 1, raw + bytes({0}), 1, layers({maskedInk})})), tvkDeclined)
+        << "pixels that share a byte";
 
     Load really;
     ASSERT_EQ(really.run(file({1, 1, 2, 1, raw + bytes({0, 0}), 8, layers({paper, hueInk}),

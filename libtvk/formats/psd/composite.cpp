@@ -49,8 +49,9 @@ short readStep(_tvk_iostream_* stream, const PsdDocument& document, const PsdSte
 short tvkMergePsdLayers(_tvk_iostream_* stream, _ld_fileio* context, const PsdDocument& document,
                         const PsdPage& merged)
 {
-    const std::vector<PsdStep> steps =
-        document.isRgbOrGrey() ? tvkPlanPsdLayers(stream, document.layers.all) : std::vector<PsdStep>();
+    std::vector<PsdStep> steps;
+    if (document.isRgbOrGrey() && document.depth >= 8)
+        steps = tvkPlanPsdLayers(stream, document.layers.all);
     if (steps.empty())
         return tvkDeclined;
     std::vector<OwnedBitmap> pictures;  // the document, and the groups that are not finished
