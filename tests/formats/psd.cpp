@@ -2,6 +2,7 @@
 
 #include "libtvk/api/formats.h"
 #include "libtvk/api/load.h"
+#include "libtvk/core/bitmap/memory.h"
 #include "tests/formats/cases.h"
 #include "tests/support/jpegfile.h"
 #include "tests/support/memoryfile.h"
@@ -378,6 +379,9 @@ TEST(Psd, PutsLayersTogetherWhereTheMergedPictureIsMissing)
     Load damaged;
     EXPECT_EQ(damaged.run(file({1, 1, 2, 1, white, 8, layers({paper, damagedMask}), notMerged})),
               tvkDeclined);
+    maskedInk.mask = be32(0) + be32(0) + be32(1) + be32(2) + bytes({255, 0, 0, 0});
+    EXPECT_EQ(damaged.run(file({1, 1, 2, 1, raw + bytes({0}), 1, layers({maskedInk})})), tvkDeclined)
+        << "pixels that share a byte";
 
     Load really;
     ASSERT_EQ(really.run(file({1, 1, 2, 1, raw + bytes({0, 0}), 8, layers({paper, hueInk}),
@@ -389,6 +393,64 @@ TEST(Psd, PutsLayersTogetherWhereTheMergedPictureIsMissing)
     EXPECT_EQ(colourAt(fromBlack.picture, 0, 0), (Colour{100, 100, 100, 255}));
     const std::string deep = be32(0) + be32(0) + "8BIMLr16" + layers({paper}), black16 = raw + be32(0);
     EXPECT_EQ(deepLayers.run(file({1, 1, 2, 1, black16, 16, deep})), tvkDeclined);
+}
+
+// A packed channel whose levels change with each row and every 128 pixels.
+std::string packedLevels(int blocks, int height)
+{
+    std::string rows;
+    for (int y = 0; y < height; ++y)
+        for (int i = 0; i < blocks; ++i)
+            rows += bytes({-127, y + 31 * i});
+    std::string sizes;
+    for (int y = 0; y < height; ++y)
+        sizes += be16(2 * blocks);
+    return packed + sizes + rows;
+}
+
+int packedLevel(int x, int y)
+{
+    return (y + 31 * (x / 128)) & 255;
+}
+
+// However many groups are open, each takes memory for some of the rows.
+TEST(Psd, PutsLargeDocumentsTogetherPieceByPiece)
+{
+    const int width = 1024, height = 3000;
+    const std::string shown = "norm" + bytes({255, 0, 0, 0});
+    const Layer end = {0, 0, 0, 0, {}, shown, "8BIMlsct" + sized(be32(3))},
+                paper = {-64, -5, 9 * 128, height + 9, {{0, packedLevels(9, height + 9)}}};
+    Layer group = {0, 0, 0, 0, {}, shown, "8BIMlsct" + sized(be32(1))}, masked = group;
+    masked.channels.push_back({-2, packedLevels(9, height + 9)});
+    masked.mask = be32(uint32_t(-7)) + be32(uint32_t(-100)) + be32(height + 2) + be32(9 * 128 - 100) +
+                  bytes({0, 0, 0, 0});
+    const std::string document = file({1, 1, width, height, raw + std::string(width * height, '\0'), 8,
+                                       layers({end, end, paper, masked, group})});
+    Load whole, reduced(tvkLoadReduced);
+    ASSERT_EQ(whole.run(document), tvkOk);
+    for (int y = 0; y < height; ++y)
+        for (const int x : {0, 63, 64, width - 1}) {
+            const int level = packedLevel(x + 64, y + 5), alpha = packedLevel(x + 100, y + 7);
+            const Colour colour = {level, level, level, alpha}, clear = {0, 0, 0, 0};
+            ASSERT_EQ(colourAt(whole.picture, x, y), alpha ? colour : clear) << x << ", " << y;
+        }
+
+    const int64_t limit = tvkMemoryLimit;
+    tvkMemoryLimit = 8 << 20;  // the document has 12 MB
+    reduced.params.WantedWidth = reduced.params.WantedHeight = 100;
+    EXPECT_EQ(reduced.run(document), tvkOk);
+    tvkMemoryLimit = limit;
+}
+
+// A few bytes would be unpacked for each of them.
+TEST(Psd, RefusesLayersThatShareTheirBytes)
+{
+    const Layer real = {0, 0, 1024, 100, {{0, packedLevels(8, 100)}}}, lying = {0, 0, 1024, 100, {{0, {}}}};
+    const std::string black = raw + std::string(1024 * 100, '\0');
+    std::vector<Layer> all = {real};
+    EXPECT_EQ(Load().run(file({1, 1, 1024, 100, black, 8, layers(all)})), tvkOk);
+    all.insert(all.begin(), 100, lying);
+    EXPECT_EQ(Load().run(file({1, 1, 1024, 100, black, 8, layers(all)})), tvkDeclined);
 }
 
 // Everything that is no page of its own, and that people would miss.

@@ -45,8 +45,8 @@ void addMetadata(_ld_fileio* context, ByteReader file)
         return;
     file.skip(headSize - 4);
     while (file.left() >= 8) {
-        const uint32_t name = file.be32();
-        const size_t size = std::min<size_t>(file.le32(), file.left());
+        const uint32_t name = file.be32(), stated = file.le32();
+        const size_t size = std::min<size_t>(stated, file.left());
         const auto isFirst = [&](int type) { return !tvkMetadataGetConst(context->Metadata, type); };
         if (name == be32Of("ICCP") && isFirst(tvkMetaIcc))
             AddMetadata(context, tvkMetaIcc, file.data(), int(size));

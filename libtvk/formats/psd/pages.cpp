@@ -67,7 +67,7 @@ short readRows(_ld_fileio* context, const PsdDocument& document, const PsdPage& 
         if (page.onWhite)
             unmixWhite(stored.channel(0), document.colours(), page.width);
         for (const int plane : planes)
-            rows.put(stored.channel(size_t(plane)), size_t(info.BytesPerPlane));
+            rows.put(stored.channel(size_t(plane)) + page.firstColumn, size_t(info.BytesPerPlane));
     }
     return complete || rows.result() ? rows.result() : short(tvkReadError);
 }
@@ -89,6 +89,15 @@ std::vector<int> PsdPage::planes() const
     std::vector<int> all(channels.size());
     std::iota(all.begin(), all.end(), 0);
     return all;
+}
+
+void PsdPage::crop(int left, int top, int partWidth, int partHeight)
+{
+    for (PsdRows& rows : channels)
+        rows.skip(top);
+    firstColumn += left;
+    width = partWidth;
+    height = partHeight;
 }
 
 PsdPageRows::PsdPageRows(const PsdPage& page)
@@ -164,6 +173,18 @@ short tvkOpenPsdChannels(_tvk_iostream_* stream, _ld_fileio* context, const PsdD
     return tvkOk;
 }
 
+// Layers store their transparency first, and masks among the colours.
+short tvkOpenPsdLayer(_tvk_iostream_* stream, _ld_fileio* context, const PsdDocument& document,
+                      const PsdLayer& layer, PsdPage* page)
+{
+    std::vector<int> wanted;
+    for (int i = 0; i < document.colours(); ++i)
+        wanted.push_back(i);
+    if (document.mode != PsdCmyk && document.mode != PsdIndexed)
+        wanted.push_back(PsdTransparency);
+    return tvkOpenPsdChannels(stream, context, document, layer, wanted, page);
+}
+
 void tvkDescribePsdPage(const PsdDocument& document, const PsdPage& page, _ld_info* info)
 {
     LoadInfoInit(info);
@@ -171,7 +192,7 @@ void tvkDescribePsdPage(const PsdDocument& document, const PsdPage& page, _ld_in
     info->Height = page.height;
     info->NumberOfPlanes = int16_t(page.planes().size());
     info->BitsPerPlane = int16_t(std::min(document.depth, 8));
-    info->BytesPerPlane = page.rowBytes;
+    info->BytesPerPlane = document.depth < 8 ? page.rowBytes : page.width;
     info->Xdpi = document.xDpi;
     info->Ydpi = document.yDpi;
     if (document.mode == PsdCmyk) {
@@ -201,16 +222,10 @@ short tvkReadPsdPage(_ld_fileio* context, const PsdDocument& document, const Psd
     return readRows(context, document, page, info);
 }
 
-// Layers store their transparency first, and masks among the colours.
 short tvkReadPsdLayer(_tvk_iostream_* stream, _ld_fileio* context, const PsdDocument& document,
                       const PsdLayer& layer)
 {
     PsdPage page(document, layer.width, layer.height);
-    std::vector<int> wanted;
-    for (int i = 0; i < document.colours(); ++i)
-        wanted.push_back(i);
-    if (document.mode != PsdCmyk && document.mode != PsdIndexed)
-        wanted.push_back(PsdTransparency);
-    const short result = tvkOpenPsdChannels(stream, context, document, layer, wanted, &page);
+    const short result = tvkOpenPsdLayer(stream, context, document, layer, &page);
     return result ? result : tvkReadPsdPage(context, document, page);
 }

@@ -9,10 +9,13 @@ struct PsdPage {
 
     // For each plane of the picture, the channel that it comes from. Grey with alpha becomes RGBA.
     std::vector<int> planes() const;
+    // Keeps only a part, before any row is read. Samples must have 8 bits or more.
+    void crop(int left, int top, int partWidth, int partHeight);
 
     int width, height;
     int storedBytes;  // of a channel's row
     int rowBytes;     // the same when samples of 16 bits are reduced to 8
+    int firstColumn = 0;
     std::vector<PsdRows> channels;
     bool onWhite = false;  // the last channel is alpha, and the others are mixed with white
 };
@@ -41,6 +44,10 @@ short tvkOpenPsdMerged(_tvk_iostream_* stream, _ld_fileio* context, const PsdDoc
 // Finds a layer's channels by their ids. A layer may lack transparency.
 short tvkOpenPsdChannels(_tvk_iostream_* stream, _ld_fileio* context, const PsdDocument& document,
                          const PsdLayer& layer, const std::vector<int>& wanted, PsdPage* page);
+
+// Opens a layer's colours, and its transparency if it has some.
+short tvkOpenPsdLayer(_tvk_iostream_* stream, _ld_fileio* context, const PsdDocument& document,
+                      const PsdLayer& layer, PsdPage* page);
 
 void tvkDescribePsdPage(const PsdDocument& document, const PsdPage& page, _ld_info* info);
 short tvkReadPsdPage(_ld_fileio* context, const PsdDocument& document, const PsdPage& page);

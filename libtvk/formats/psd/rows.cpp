@@ -16,6 +16,15 @@ ByteReader PsdRows::next(size_t size)
     return ByteReader(m_piece.data() + m_at, std::min(size, m_piece.size() - m_at));
 }
 
+void PsdRows::skip(int rows)
+{
+    if (m_sizes.empty())
+        m_place += int64_t(rows) * int64_t(m_rowBytes);
+    else
+        for (; rows > 0; --rows)
+            m_place += m_sizes[m_row++];
+}
+
 bool PsdRows::read(unsigned char* row)
 {
     const bool packed = !m_sizes.empty();

@@ -17,6 +17,8 @@ public:
         m_sizes = std::move(sizes);
     }
 
+    // Before the first is read.
+    void skip(int rows);
     // False when a part of the row is missing.
     bool read(unsigned char* row);
 

@@ -116,10 +116,13 @@ TEST_F(WebP, TellsThatMetadataAreCutOff)
         {whole.substr(0, whole.size() - 20), tvkPictureIncomplete},
         {whole.substr(0, 8 + begin.size()), tvkPictureIncomplete},
     };
+    TVK_LOAD_PARAMS params;
+    tvkDefaultLoadParams(&params);
+    params.Flags = tvkLoadMetadata;
     for (const auto& [content, flags] : files) {
         Picture found;
         TVK_FILEINFO info;
-        ASSERT_EQ(tvkLoad(MemoryFile(content).path().c_str(), &found, nullptr, &info), tvkOk);
+        ASSERT_EQ(tvkLoad(MemoryFile(content).path().c_str(), &found, &params, &info), tvkOk);
         EXPECT_EQ(info.PictureFlags, flags) << content.size();
         tvkFileInformationFree(&info);
     }
