@@ -41,6 +41,40 @@ TEST(Emf, IsDrawnInItsFrameAndKeepsItsSource)
     EXPECT_EQ(Loaded(MemoryFile(file.replace(80, 4, le32(0))), "emf").result, tvkNotRecognised);
 }
 
+// A path of two lines that leaves out its third side, unless the metafile closes it.
+TEST(Emf, ClosesOnlyWhatIsClosed)
+{
+    const auto record = [](uint32_t type, std::initializer_list<uint32_t> fields) {
+        std::string text = le32(type) + le32(8 + 4 * uint32_t(fields.size()));
+        for (const uint32_t field : fields)
+            text += le32(field);
+        return text;
+    };
+    const std::string lines = record(27, {5, 5}) + record(54, {45, 5}) + record(54, {45, 45});
+    const std::string polygon = record(3, {5, 5, 45, 45, 3, 5, 5, 45, 5, 45, 45}), close = record(61, {});
+    const struct {
+        const char* what;
+        std::string path;
+        bool isClosed;
+    } cases[] = {
+        {"open", lines, false},
+        {"closed", lines + close, true},
+        {"polygon", polygon, true},
+        {"closed before an open one", lines + close + record(27, {1, 1}) + record(54, {1, 9}), true}};
+    Picture picture;
+    paint(&picture, tvkTypeRgb, 50, 50);
+    const std::string file = saved(picture, savingAs("emf"));
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.what);
+        const std::string drawing = file.substr(0, 88) + record(59, {}) + row.path + record(60, {}) +
+                                    record(64, {5, 5, 45, 45}) + file.substr(file.size() - 20);
+        const Loaded drawn(MemoryFile(drawing), "emf");
+        ASSERT_EQ(drawn.result, tvkOk);
+        EXPECT_NE(colourAt(drawn, 25, 5), white);
+        EXPECT_EQ(colourAt(drawn, 25, 25) != white, row.isClosed);
+    }
+}
+
 TEST(Plots, AreToldFromOtherPrintJobs)
 {
     const std::string plot = "\033.(;\033.I81;;17:IN;SP2;PU0,0;PD400,0,400,400;";

@@ -1,17 +1,22 @@
-// The records of enhanced metafiles, as far as bitmaps in them matter.
+// The records of enhanced metafiles, as far as bitmaps and the ends of paths in them matter.
 #pragma once
 
 #include "libtvk/formats/bmp/dib.h"
 
 enum EmfRecord : uint32_t {
     EmfHeader = 1,
+    EmfPolygon = 3,
     EmfEnd = 14,
     EmfSelectObject = 37,
     EmfRectangle = 43,
+    EmfBeginPath = 59,
+    EmfEndPath = 60,
+    EmfCloseFigure = 61,
     EmfComment = 70,
     EmfBitBlt = 76,
     EmfSetDiBitsToDevice = 80,
     EmfStretchDiBits = 81,
+    EmfPolygon16 = 86,
 };
 
 const uint32_t emfHeaderSize = 88, emfBitmapRecordSize = 80, emfEndSize = 20;
@@ -22,7 +27,7 @@ void tvkPutEmfBitmap(ByteWriter& out, int x, int y, const Dib& bitmap);
 void tvkPutEmfEnd(ByteWriter& out);
 
 // A metafile prepared for drawing: bitmaps that are stored in strips are joined, because the drawing program
-// skips such strips or leaves gaps between them.
+// skips such strips or leaves gaps between them. Polygons in paths get the end that it expects.
 struct JoinedEmf {
     JoinedEmf(const uint8_t* data, size_t size);
 

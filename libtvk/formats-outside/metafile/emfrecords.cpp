@@ -101,7 +101,7 @@ JoinedEmf::JoinedEmf(const uint8_t* data, size_t size)
     ByteWriter out;
     std::vector<Strip> strips;
     uint32_t records = 1;  // counts the end record
-    bool hasPlus = false, hasOthers = false, isBare = true;
+    bool hasPlus = false, hasOthers = false, isBare = true, isInPath = false;
     const auto endBitmap = [&] {
         if (strips.empty())
             return;
@@ -131,6 +131,12 @@ JoinedEmf::JoinedEmf(const uint8_t* data, size_t size)
         isBare &= bitmapPlace == 0 && (type == EmfHeader || isBackground);
         out.put(start, length);
         ++records;
+        isInPath = type == EmfBeginPath || (isInPath && type != EmfEndPath);
+        if (isInPath && (type == EmfPolygon || type == EmfPolygon16)) {
+            out.le32(EmfCloseFigure);
+            out.le32(8);
+            ++records;
+        }
     }
     endBitmap();
     tvkPutEmfEnd(out);

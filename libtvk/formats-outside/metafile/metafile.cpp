@@ -98,6 +98,14 @@ Size drawingSize(Size own, const TVK_LOAD_PARAMS& params)
     return thrice.width < own.width && thrice.height < own.height ? thrice : own;
 }
 
+// The program closes each path once more than the metafile does, and so draws a line from the end of an open
+// curve to its start. Filled paths are closed anyway.
+void openStrokedPaths(std::string* svg)
+{
+    for (size_t at = 0; (at = svg->find("Z \" stroke=", at)) != svg->npos; ++at)
+        (*svg)[at] = ' ';
+}
+
 // The generated SVG has the size of the drawing's bounds, less a pixel. Rewrites its root element to show the
 // metafile's frame at the wanted size.
 bool writeFramed(const ExchangeFolder& folder, const Header& h, Size size)
@@ -115,6 +123,7 @@ bool writeFramed(const ExchangeFolder& folder, const Header& h, Size size)
                  " width='" + to_string(size.width) + "' height='" + to_string(size.height) + "' viewBox='" +
                      to_string(h.frameX) + ' ' + to_string(h.frameY) + ' ' + to_string(h.size.width) + ' ' +
                      to_string(h.size.height) + "' preserveAspectRatio='none'");
+    openStrokedPaths(&text);
     return folder.write("framed.svg", text.data(), text.size());
 }
 

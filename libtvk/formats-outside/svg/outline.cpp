@@ -44,10 +44,14 @@ public:
         }
         return false;
     }
+    std::string_view tag() const { return m_tag; }
     std::string_view name() const { return withoutPrefix(m_tag.substr(0, m_tag.find_first_of(" \t\r\n/"))); }
+    bool isEmpty() const { return m_tag.back() == '/' || m_text.compare(m_at, 3, "></") == 0; }
     // Up to the next end tag; tags in it are passed over.
     std::string_view takeContent()
     {
+        if (isEmpty())
+            return {};
         const size_t begin = m_at;
         m_at = m_text.find("</", begin);
         return m_text.substr(begin, m_at - begin);
@@ -261,6 +265,31 @@ bool showsOtherFiles(std::string_view element)
     return element == "image" || element == "feImage" || element == "use";
 }
 
+// Such as "var(--line, #333)". The word alone may also be somebody's label.
+bool hasVariable(std::string_view style)
+{
+    const std::string_view begin = "var(";
+    for (size_t at = 0; (at = style.find(begin, at)) != style.npos;) {
+        at = std::min(style.find_first_not_of(blanks, at + begin.size()), style.size());
+        if (beginsWith(style.substr(at), "--"))
+            return true;
+    }
+    return false;
+}
+
+// Whether the element is a piece of a web page, as many diagrams have for their words. What needs the
+// extension of a drawing program is its private data, which nobody sees.
+bool isWebPage(const StartTags& element)
+{
+    if (element.name() != "foreignObject" || element.isEmpty())
+        return false;
+    bool isPrivate = false;
+    element.eachAttribute([&](std::string_view name, std::string_view value) {
+        isPrivate |= name == "requiredExtensions" && value.find("www.w3.org") == value.npos;
+    });
+    return !isPrivate;
+}
+
 }  // namespace
 
 SvgOutline tvkOutlineSvg(std::string_view text)
@@ -271,9 +300,15 @@ SvgOutline tvkOutlineSvg(std::string_view text)
         return outline;
     outline.isSvg = true;
     readSize(tags, &outline);
+    outline.showsMore = hasVariable(tags.tag());
     while (tags.next()) {
-        if (tags.name() == "style" && setsSize(tags.takeContent()))
-            outline.width = outline.height = 0;
+        outline.showsMore |= hasVariable(tags.tag()) || isWebPage(tags);
+        if (tags.name() == "style") {
+            const std::string_view style = tags.takeContent();
+            outline.showsMore |= hasVariable(style);
+            if (setsSize(style))
+                outline.width = outline.height = 0;
+        }
         if (showsOtherFiles(tags.name()) && outline.pictures.size() < SvgOutline::mostPictures)
             tags.eachAttribute([&](std::string_view name, std::string_view value) {
                 if (name == "href" && !beginsWith(value, "#") && !beginsWith(value, "data:"))

@@ -104,7 +104,7 @@ short LoadSvg(_tvk_iostream_* stream, _ld_fileio* context)
     program.limitMemory(memoryForText + layers * pixelBytes);
     program.setVariable("GIO_USE_VFS", "local");  // or it would start the desktop's file services
     const std::string source = program.letRead(stream);
-    if (!letReadPictures(outline, source, &program))
+    if (!letReadPictures(outline, source, &program) || outline.showsMore)
         context->PictureFlags |= tvkPictureHoldsMore;
     const ExchangeFolder folder;
     const std::string resolution = std::to_string(dpi);

@@ -116,15 +116,23 @@ struct Drawing {
 
 // Ghostscript renders what it can of a damaged PDF file, often a white page, and reports success. To detect
 // the damage it is first told to stop on errors; if it does, it runs again without that option.
+// Before that, release 10.00 draws with its old interpreter, because the new one loses half-transparent
+// areas. What the old one refuses, the new one may repair. Later releases have only a new one, without that
+// fault.
 Drawing drawPdf(const Program& program, const GhostscriptPage& page, const ExchangeFolder& folder,
                 _ld_fileio* context)
 {
-    const auto mustStop = [context] { return tvkCheck(context) != 0; };
     std::vector<std::string> arguments = drawingArguments(page, *context);
-    arguments.insert(arguments.begin(), "-dPDFSTOPONERROR");
-    const short outcome = program.run(arguments, folder, mustStop);
+    arguments.insert(arguments.begin(), {"-dNEWPDF=false", "-dPDFSTOPONERROR"});
+    const auto drawWithout = [&](int options) {
+        return program.run({arguments.begin() + options, arguments.end()}, folder,
+                           [context] { return tvkCheck(context) != 0; });
+    };
+    short outcome = drawWithout(0);
     if (outcome == tvkCorrupt)
-        program.run({arguments.begin() + 1, arguments.end()}, folder, mustStop);
+        outcome = drawWithout(1);
+    if (outcome == tvkCorrupt)
+        drawWithout(2);
     return {outcome, 1, false};
 }
 

@@ -160,6 +160,37 @@ TEST_F(Svg, ShowOnlyPicturesAtOrBelowTheirPlace)
     }
 }
 
+TEST_F(Svg, KeepTheirFileIfTheyShowMoreThanIsDrawn)
+{
+    const std::string size = "width='9' height='9'", page = "<foreignObject><p>Words</p></foreignObject>";
+    const struct {
+        std::string drawing;
+        bool holdsMore;
+    } cases[] = {
+        {svg(size, page), true},
+        {svg(size, "<switch>" + page + "<text>Wor...</text></switch>"), true},
+        {"<s:svg xmlns:s='http://www.w3.org/2000/svg' " + size +
+             "><s:foreignObject>a</s:foreignObject></s:svg>",
+         true},
+        {svg(size, "<foreignObject requiredExtensions='http://www.w3.org/1999/xhtml'>a</foreignObject>"),
+         true},
+        {svg(size, "<style/>" + page), true},
+        {svg(size + " style='color: var(--ink, red)'", ""), true},
+        {svg(size, "<rect fill='var(--ink)'/>"), true},
+        {svg(size, "<style>rect { fill: var( --ink ) }</style>"), true},
+        {svg(size, "<foreignObject requiredExtensions='http://example.org/'>private</foreignObject>"), false},
+        {svg(size, "<foreignObject/><foreignObject></foreignObject>"), false},
+        {svg(size, "<text id='var(x)'>var(--x)</text><!--" + page + "-->"), false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.drawing);
+        Result found;
+        load(c.drawing, &found);
+        EXPECT_EQ(found.load, tvkOk);
+        EXPECT_EQ(bool(found.info.PictureFlags & tvkPictureHoldsMore), c.holdsMore);
+    }
+}
+
 TEST_F(Svg, BombsAreRefused)
 {
     std::string nested = "<g id='a0'><rect width='1' height='1'/></g>", entities = "<!ENTITY a0 'x'>";

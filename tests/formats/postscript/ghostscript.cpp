@@ -17,15 +17,19 @@ const std::string laterBox =
     "%%EndDocument\n" +
     fields + "%%Trailer\n%%BoundingBox: 300 400 305 402\n";
 
-// The same picture on a page that is stored upright and shown turned by a quarter.
+// The same picture on a page that is stored upright and shown turned by a quarter. The right field is a group
+// of its own, in the colour that the page has set before.
 std::string pdf(const std::string& entries = "")
 {
     const std::string objects[] = {
         "<</Type /Catalog /Pages 2 0 R>>",
         "<</Type /Pages /Kids [3 0 R] /Count 1>>",
-        "<</Type /Page /Parent 2 0 R /MediaBox [0 0 2 5] /Rotate 90 /Contents 4 0 R /Resources <<>> " +
+        "<</Type /Page /Parent 2 0 R /MediaBox [0 0 2 5] /Rotate 90 /Contents 4 0 R "
+        "/Resources <</XObject <</Right 5 0 R>> >> " +
             entries + ">>",
-        "<</Length 44>> stream\n1 0 0 rg 0 0 2 2 re f 0 0 1 rg 0 2 2 3 re f  \nendstream",
+        "<</Length 41>> stream\n1 0 0 rg 0 0 2 2 re f 0 0 1 rg /Right Do \nendstream",
+        "<</Type /XObject /Subtype /Form /BBox [0 0 2 5] /Group <</S /Transparency /CS /DeviceRGB>> "
+        "/Length 12>> stream\n0 2 2 3 re f\nendstream",
     };
     std::string file = "%PDF-1.4\n", places;
     int number = 0;
@@ -34,8 +38,8 @@ std::string pdf(const std::string& entries = "")
         places += std::string(10 - place.size(), '0') + place + " 00000 n \n";
         file += std::to_string(++number) + " 0 obj " + object + " endobj\n";
     }
-    return file + "xref\n0 5\n0000000000 65535 f \n" + places +
-           "trailer <</Size 5 /Root 1 0 R>>\nstartxref\n" + std::to_string(file.size()) + "\n%%EOF\n";
+    return file + "xref\n0 6\n0000000000 65535 f \n" + places +
+           "trailer <</Size 6 /Root 1 0 R>>\nstartxref\n" + std::to_string(file.size()) + "\n%%EOF\n";
 }
 
 // A TIFF file of one grey pixel behind a program that draws nothing.
