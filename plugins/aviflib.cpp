@@ -54,6 +54,9 @@ struct Load {
             return std::tuple(decoder->image->width, decoder->image->height, decoder->alphaPresent);
         };
         const auto announced = shape();
+        const uint32_t harmless = 32'000'000;
+        decoder->imageSizeLimit = std::min(
+            decoder->imageSizeLimit, std::max(harmless, decoder->image->width * decoder->image->height));
         failed = avifDecoderNextImage(decoder.get()) != AVIF_RESULT_OK || shape() != announced;
         if (failed)
             return false;

@@ -38,14 +38,21 @@ QString metadataNames(uint32_t parts)
     return names.join(", ");
 }
 
-// Empty for a source that has lost nothing.
-QString fateText(SourceFate fate, bool isKept, bool isPreview = false)
+// Empty for a source that has lost nothing. `flags` are the tvkPictureFlags of a loaded page.
+QString fateText(SourceFate fate, bool isKept, uint32_t flags = 0)
 {
     if (fate == SourceFate::Damaged)
         return isKept ? translate("Convert", "The file is damaged, and is kept") : QString();
     if (fate != SourceFate::HoldsMore)
         return {};
-    if (isPreview)
+    if (flags & tvkPictureFalseColours)
+        return isKept ? translate("Convert",
+                                  "The output's colours may be wrong, because this system's decoder cannot "
+                                  "read them reliably, and the file is kept")
+                      : translate("Convert",
+                                  "The output's colours may be wrong, because this system's decoder cannot "
+                                  "read them reliably");
+    if (flags & tvkPicturePreview)
         return isKept ? translate("Convert", "Only a preview in the file was converted, and the file is kept")
                       : translate("Convert", "Only a preview in the file was converted");
     return isKept ? translate("Convert", "The file holds more than was converted, and is kept")
@@ -134,7 +141,7 @@ bool OutputWriter::loadPage(const ConvertItem& item, int number, Page& page) con
             source,
             translate("Convert", "WARNING: The picture will be converted to RGB with 8bits per component"));
     if (source.fate.worsen(fate))
-        m_listener.log(source, fateText(fate, isAtRisk(item), page.info.PictureFlags & tvkPicturePreview));
+        m_listener.log(source, fateText(fate, isAtRisk(item), page.info.PictureFlags));
     return applyActions(item, page);
 }
 

@@ -61,8 +61,8 @@ SourceFate fateAfterLoading(const QString& path, const TVK_FILEINFO& page, int p
     const bool isSplit = page.NumberOfImages > 1 && !isJoined;
     if (page.PictureFlags & tvkPictureIncomplete)
         return SourceFate::Damaged;
-    if (page.PictureFlags & (tvkPictureHoldsMore | tvkPicturePreview) || isRawPreview ||
-        page.NumberOfImages > pagesConverted)
+    if (page.PictureFlags & (tvkPictureHoldsMore | tvkPicturePreview | tvkPictureFalseColours) ||
+        isRawPreview || page.NumberOfImages > pagesConverted)
         return SourceFate::HoldsMore;
     const bool isFiner = page.PictureFlags & tvkPictureFiner || hasFinerSamples(page) || isSplit;
     return isFiner ? SourceFate::Finer : SourceFate::MayGo;

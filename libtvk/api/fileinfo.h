@@ -18,6 +18,7 @@ enum tvkPictureFlags : uint32_t {
     // The file holds more detail than any output can: a vector drawing, sensor data, a JPEG with a gain map
     // or with an unknown rest behind it.
     tvkPictureFiner = 0x80,
+    tvkPictureFalseColours = 0x100,  // possibly: the system's decoder can't be trusted with this file
     tvkPictureXmpSidecar = 0x8000000,
 };
 

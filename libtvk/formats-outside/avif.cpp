@@ -46,6 +46,8 @@ short readPicture(const Functions& library, void* file, _ld_fileio* context)
     info.FileHeight = info.Height;
     info.FileNumberOfPlanes = alpha ? 4 : 3;
     info.FileBytesPerPlane = tvkPaddedBytes(info.Width, info.FileBitsPerPlane * info.FileNumberOfPlanes, 1);
+    if (const short refusal = heifRefuseBomb(context, info))
+        return refusal;
     if (const short stop = InitializeReadBlock(context, &info))
         return stop;
     const CodecRoom room(bytesPerPixelToRead * info.Width * info.Height);

@@ -78,7 +78,8 @@ Bitmap load(const QString& path, const std::atomic<bool>* stop)
         cancelOnStop(*stop, params);
     OwnedBitmap picture;
     TvkFileInfo info;
-    if (TVK::loadUpright(path, picture, params, settings, &info) || info.PictureFlags & tvkPictureIncomplete)
+    if (TVK::loadUpright(path, picture, params, settings, &info) ||
+        info.PictureFlags & (tvkPictureIncomplete | tvkPictureFalseColours))
         return {};
     const TVK_BITMAP record = picture.release();
     return Bitmap(&record);

@@ -3,7 +3,7 @@
 #include <set>
 
 #include "libtvk/formats-outside/heif/heif.h"
-#include "libtvk/formats-outside/shared/boxes.h"
+#include "libtvk/formats-outside/heif/items.h"
 
 namespace {
 
@@ -20,31 +20,24 @@ struct Items {
 
 void readPictures(FileBytes& file, const Box& list, Items* items)
 {
-    const bool isShort = file.u8(list.start) == 0;
-    tvkEachBox(file, list.start + (isShort ? 6 : 8), list.end, [&](const Box& entry) {
-        const int version = file.u8(entry.start), idSize = version == 2 ? 2 : 4;
-        const bool isHidden = file.u8(entry.start + 3) & 1;
-        const int64_t id = entry.start + 4;
-        const uint32_t type = file.u32(id + idSize + 2);
-        if (type == be32Of("tmap"))
+    heifEachItem(file, list, [&](const HeifItem& item) {
+        if (item.type == be32Of("tmap"))
             items->hasGainMap = true;
-        else if (version >= 2 && !isHidden && items->pictures.size() <= mostPictures &&
-                 tvkIsListed(type, pictureTypes))
-            items->pictures.insert(idSize == 2 ? file.u16(id) : file.u32(id));
+        else if (item.version >= 2 && !item.isHidden && items->pictures.size() <= mostPictures &&
+                 tvkIsListed(item.type, pictureTypes))
+            items->pictures.insert(item.id);
     });
 }
 
 // Thumbnails and auxiliary pictures refer to the one that they belong to, and a picture refers to its tiles.
 void removeParts(FileBytes& file, const Box& references, Items* items)
 {
-    const int idSize = file.u8(references.start) == 0 ? 2 : 4;
-    const auto idAt = [&](int64_t at) { return idSize == 2 ? file.u16(at) : file.u32(at); };
-    tvkEachBox(file, references.start + 4, references.end, [&](const Box& reference) {
+    heifEachReference(file, references, [&](const HeifReference& reference) {
         if (tvkIsListed(reference.type, "thmb auxl"))
-            items->pictures.erase(idAt(reference.start));
-        int64_t tile = reference.start + idSize + 2;
-        for (; reference.type == be32Of("dimg") && tile < reference.end && tile < file.size(); tile += idSize)
-            items->pictures.erase(idAt(tile));
+            items->pictures.erase(reference.from);
+        if (reference.type == be32Of("dimg"))
+            for (const uint32_t tile : reference.to)
+                items->pictures.erase(tile);
     });
 }
 
@@ -53,7 +46,7 @@ uint32_t judgeItems(FileBytes& file, const Box& meta)
     Items items;
     tvkEachBox(file, meta.start + 4, meta.end, [&](const Box& box) {
         if (box.type == be32Of("pitm"))
-            items.primary = file.u8(box.start) == 0 ? file.u16(box.start + 4) : file.u32(box.start + 4);
+            items.primary = heifPrimary(file, box);
         else if (box.type == be32Of("iinf"))
             readPictures(file, box, &items);
     });

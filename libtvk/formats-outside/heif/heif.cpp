@@ -8,7 +8,8 @@
 #include "libtvk/core/colour/codepoints.h"
 #include "libtvk/core/metadata/containerblocks.h"
 #include "libtvk/core/metadata/measure.h"
-#include "libtvk/formats-outside/shared/boxes.h"
+#include "libtvk/core/rows/bombs.h"
+#include "libtvk/formats-outside/heif/items.h"
 #include "libtvk/formats-outside/shared/room.h"
 #include "libtvk/ops/frame/premultiply.h"
 
@@ -24,8 +25,11 @@ const char extensions[] = "heic,heif,hif,hei,avif";
 
 // libheif aborts the program when a read fails, so it gets zeros for what cannot be read.
 struct Source {
+    _tvk_iostream_* stream;
     FILE* file;
     int64_t size;
+    Box meta = {};
+    std::string newMeta = {};  // what libheif gets instead of it, unless empty
     bool isCut = false;
 };
 
@@ -34,16 +38,27 @@ Source& sourceOf(void* source)
     return *static_cast<Source*>(source);
 }
 
+// In `data`, which was read from an offset on.
+void replaceMeta(const Source& source, int64_t at, char* data, int64_t size)
+{
+    const int64_t start = source.meta.start, from = std::max(at, start),
+                  end = std::min(at + size, start + int64_t(source.newMeta.size()));
+    if (from < end)
+        source.newMeta.copy(data + (from - at), size_t(end - from), size_t(from - start));
+}
+
 const heif_reader fileReader = [] {
     heif_reader reader = {};  // later versions have more members
     reader.reader_api_version = 1;
     reader.get_position = [](void* source) { return int64_t(ftello(sourceOf(source).file)); };
     reader.read = [](void* data, size_t size, void* source) {
+        const int64_t at = sourceOf(source).newMeta.empty() ? 0 : ftello(sourceOf(source).file);
         const size_t there = fread(data, 1, size, sourceOf(source).file);
         if (there < size) {
             sourceOf(source).isCut = true;
             memset(static_cast<char*>(data) + there, 0, size - there);
         }
+        replaceMeta(sourceOf(source), at, static_cast<char*>(data), int64_t(size));
         return 0;
     };
     reader.seek = [](int64_t position, void* source) {
@@ -71,30 +86,52 @@ Context createContext(const HeifFunctions& heif)
     return context;
 }
 
-// For what the coded pictures turn out to be. libheif takes the limit as the side of a square, but older
-// versions let no panorama have a longer one. A pixel needs four bytes.
-void limitSize(const HeifFunctions& heif, const Context& context, const _ld_info& info)
+// What decoding may take beside the picture, as for large tiles.
+const int64_t harmlessPixels = 32'000'000;
+
+// No coded picture may be longer than declared, but for padding: it could take any memory.
+void limitSize(const HeifFunctions& heif, const Context& context, const heif_image_handle* handle)
 {
-    const int square = int(std::sqrt(double(tvkMemoryLimit) / 4)),
-              largestBlock = 64;  // sides are padded to it
+    const int longest = std::max(heif.heif_image_handle_get_ispe_width(handle),
+                                 heif.heif_image_handle_get_ispe_height(handle));
     heif.heif_context_set_maximum_image_size_limit(
-        context.get(), std::max(square, int(std::max(info.Width, info.Height)) + largestBlock));
+        context.get(), std::max(int(std::sqrt(harmlessPixels)), longest + heifLargestBlock));
 }
 
-Handle findPrimary(const HeifFunctions& heif, const Context& context)
+short openFile(const HeifFunctions& heif, Source* source, Context* file)
+{
+    *file = createContext(heif);
+    if (!*file)
+        return tvkNoMemory;
+    const heif_error error = heif.heif_context_read_from_reader(file->get(), &fileReader, source, nullptr);
+    return failed(error) ? tvkNotRecognised : tvkOk;
+}
+
+short openAnyFile(const HeifFunctions& heif, Source* source, Context* file)
+{
+    const short result = openFile(heif, source, file);
+    if (result != tvkNotRecognised)
+        return result;
+    FileBytes bytes(source->stream);
+    source->newMeta = heifWithOneReferenceEach(bytes, source->meta);
+    rewind(source->file);
+    return source->newMeta.empty() ? result : openFile(heif, source, file);
+}
+
+Handle findPrimary(const HeifFunctions& heif, const Context& context, heif_item_id* id)
 {
     heif_image_handle* handle = nullptr;
-    if (failed(heif.heif_context_get_primary_image_handle(context.get(), &handle)))
+    if (failed(heif.heif_context_get_primary_image_ID(context.get(), id)) ||
+        failed(heif.heif_context_get_primary_image_handle(context.get(), &handle)))
         handle = nullptr;
     return Handle(handle, heif.heif_image_handle_release);
 }
 
-Handle findThumbnail(const HeifFunctions& heif, const heif_image_handle* picture)
+Handle findThumbnail(const HeifFunctions& heif, const heif_image_handle* picture, heif_item_id* id)
 {
-    heif_item_id id;
     heif_image_handle* handle = nullptr;
-    if (heif.heif_image_handle_get_list_of_thumbnail_IDs(picture, &id, 1) != 1 ||
-        failed(heif.heif_image_handle_get_thumbnail(picture, id, &handle)))
+    if (heif.heif_image_handle_get_list_of_thumbnail_IDs(picture, id, 1) != 1 ||
+        failed(heif.heif_image_handle_get_thumbnail(picture, *id, &handle)))
         handle = nullptr;
     return Handle(handle, heif.heif_image_handle_release);
 }
@@ -111,7 +148,12 @@ void undoWeights(const HeifFunctions& heif, heif_image* image)
         tvkUnpremultiply(row, 3, width, hidden);
 }
 
-// Null if decoding fails or gives another size than the file declares.
+bool isPadded(int coded, int declared)
+{
+    return coded >= declared && coded < declared + heifLargestBlock;
+}
+
+// Null if decoding fails or gives another size than the file declares, but for padding.
 Image decode(const HeifFunctions& heif, const heif_image_handle* handle, bool alpha)
 {
     heif_image* decoded = nullptr;
@@ -119,10 +161,10 @@ Image decode(const HeifFunctions& heif, const heif_image_handle* handle, bool al
         heif.heif_decode_image(handle, &decoded, heif_colorspace_RGB,
                                alpha ? heif_chroma_interleaved_RGBA : heif_chroma_interleaved_RGB, nullptr);
     Image image(failed(error) ? nullptr : decoded, heif.heif_image_release);
-    if (image && (heif.heif_image_get_width(decoded, heif_channel_interleaved) !=
-                      heif.heif_image_handle_get_width(handle) ||
-                  heif.heif_image_get_height(decoded, heif_channel_interleaved) !=
-                      heif.heif_image_handle_get_height(handle)))
+    if (image && !(isPadded(heif.heif_image_get_width(decoded, heif_channel_interleaved),
+                            heif.heif_image_handle_get_width(handle)) &&
+                   isPadded(heif.heif_image_get_height(decoded, heif_channel_interleaved),
+                            heif.heif_image_handle_get_height(handle))))
         image.reset();
     if (image && alpha && heif.heif_image_handle_is_premultiplied_alpha(handle))
         undoWeights(heif, decoded);
@@ -215,9 +257,10 @@ bool isFiner(const HeifFunctions& heif, const heif_image_handle* handle)
 
 // Switches to the embedded thumbnail. The file information still describes the full picture.
 bool replaceByThumbnail(const HeifFunctions& heif, const TVK_LOAD_PARAMS& params, Handle* handle,
-                        _ld_info* info)
+                        heif_item_id* id, _ld_info* info)
 {
-    Handle thumbnail = findThumbnail(heif, handle->get());
+    heif_item_id thumbnailId;
+    Handle thumbnail = findThumbnail(heif, handle->get(), &thumbnailId);
     if (!thumbnail)
         return false;
     _ld_info small;
@@ -231,11 +274,24 @@ bool replaceByThumbnail(const HeifFunctions& heif, const TVK_LOAD_PARAMS& params
     small.FileBytesPerPlane = tvkPaddedBytes(info->Width, info->BitsPerPlane, 1);
     *info = small;
     *handle = std::move(thumbnail);
+    *id = thumbnailId;
     return true;
 }
 
-short deliver(const HeifFunctions& heif, const heif_image_handle* handle, _ld_info* info, _ld_fileio* context)
+bool isFarLarger(const HeifFunctions& heif, const heif_image_handle* handle, const HeifCoding& coding)
 {
+    const int64_t declared = int64_t(heif.heif_image_handle_get_ispe_width(handle)) *
+                             heif.heif_image_handle_get_ispe_height(handle);
+    return coding.pixels > 4 * declared + harmlessPixels;
+}
+
+short deliver(const HeifFunctions& heif, const heif_image_handle* handle, const HeifCoding& coding,
+              _ld_info* info, _ld_fileio* context)
+{
+    if (isFarLarger(heif, handle, coding))
+        return tvkNotRecognised;
+    if (const short refusal = heifRefuseBomb(context, *info))
+        return refusal;
     if (const short stop = InitializeReadBlock(context, info))
         return stop;
     const int64_t bytesPerPixel = 12;  // that libheif takes
@@ -248,6 +304,11 @@ short deliver(const HeifFunctions& heif, const heif_image_handle* handle, _ld_in
         return tvkNotRecognised;  // lets the fallback reader try AVIF files
     int step;
     const uint8_t* row = heif.heif_image_get_plane_readonly(image.get(), heif_channel_interleaved, &step);
+    if (row && coding.isPaddedAbove)
+        row += step * (heif.heif_image_get_height(image.get(), heif_channel_interleaved) - info->Height);
+    if (row && coding.isPaddedLeft)
+        row += info->BitsPerPlane / 8 *
+               (heif.heif_image_get_width(image.get(), heif_channel_interleaved) - info->Width);
     for (; row && !rows.done(); row += step)
         rows.put(row, size_t(info->BytesPerPlane));
     return rows.result();
@@ -255,38 +316,43 @@ short deliver(const HeifFunctions& heif, const heif_image_handle* handle, _ld_in
 
 short LoadHeifWithLib(const HeifFunctions& heif, Source* source, const char* name, _ld_fileio* context)
 {
-    const Context file = createContext(heif);
-    if (!file)
-        return tvkNoMemory;
-    if (failed(heif.heif_context_read_from_reader(file.get(), &fileReader, source, nullptr)))
-        return tvkNotRecognised;
-    Handle handle = findPrimary(heif, file);
+    Context file(nullptr, heif.heif_context_free);
+    if (const short failure = openAnyFile(heif, source, &file))
+        return failure;
+    heif_item_id id;
+    Handle handle = findPrimary(heif, file, &id);
     if (!handle)
         return tvkNotRecognised;
     addMetadata(heif, handle.get(), context);
     _ld_info info;
     describe(heif, handle.get(), name, &info);
-    limitSize(heif, file, info);
+    limitSize(heif, file, handle.get());
     context->PictureFlags |= tvkPictureOrientationDone;
     if (isFiner(heif, handle.get()))
         context->PictureFlags |= tvkPictureFiner;
-    if (wantsThumbnail(context->Params) && replaceByThumbnail(heif, context->Params, &handle, &info))
+    if (wantsThumbnail(context->Params) && replaceByThumbnail(heif, context->Params, &handle, &id, &info))
         context->PictureFlags |= tvkPicturePreview;
-    return deliver(heif, handle.get(), &info, context);
+    FileBytes bytes(source->stream);
+    const HeifCoding coding = heifCodingOf(bytes, source->meta, id);
+    if (coding.hasRandomColours)
+        context->PictureFlags |= tvkPictureFalseColours;
+    return deliver(heif, handle.get(), coding, &info, context);
 }
 
 // Some telephones append a film as it is, and libheif would take its boxes for those of the picture.
-int64_t endOfPicture(_tvk_iostream_* stream)
+Source findPicture(_tvk_iostream_* stream)
 {
     FileBytes file(stream);
-    int64_t end = file.size();
+    Source source = {stream, stream->File, file.size()};
     int files = 0;
     tvkEachBox(file, 0, file.size(), [&](const Box& box) {
         const int64_t head = 8;
         if (box.type == be32Of("ftyp") && ++files == 2)
-            end = box.start - head;
+            source.size = box.start - head;
+        if (box.type == be32Of("meta") && !source.meta.type)
+            source.meta = box;
     });
-    return end;
+    return source;
 }
 
 int InitHeif()
@@ -301,6 +367,14 @@ void ExitHeif()
 
 }  // namespace
 
+short heifRefuseBomb(_ld_fileio* context, const _ld_info& info)
+{
+    const int64_t largestBlank = 100'000'000;
+    return int64_t(info.Width) * info.Height > largestBlank
+               ? tvkCheckForBomb(context, info, context->Stream->Size)
+               : short(tvkOk);
+}
+
 short LoadHeif(_tvk_iostream_* stream, _ld_fileio* context)
 {
     const ByteReader head(stream, 12);
@@ -309,9 +383,8 @@ short LoadHeif(_tvk_iostream_* stream, _ld_fileio* context)
     const HeifFunctions* const heif = heifLibrary.get();
     if (!heif)
         return tvkNotRecognised;
-    const int64_t end = endOfPicture(stream);
+    Source source = findPicture(stream);
     rewind(stream->File);
-    Source source = {stream->File, end};
     const short result = LoadHeifWithLib(*heif, &source, formatName(head), context);
     return source.isCut && result <= tvkOk ? short(tvkReadError) : result;
 }

@@ -15,9 +15,12 @@ struct HeifFunctions : RuntimeFunctions {
     TVK_FUNCTION(heif_context_set_maximum_image_size_limit)
     TVK_FUNCTION(heif_context_set_max_decoding_threads)
     TVK_FUNCTION(heif_context_read_from_reader)
+    TVK_FUNCTION(heif_context_get_primary_image_ID)
     TVK_FUNCTION(heif_context_get_primary_image_handle)
     TVK_FUNCTION(heif_image_handle_get_width)
     TVK_FUNCTION(heif_image_handle_get_height)
+    TVK_FUNCTION(heif_image_handle_get_ispe_width)
+    TVK_FUNCTION(heif_image_handle_get_ispe_height)
     TVK_FUNCTION(heif_image_handle_get_luma_bits_per_pixel)
     TVK_FUNCTION(heif_image_handle_get_number_of_auxiliary_images)
     TVK_FUNCTION(heif_image_handle_has_alpha_channel)
@@ -64,6 +67,8 @@ inline bool failed(const heif_error& error)
     return error.code != heif_error_Ok;
 }
 
+// Blank pictures need next to no bytes, but none has this size. For AVIF files too.
+short heifRefuseBomb(_ld_fileio* context, const _ld_info& info);
 short LoadHeif(_tvk_iostream_* stream, _ld_fileio* context);
 // For AVIF files too.
 uint32_t heifBeside(FileBytes& file);

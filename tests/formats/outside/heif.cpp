@@ -1,5 +1,10 @@
 #include "libtvk/formats-outside/heif/heif.h"
+
+#include <map>
+
+#include "libtvk/api/geometry.h"
 #include "libtvk/api/profile.h"
+#include "libtvk/formats-outside/heif/items.h"
 #include "tests/formats/cases.h"
 #include "tests/formats/exchange.h"
 #include "tests/support/memoryfile.h"
@@ -103,6 +108,151 @@ TEST(Heif, KeepsTheLookOfColourSpacesThatAreOnlyNamed)
         for (size_t channel = 0; channel < 4; ++channel)
             EXPECT_NEAR(colourAt(picture, 0, 0)[channel], row.inSrgb[channel], 2) << row.what;
     }
+}
+
+std::string replaced(std::string text, const std::string& before, const std::string& after)
+{
+    EXPECT_NE(text.find(before), text.npos);
+    return text.replace(text.find(before), before.size(), after);
+}
+
+// In files of newer telephones metadata and auxiliary pictures also belong to a picture that older versions
+// of libheif don't know.
+TEST(Heif, ReadsFilesWhosePartsBelongToSeveralPictures)
+{
+    std::string file = replaced(premultiplied, bytes("\50hdlr"), bytes("\46hdlr"));
+    file = replaced(file, bytes("libavif\0\0\0\0\16pitm"), bytes("libav\0\0\0\0\16pitm"));
+    file = replaced(file, bytes("\50iref"), bytes("\52iref"));
+    for (const std::string& owners : {bytes("\0\1\0\11"), bytes("\0\11\0\1")}) {
+        Picture found;
+        load(MemoryFile(replaced(file, bytes("\16auxl\0\2\0\1\0\1"), bytes("\20auxl\0\2\0\2") + owners))
+                 .path(),
+             "heic", &found);
+        ASSERT_TRUE(found.Data);
+        EXPECT_EQ(colourAt(found, 0, 0), Colour({201, 101, 41, 127}));
+    }
+}
+
+// A picture of x265, whose own options have the names that it gives them.
+std::string encoded(int width, int height, const std::map<std::string, std::string>& options,
+                    heif_orientation orientation = heif_orientation_normal)
+{
+    const HeifFunctions& heif = *heifLibrary.get();
+    const RuntimeOwned<heif_context> context(heif.heif_context_alloc(), heif.heif_context_free);
+    heif_encoder* encoder;
+    heif.heif_context_get_encoder_for_format(context.get(), heif_compression_HEVC, &encoder);
+    const RuntimeOwned<heif_encoder> owner(encoder, heif.heif_encoder_release);
+    heif.heif_encoder_set_logging_level(encoder, 0);
+    for (const auto& [name, value] : options)
+        EXPECT_FALSE(failed(heif.heif_encoder_set_parameter(encoder, name.c_str(), value.c_str()))) << name;
+    heif_image* image;
+    heif.heif_image_create(width, height, heif_colorspace_RGB, heif_chroma_interleaved_RGB, &image);
+    const RuntimeOwned<heif_image, const heif_image> imageOwner(image, heif.heif_image_release);
+    heif.heif_image_add_plane(image, heif_channel_interleaved, width, height, 8);
+    int step;
+    uint8_t* const plane = heif.heif_image_get_plane(image, heif_channel_interleaved, &step);
+    Picture picture;
+    paint(&picture, tvkTypeRgb, width, height);
+    for (int y = 0; y < height; ++y)
+        memcpy(plane + y * step, tvkRow(&picture, y), size_t(width) * 3);
+    const RuntimeOwned<heif_encoding_options> settings(heif.heif_encoding_options_alloc(),
+                                                       heif.heif_encoding_options_free);
+    settings->image_orientation = orientation;
+    EXPECT_FALSE(
+        failed(heif.heif_context_encode_image(context.get(), image, encoder, settings.get(), nullptr)));
+    std::string file;
+    heif_writer writer = {1, [](heif_context*, const void* data, size_t size, void* to) {
+                              static_cast<std::string*>(to)->append(static_cast<const char*>(data), size);
+                              return heif_error{heif_error_Ok, heif_suberror_Unspecified, "ok"};
+                          }};
+    heif.heif_context_write(context.get(), &writer, &file);
+    return file;
+}
+
+// Some encoders don't say that the last rows and columns only fill the blocks.
+TEST(Heif, CutsPadding)
+{
+    if (LIBHEIF_HAVE_VERSION(1, 16, 0))
+        GTEST_SKIP() << "It may write the properties in another order.";
+    const int width = 150, height = 130;
+    const struct {
+        int right, below;  // as stored
+        bool isRead;
+    } table[] = {{63, 5, true}, {0, 64, false}, {-1, 0, false}};
+    const struct {
+        heif_orientation orientation;
+        bool isLeft, isAbove;  // where the padding is once the picture is upright
+    } turns[] = {
+        {heif_orientation_normal, false, false},      {heif_orientation_flip_horizontally, true, false},
+        {heif_orientation_rotate_180, true, true},    {heif_orientation_flip_vertically, false, true},
+        {heif_orientation_rotate_90_cw, true, false}, {heif_orientation_rotate_270_cw, false, true}};
+    for (const auto& turn : turns) {
+        const std::string whole = encoded(width, height, {}, turn.orientation);
+        const bool isOnItsSide = turn.orientation > heif_orientation_flip_vertically;
+        const std::string size = isOnItsSide ? be32(height) + be32(width) : be32(width) + be32(height);
+        // Others turn the picture behind its size.
+        const std::string usual =
+            isOnItsSide ? replaced(whole, bytes("\4\201\2\3\204"), bytes("\4\201\3\2\204")) : whole;
+        for (const auto& row : table) {
+            const MemoryFile cut(replaced(
+                usual, size, be32(uint32_t(width - row.right)) + be32(uint32_t(height - row.below))));
+            TVK_LOAD_PARAMS params;
+            tvkDefaultLoadParams(&params);
+            params.Format = int16_t(tvkFormatGetIndex("heic"));
+            Picture expected, found;
+            EXPECT_EQ(tvkLoad(cut.path().c_str(), &found, &params, nullptr),
+                      row.isRead ? tvkOk : tvkNotRecognised)
+                << turn.orientation << ": " << row.right << ", " << row.below;
+            if (!found.Data)
+                continue;
+            load(MemoryFile(whole).path(), "heic", &expected);
+            const int kept[4] = {turn.isLeft ? expected.Width - found.Width : 0,
+                                 turn.isAbove ? expected.Height - found.Height : 0, found.Width,
+                                 found.Height};
+            ASSERT_EQ(tvkCrop(&expected, nullptr, kept), tvkOk);
+            EXPECT_EQ(difference(expected, found, 0), "") << turn.orientation;
+        }
+    }
+}
+
+TEST(Heif, KnowsWhenColoursAreRandom)
+{
+    const struct {
+        const char *chroma, *lists, *largestTransform;
+        bool isRandom;
+    } table[] = {{"444", "default", "32", true},
+                 {"444", "off", "32", false},
+                 {"444", "default", "16", false},
+                 {"422", "default", "32", false},
+                 {"420", "default", "32", false}};
+    for (const auto& row : table) {
+        const std::string file = encoded(150, 130,
+                                         {{"chroma", row.chroma},
+                                          {"x265:scaling-list", row.lists},
+                                          {"x265:max-tu-size", row.largestTransform}});
+        EXPECT_EQ(loadsWith(tvkPictureFalseColours, MemoryFile(file).path(), "heic"), row.isRandom)
+            << row.chroma << row.lists << row.largestTransform;
+    }
+}
+
+// Decoding would take gigabytes.
+TEST(Heif, RefusesPicturesThatAreCodedFarLarger)
+{
+    const auto codedPixels = [](const std::string& content) {
+        const MemoryStream stream(content.data(), content.size());
+        FileBytes file(stream);
+        const int64_t start = int64_t(content.find("meta")) + 4;
+        return heifCodingOf(file, {be32Of("meta"), start, file.size()}, 1).pixels;
+    };
+    EXPECT_EQ(codedPixels(tenBits), 1);
+    EXPECT_EQ(codedPixels(premultiplied), 2 * 2);  // with its transparency
+    EXPECT_EQ(codedPixels(encoded(150, 130, {})), 152 * 136);
+
+    const std::string blank = replaced(encoded(64, 64, {}), be32(64) + be32(64), be32(20000) + be32(20000));
+    TVK_FILEINFO info;
+    EXPECT_NE(tvkFileInformation(MemoryFile(blank).path().c_str(), tvkFormatGetIndex("heic"), 0, &info),
+              tvkOk);
+    EXPECT_STREQ(info.ErrorText, "The file is too small for its picture");
 }
 
 // A file on a disk that fails after so many bytes.
