@@ -3,6 +3,7 @@
 #include <QDateTime>
 #include <algorithm>
 #include <cstdlib>
+#include <map>
 #include <set>
 
 #include "app/meta/codepages.h"
@@ -69,12 +70,18 @@ bool isSameText(const QString& whole, const QString& text)
     return holdsText({whole.simplified()}, text);
 }
 
-// Returns false if the property has another text, which is kept.
-bool carry(XmpMeta& xmp, const char* property, const QString& text)
+// Returns false if the property has another text, which is kept. It may be long: `present` holds it for the
+// next texts with the same property.
+bool carry(XmpMeta& xmp, const char* property, const QString& text, SimpleTexts* present)
 {
+    if (!present->empty())
+        return holdsText(*present, text);
     if (xmp.getTag(property).empty())
         xmp.setTag(property, text.toUtf8());
-    return isSameText(QString::fromStdString(xmp.getTag(property)), text);
+    const QString whole = QString::fromStdString(xmp.getTag(property));
+    if (!whole.isEmpty())
+        present->insert(whole.simplified());
+    return isSameText(whole, text);
 }
 
 bool isNamed(const tvkNamedText& text, const char* key)
@@ -168,7 +175,8 @@ bool needsPlace(const _tvk_metadatentry* list, const QString& comment)
 
 bool copyCommentToXmp(XmpMeta& xmp, const QString& comment)
 {
-    return carry(xmp, "exif.UserComment", comment);
+    SimpleTexts present;
+    return carry(xmp, "exif.UserComment", comment, &present);
 }
 
 std::vector<tvkNamedText> copyTextsToXmp(const std::vector<tvkNamedText>& texts, XmpMeta& xmp)
@@ -184,10 +192,12 @@ std::vector<tvkNamedText> copyTextsToXmp(const std::vector<tvkNamedText>& texts,
                         {"Disclaimer", "xmpRights.UsageTerms"},
                         {"Creation Time", "xmp.CreateDate"}};
     std::vector<tvkNamedText> left;
+    std::map<std::string, SimpleTexts> present;
     std::copy_if(texts.begin(), texts.end(), std::back_inserter(left), [&](const tvkNamedText& named) {
         const auto found = std::find_if(std::begin(counterparts), std::end(counterparts),
                                         [&](const auto& row) { return isNamed(named, row.key); });
-        return found == std::end(counterparts) || !carry(xmp, found->property, valueOf(named));
+        return found == std::end(counterparts) ||
+               !carry(xmp, found->property, valueOf(named), &present[found->property]);
     });
     return left;
 }

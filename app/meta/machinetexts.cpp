@@ -149,9 +149,10 @@ MachineTexts::MachineTexts(const _tvk_metadatentry* list) : m_camera("exif")
 bool MachineTexts::hold(const QString& whole) const
 {
     const QString text = whole.simplified();
-    // Numbers, dates, identifiers, types of files, addresses of standards.
-    static const QRegularExpression word(R"((?<![^\W_])(\p{L}{2,}|\p{Lo})(?![^\W_]))",
+    // Words in another code page than the expected one may show any signs, such as "“ú–{" and "Wa³brzych".
+    static const QRegularExpression word(R"((?<![^\W_])(\p{L}{2,}|\p{Lo})(?![^\W_])|[^\x00-\x7F])",
                                          QRegularExpression::UseUnicodePropertiesOption);
+    // Numbers, dates, identifiers, types of files, addresses of standards.
     static const QRegularExpression value(
         R"(^(true|false|yes|no|none|unknown|default|\w+:[\w:.-]{16,}|[\da-fA-F-]{16,}|)"
         R"((image|video|audio|application)/\S+|)"

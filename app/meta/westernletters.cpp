@@ -118,22 +118,26 @@ bool hasWord(QString text, const QString& words)
                        [&](const QString& word) { return text.contains(' ' + word + ' '); });
 }
 
-// Signs stand in the place of letters of other languages, so they count only where people put them.
-bool isUsual(const QString& text, int place)
+// The signs that come in pairs and have another one in the text.
+QString pairedSigns(const QString& text)
 {
     const QString quotes = "„“”‚‘’«»‹›";
+    const auto count = std::count_if(text.begin(), text.end(), [&](QChar c) { return quotes.contains(c); });
+    return (count > 1 ? quotes : QString()) + (text.contains('?') ? "¿" : "") +
+           (text.contains('!') ? "¡" : "");
+}
+
+// Signs stand in the place of letters of other languages, so they count only where people put them.
+bool isUsual(const QString& text, int place, const QString& paired)
+{
     const QChar sign = text[place], before = place > 0 ? text[place - 1] : QChar(' '),
                 behind = place + 1 < text.size() ? text[place + 1] : QChar(' ');
     if (!before.isLetter() && !behind.isLetter())
         return sign.isPrint() && sign != QChar::ReplacementCharacter;
     if (before.isLetter() && behind.isLetter())  // "col·legi", "Paris–Roubaix"
         return sign == u'·' || (QString("–—").contains(sign) && behind.isUpper());
-    if (quotes.contains(sign))
-        return std::count_if(text.begin(), text.end(), [&](QChar c) { return quotes.contains(c); }) > 1 &&
-               !(before.isLetter() && QString("„‚").contains(sign));
-    if (sign == u'¿' || sign == u'¡')
-        return text.contains(sign == u'¿' ? '?' : '!');
-    return QString("…–—°").contains(sign);
+    return QString("…–—°").contains(sign) ||
+           (paired.contains(sign) && !(before.isLetter() && QString("„‚").contains(sign)));
 }
 
 }  // namespace
@@ -141,7 +145,7 @@ bool isUsual(const QString& text, int place)
 bool readsWestern(const QByteArray& text, QLocale::Language system)
 {
     const QString original = withoutUsualSigns(fromCodePage(text, windows1252CodePage));
-    const QString decoded = original.toLower();
+    const QString decoded = original.toLower(), paired = pairedSigns(original);
     const auto at = [&](int i) { return i >= 0 && i < decoded.size() ? decoded[i] : QChar(' '); };
     const bool isWesternSystem =
         std::find(std::begin(westernSystems), std::end(westernSystems), system) != std::end(westernSystems);
@@ -156,7 +160,7 @@ bool readsWestern(const QByteArray& text, QLocale::Language system)
         if (c.unicode() < 0x80)
             continue;
         if (!c.isLetter()) {
-            if (!isUsual(original, i))
+            if (!isUsual(original, i, paired))
                 return false;
             continue;
         }

@@ -7,6 +7,7 @@
 #include <QtEndian>
 
 #include "app/meta/codepages.h"
+#include "app/meta/describedpicture.h"
 #include "app/meta/description.h"
 #include "app/meta/iptc/iptchelper.h"
 #include "app/meta/options.h"
@@ -370,6 +371,18 @@ TEST(CodePages, OnlyWesternTextsReadWestern)
     // Its letters are those of a Danish word.
     EXPECT_FALSE(readsWestern(toCodePage("Anglų kalba", baltic), QLocale::Lithuanian));
     EXPECT_TRUE(readsWestern("Sommer p\xe5 \xc6r\xf8", QLocale::Lithuanian));
+}
+
+// These take minutes to hours if all of a text is looked through for each of its signs, or for each title.
+TEST(Hostile, WordsAreReadInOnePass)
+{
+    for (const char* const sign : {"\x93\x61 ", "\xbf\x61 "})
+        EXPECT_TRUE(readsWestern(QByteArray(sign).repeated(300000) + '?', QLocale::German));
+
+    std::vector<tvkNamedText> titles(50000, {"Title", "x"});
+    titles.front().text.assign(1 << 20, 'a');
+    XmpMeta xmp;
+    EXPECT_EQ(copyTextsToXmp(titles, xmp).size(), titles.size() - 1);
 }
 
 TEST(Xmp, ForeignPropertiesAndOtherLanguagesSurvive)

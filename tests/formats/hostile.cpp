@@ -59,12 +59,13 @@ TEST(Hostile, AnEmptyDrawingInFaxCodesIsNone)
     EXPECT_EQ(found.result, tvkOk);
 }
 
-Bytes pngWith(const char (&type)[5], const Bytes& data)
+Bytes pngWith(const char (&type)[5], const Bytes& data, int count = 1)
 {
     const Bytes header = be32(1) + be32(1) + bytes({8, 0, 0, 0, 0}), row = deflated(Bytes(2, 0));
     PngBytes file = pngNewFile();
     pngAddChunk(&file, be32Of("IHDR"), header.data(), header.size());
-    pngAddChunk(&file, be32Of(type), data.data(), data.size());
+    while (count-- > 0)
+        pngAddChunk(&file, be32Of(type), data.data(), data.size());
     pngAddChunk(&file, be32Of("IDAT"), row.data(), row.size());
     pngAddChunk(&file, be32Of("IEND"), nullptr, 0);
     return {file.begin(), file.end()};
@@ -98,6 +99,9 @@ TEST(Hostile, MetadataIsReadWithMeasure)
     } rows[] = {
         {"a long text", pngWith("zTXt", bytes("Title\0\0") + deflated(Bytes(3 << 20, 'a'))), true},
         {"a text without end", pngWith("zTXt", bytes("Title\0\0") + deflated(Bytes(40 << 20, 'a'))), false},
+        {"texts of zeros", pngWith("zTXt", bytes("Title\0\0") + deflated(Bytes(5 << 20, 0)), 4), false},
+        {"profiles without content",
+         pngWith("zTXt", bytes("Raw profile type iptc\0\0") + deflated(Bytes(5 << 20, 'a')), 4), false},
         {"a panorama", packed("<a>" + Bytes(5 << 20, 'a') + "</a>"), true},
         {"a packet without end", packed(Bytes(40 << 20, 'a')), false},
         {"a long history", packed(repeated(5000, "<rdf:li a='1' b='2' c='3'/>")), true},

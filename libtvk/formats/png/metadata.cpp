@@ -76,7 +76,7 @@ tvkNamedText readText(uint32_t type, const PngBytes& data, _ld_fileio* context)
         in.skip(1);  // there is only one way to pack
     for (int i = 0; isWorld && i < 2; ++i)
         nextText(in);  // the language, and the key in that language
-    return {key, isPacked ? unpack(in, context).c_str() : nextText(in)};
+    return {key, isPacked ? unpack(in, context) : nextText(in)};
 }
 
 // What the file says before its image data, or behind them.
@@ -106,12 +106,22 @@ bool addBlock(const tvkNamedText& named, _ld_fileio* context)
 
 void takeText(tvkNamedText&& named, _ld_fileio* context, Notes* notes)
 {
+    named.text.resize(strlen(named.text.c_str()));
     if (!MyStricmp(named.key.c_str(), "Comment"))
         return AddComment(context, tvkToUtf8(named.text).c_str(), 0);
     if (named.text.empty() || addBlock(named, context) || !tvkHasRoomForMetadata(context, named.text.size()))
         return;
     tvkCountMetadata(context, named.text.size());
     (beginsWith(named.key, pngProfileKey) ? notes->profiles : notes->texts).push_back(std::move(named));
+}
+
+// Texts of which little or nothing is kept have taken their time as well.
+void takeAndCountText(tvkNamedText&& named, _ld_fileio* context, Notes* notes)
+{
+    const size_t wanted = size_t(context->MetadataSize) + named.text.size();
+    takeText(std::move(named), context, notes);
+    if (size_t(context->MetadataSize) < wanted)
+        tvkCountMetadata(context, wanted - size_t(context->MetadataSize));
 }
 
 Notes readNotes(_tvk_iostream_* stream, int64_t position, bool beforePicture, _ld_fileio* context)
@@ -125,7 +135,7 @@ Notes readNotes(_tvk_iostream_* stream, int64_t position, bool beforePicture, _l
             !chunks.read(&data))
             continue;
         if (isText)
-            takeText(readText(chunks.type(), data, context), context, &notes);
+            takeAndCountText(readText(chunks.type(), data, context), context, &notes);
         else
             notes.exif.swap(data);
     }
