@@ -7,6 +7,7 @@
 #include <memory>
 #include <optional>
 
+#include "app/panels/widgets/decimaldot.h"
 #include "app/panels/widgets/wheelguard.h"
 #include "app/run/runqueue.h"
 
@@ -130,6 +131,7 @@ private:
     void onUpdaterChecked(const QString& version);
 
     WheelGuard m_wheelGuard;
+    DecimalDot m_decimalDot;
     const std::unique_ptr<Ui::DlgConvertClass> ui;
     const ActionRegistry m_actions;
     HotFolders* const m_hotFolders;
