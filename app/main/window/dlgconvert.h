@@ -3,6 +3,7 @@
 // widgets of these pages to themselves, and Closing decides when it closes.
 #pragma once
 
+#include <QTimer>
 #include <QWidget>
 #include <memory>
 #include <optional>
@@ -95,6 +96,7 @@ private:
     void onRunEnded(const BatchRun* run);
     void removeConverted(const QStringList& files);
     void onStop();
+    void holdClose();
     void showOutcome(const RunSettings& settings, const BatchRun::Result& result);
     void onThreadOverwrite(const QString& path);
     void onThreadProgress(const BatchRun::Progress& progress);
@@ -143,5 +145,6 @@ private:
     std::unique_ptr<SetupWatch> m_setup;
     std::unique_ptr<Closing> m_closing;
     std::unique_ptr<LeftQuestions> m_leftQuestions;
+    QTimer m_closeHold;  // while it runs, "Close" can't be pressed
     bool m_isTitleFinished = false;
 };
