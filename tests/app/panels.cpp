@@ -2,6 +2,7 @@
 #include <QAbstractButton>
 #include <QAccessible>
 #include <QCheckBox>
+#include <QClipboard>
 #include <QColorDialog>
 #include <QComboBox>
 #include <QDoubleSpinBox>
@@ -19,6 +20,7 @@
 #include "app/core/icons.h"
 #include "app/panels/actions/valuepanels.h"
 #include "app/panels/convertactionpanel.h"
+#include "app/panels/widgets/decimaldot.h"
 #include "app/panels/widgets/metadata/mytemplatecomboedit.h"
 #include "app/panels/widgets/mycolorbutton.h"
 #include "app/panels/widgets/myfoldercomboedit.h"
@@ -359,6 +361,38 @@ TEST_F(ActionChain, WheelTurnsTheNumberThatIsBeingEdited)
     QTest::mouseClick(box, Qt::LeftButton);
     turnWheel(box, {0, -120});
     EXPECT_EQ(box->value(), 799);
+}
+
+TEST_F(ActionChain, ADotBeginsTheDecimalsWhereACommaIsUsual)
+{
+    const DecimalDot dot;
+    const struct {
+        const char *locale, *text;
+        double typed, pasted;
+    } cases[] = {
+        {"de_DE", "1.5", 1.5, 1.5},         {"fr_FR", "1.5", 1.5, 1.5}, {"de_CH", "1.5", 1.5, 1.5},
+        {"de_DE", "1,5", 1.5, 1.5},         {"en_US", "1.5", 1.5, 1.5}, {"en_US", "1,920", 1920, 1920},
+        {"de_DE", "1.234,5", 1.23, 1234.5},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(std::string(c.locale) + ' ' + c.text);
+        m_list.setLocale(QLocale(c.locale));
+        m_list.clearAll();
+        add({"Resize"});
+        const ActionPanelItem* const panel = item("Resize");
+        child<QComboBox>(panel, "cbPreset")->setCurrentText("Photo 5x7 inches (13x18 cm)");
+        auto* const length = child<QDoubleSpinBox>(panel, "sbHDbl");
+        length->setFocus();
+        length->selectAll();
+        QTest::keyClicks(length, c.text);
+        EXPECT_EQ(length->value(), c.typed);
+        QTest::keyClick(length, Qt::Key_Z, Qt::ControlModifier);
+        EXPECT_EQ(length->value(), 7);
+        QApplication::clipboard()->setText(c.text);
+        length->selectAll();
+        QTest::keyClick(length, Qt::Key_V, Qt::ControlModifier);
+        EXPECT_EQ(length->value(), c.pasted);
+    }
 }
 
 TEST_F(ActionChain, UsualSizesFillTheBoxes)

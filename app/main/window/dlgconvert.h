@@ -3,10 +3,12 @@
 // widgets of these pages to themselves, and Closing decides when it closes.
 #pragma once
 
+#include <QTimer>
 #include <QWidget>
 #include <memory>
 #include <optional>
 
+#include "app/panels/widgets/decimaldot.h"
 #include "app/panels/widgets/wheelguard.h"
 #include "app/run/runqueue.h"
 
@@ -95,6 +97,7 @@ private:
     void onRunEnded(const BatchRun* run);
     void removeConverted(const QStringList& files);
     void onStop();
+    void holdClose();
     void showOutcome(const RunSettings& settings, const BatchRun::Result& result);
     void onThreadOverwrite(const QString& path);
     void onThreadProgress(const BatchRun::Progress& progress);
@@ -131,6 +134,7 @@ private:
     void onUpdaterChecked(const QString& version);
 
     WheelGuard m_wheelGuard;
+    DecimalDot m_decimalDot;
     const std::unique_ptr<Ui::DlgConvertClass> ui;
     const ActionRegistry m_actions;
     HotFolders* const m_hotFolders;
@@ -142,5 +146,6 @@ private:
     std::unique_ptr<SetupWatch> m_setup;
     std::unique_ptr<Closing> m_closing;
     std::unique_ptr<LeftQuestions> m_leftQuestions;
+    QTimer m_closeHold;  // while it runs, "Close" can't be pressed
     bool m_isTitleFinished = false;
 };

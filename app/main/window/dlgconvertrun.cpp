@@ -4,7 +4,6 @@
 #include <QFileDialog>
 #include <QPointer>
 #include <QSaveFile>
-#include <QTimer>
 #include <QUrl>
 
 #include "app/core/settings/settingshelper.h"
@@ -50,6 +49,8 @@ void DlgConvert::setupRun()
     });
     connect(ui->pbConvert, &QPushButton::clicked, this, &DlgConvert::onConvert);
     connect(ui->pbStop, &QPushButton::clicked, this, &DlgConvert::onStop);
+    m_closeHold.setSingleShot(true);
+    connect(&m_closeHold, &QTimer::timeout, this, [this] { ui->pbClose->setEnabled(true); });
     m_closing = std::make_unique<Closing>(*this, *m_queue, *m_hotFolders, *m_setup, *m_errors);
     m_leftQuestions = std::make_unique<LeftQuestions>(*m_queue, *m_setup, [this] {
         // What the run itself has written there is no batch.
@@ -162,10 +163,16 @@ void DlgConvert::onRunBegan(BatchRun* run)
 void DlgConvert::onStop()
 {
     ui->pbStop->setEnabled(false);
-    // "Close" reappears in the same place, and would catch the second click of a double click.
-    ui->pbClose->setEnabled(false);
-    QTimer::singleShot(QApplication::doubleClickInterval(), this, [this] { ui->pbClose->setEnabled(true); });
+    holdClose();
     m_queue->stop();
+}
+
+// "Close" appears in the place of "Stop", and would catch the second click of a double click, or the only one
+// when the run has just ended by itself.
+void DlgConvert::holdClose()
+{
+    ui->pbClose->setEnabled(false);
+    m_closeHold.start(QApplication::doubleClickInterval());
 }
 
 void DlgConvert::onThreadOverwrite(const QString& path)
@@ -259,6 +266,8 @@ void DlgConvert::showRunning()
     ui->pbStop->setEnabled(isRunning);
     ui->pbStop->setVisible(isRunning);
     ui->pbConvert->setVisible(!isListRunning);
+    if (!isListRunning && ui->pbClose->isHidden())
+        holdClose();
     ui->pbClose->setVisible(!isListRunning);
 }
 

@@ -82,12 +82,15 @@ void DlgEmail::restore(const QString& recipient, bool withResize)
     m_account.load("SMTP");
     const SettingsHelper group("Email");
     group.restoreGeometry(this, "geometry");
-    if (parentWidget())  // whoever was written to last has not asked for what comes while nobody is there
+    if (parentWidget()) {
         group.readItems(ui->cbRecipient, "recipient");
+        group.readLineText(ui->leSubject, "subject");
+        group.readText(ui->teText, "text", {});
+    } else {  // the last letter is for whoever it was written to
+        ui->leSubject->setText("Ravinex");
+    }
     if (!recipient.isEmpty())
         selectOrInsert(ui->cbRecipient, recipient, 0);
-    group.readLineText(ui->leSubject, "subject");
-    group.readText(ui->teText, "text", {});
     group.readChecked(ui->cbUseClient, "default", false);
     group.readChecked(ui->cbZIP, "useArchive", false);
     ui->gbSettings->setVisible(withResize);

@@ -23,8 +23,8 @@ public:
 
     // Runs the dialog, and sends when it is accepted. After a failure the dialog comes back, so that the user
     // can mend what was wrong. Its fields and the account are stored in any case.
-    // Without a parent nobody is there: the mail goes to the given recipient only, and is sent as the last
-    // one was.
+    // Without a parent nobody is there: the mail goes to the given recipient only, and has no text. It is
+    // sent by the account and in the form (a zip archive or single files) of the last one.
     Delivery askAndSend(const QStringList& files, const QString& recipient, bool withResize, Task& task);
     QString obstacle(const QString& recipient);  // to a mail without anybody there; empty if there is none
     void get(EmailOptions& options) const;

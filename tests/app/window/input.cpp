@@ -84,6 +84,7 @@ TEST_F(Window, IsWorkedByKeyboardAndScreenReader)
     QTest::keyClick(ui->filter, Qt::Key_Return);
     QTest::keyClick(ui->filter, Qt::Key_Escape);
     EXPECT_TRUE(window->isVisible() && !window->isRunning());
+    ASSERT_TRUE(comesTrue([this] { return ui->pbClose->isEnabled(); }));  // a moment after the run
     click(ui->pbClose);
     EXPECT_FALSE(window->isVisible());
 }

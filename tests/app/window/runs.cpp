@@ -540,6 +540,17 @@ TEST_F(Window, ClosesWithoutARunThatHangsOnlyWhenAskedTwice)
     }
 }
 
+TEST_F(Window, StaysOpenAfterAClickWhereStopHasJustBeen)
+{
+    const int interval = QApplication::doubleClickInterval();
+    drop("a.png=3");
+    QApplication::setDoubleClickInterval(60000);
+    convert();
+    QApplication::setDoubleClickInterval(interval);
+    QTest::mouseClick(ui->pbClose, Qt::LeftButton);
+    EXPECT_TRUE(window->isVisible());
+}
+
 TEST_F(Window, StaysOpenAfterADoubleClickOnStop)
 {
     const int interval = QApplication::doubleClickInterval();

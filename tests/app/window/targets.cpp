@@ -380,12 +380,14 @@ TEST_F(Targets, AMailIsAbortedByAnAnswerNotByAKey)
     EXPECT_TRUE(logs("Stopped at: "));
 }
 
-// Yesterday's recipient and the next site in the list have not asked for them.
+// Yesterday's recipient and letter, and the next site in the list, are not meant for them.
 TEST_F(Targets, AHotFolderSendsNothingWhereNobodyWantedIt)
 {
     const MailServer mail;
     mail.account().save("SMTP");
     SettingsHelper("Email").setValue("recipient", QStringList("yesterday@example.org"));
+    SettingsHelper("Email").setValue("subject", "The party yesterday");
+    SettingsHelper("Email").setValue("text", "Dear Zoe, yesterday");
     DlgFtp::writeList({{"next", "127.0.0.1", {}, {}, 21, {}}}, "next");
     folder.add("a.png=3");
     for (const auto& [kind, reason] : {std::pair(RunSettings::Email, "The recipient is missing."),
@@ -404,6 +406,8 @@ TEST_F(Targets, AHotFolderSendsNothingWhereNobodyWantedIt)
     finish();
     EXPECT_TRUE(mail.folder.contents()["mail.txt"].contains("you@example.org"));
     EXPECT_FALSE(mail.folder.contents()["mail.txt"].contains("yesterday"));
+    EXPECT_TRUE(mail.folder.contents()["mail.txt"].contains("\nRavinex\n"));
+    EXPECT_EQ(SettingsHelper("Email").value("text"), "Dear Zoe, yesterday");
 }
 
 // Nobody may look for days.
