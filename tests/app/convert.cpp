@@ -1106,6 +1106,27 @@ TEST(Convert, LosesNothingInAFolderWithTwoRoads)
     }
 }
 
+TEST(Convert, KnowsAnOutputByAnotherRoadBeforeItIsReported)
+{
+    const PictureFolder roads;
+    const PictureFolder folder(roads.path("a"));
+    const SecondRoad road(roads.path("a"), roads.path("b"));
+    if (!road.isThere())
+        GTEST_SKIP() << "nothing can be mounted here";
+    folder.add("x.png=3");
+    folder.add("x.bmp=5");
+    ConvertJob job = jobFor(folder);
+    job.inputs = QStringList{roads.path("a/x.png"), roads.path("b/x.bmp")};
+    job.deleteSource = true;
+    ConvertPlan plan(job, nullptr);
+    ConvertItem first, second;
+    ASSERT_TRUE(plan.next(first));
+    folder.add("x.jpg=3");  // another thread has just moved it into place
+    ASSERT_TRUE(plan.next(second));
+    EXPECT_EQ(first.output.path, roads.path("a/x.jpg"));
+    EXPECT_EQ(second.output.path, roads.path("b/x_1.jpg"));
+}
+
 TEST(Convert, KeepsAnOutputThatAUnionWouldDeleteWithItsSource)
 {
     const PictureFolder roads;
