@@ -30,7 +30,9 @@ fail() {
     exit 1
 }
 
-[[ $root != *[][#\;]* ]] || fail "CMake can't work in $root: please rename what has one of the signs [ ] # ; there."
+[[ $root != *[][#\;\&\'\"\`^*?\<\>\|\\]* ]] ||
+    fail "CMake or Ninja can't work in $root:" \
+        "please rename what has one of the signs [ ] # ; & ' \" \` ^ * ? < > | \\ there."
 
 # Shows the input's lines that match in one place of the terminal, and the others as they are.
 show_steps() { # REGULAR-EXPRESSION

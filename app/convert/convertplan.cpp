@@ -24,8 +24,17 @@ bool hasExtensionForEachSize(int format)
 bool needsInfo(const ConvertJob& job)
 {
     const QString& name = job.nameTemplate;
-    return job.format < 0 || job.allPages || job.keepExtension || name.contains('#') || name.contains('$') ||
-           TemplateNeedReadInfo(name) || hasExtensionForEachSize(job.format);
+    return job.format < 0 || job.allPages || (job.multipage && tvkSupportMultiPage(job.format)) ||
+           job.keepExtension || name.contains('#') || name.contains('$') || TemplateNeedReadInfo(name) ||
+           hasExtensionForEachSize(job.format);
+}
+
+// Layers are parts of one picture, which comes first and is complete by itself.
+bool holdsLayers(const TVK_FILEINFO& source)
+{
+    const auto names = {"psd", "psb", "pdd"};
+    return std::any_of(names.begin(), names.end(),
+                       [&](const char* name) { return source.Format == tvkFormatGetIndex(name); });
 }
 
 short loadErrorOf(const QString& path, QString* reason)
@@ -106,10 +115,11 @@ bool ConvertPlan::openSource()
     source.file = SourceFile(source.path);
     if (needsInfo(m_job) && !readInfo())
         source.failure = loadErrorOf(source.path, &source.reason);
-    if (m_job.allPages)
-        source.pages = std::max(m_info.NumberOfImages, 1);
     source.format = outputFormat(m_job, m_info);
-    source.isJoined = source.pages > 1 && m_job.multipage && tvkSupportMultiPage(source.format);
+    const bool joinsPages = m_job.multipage && tvkSupportMultiPage(source.format);
+    if (m_job.allPages || (joinsPages && !holdsLayers(m_info)))
+        source.pages = std::max(m_info.NumberOfImages, 1);
+    source.isJoined = joinsPages && source.pages > 1;
     return true;
 }
 

@@ -371,7 +371,8 @@ OutputNames::Place OutputNames::look(const QString& path)
     const auto namesakes = m_namesakes.constFind(nameKey(path));
     if (!(place.present || m_job.deleteSource) || namesakes == m_namesakes.constEnd())
         return place;
-    const FileRoads::File file = m_roads.file(path, place.looks);
+    FileRoads::File file = m_roads.file(path, place.looks);
+    file.isMissing = !place.present;
     for (const FileRoads::File& other : *namesakes) {
         if (other.folder == file.folder)
             continue;  // all is known about this road

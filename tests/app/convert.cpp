@@ -182,6 +182,14 @@ const Case cases[] = {
          job.format = tvkFormatGetIndex("dcx");
      },
      "x.dcx=3*3", "1 0 0 1"},
+    {"documents stay whole", "x.png=3(3) y.png=5 z.png=7(!)",
+     [](auto& job) {
+         job.multipage = job.deleteSource = true;
+         job.format = tvkFormatGetIndex("dcx");
+     },
+     "x.dcx=3*3 y.dcx=5 z.png=7*3", "2 0 0 2"},
+    {"a document where the format takes one page", "x.png=3(3)",
+     [](auto& job) { job.multipage = job.deleteSource = true; }, "x.jpg=3 x.png=3*3", "1 0 0 0"},
     {"grey pages become layers", "x.png=3(3)",
      [](auto& job) {
          job.allPages = job.multipage = job.deleteSource = true;
@@ -1101,6 +1109,27 @@ TEST(Convert, LosesNothingInAFolderWithTwoRoads)
     }
 }
 
+TEST(Convert, KnowsAnOutputByAnotherRoadBeforeItIsReported)
+{
+    const PictureFolder roads;
+    const PictureFolder folder(roads.path("a"));
+    const SecondRoad road(roads.path("a"), roads.path("b"));
+    if (!road.isThere())
+        GTEST_SKIP() << "nothing can be mounted here";
+    folder.add("x.png=3");
+    folder.add("x.bmp=5");
+    ConvertJob job = jobFor(folder);
+    job.inputs = QStringList{roads.path("a/x.png"), roads.path("b/x.bmp")};
+    job.deleteSource = true;
+    ConvertPlan plan(job, nullptr);
+    ConvertItem first, second;
+    ASSERT_TRUE(plan.next(first));
+    folder.add("x.jpg=3");  // another thread has just moved it into place
+    ASSERT_TRUE(plan.next(second));
+    EXPECT_EQ(first.output.path, roads.path("a/x.jpg"));
+    EXPECT_EQ(second.output.path, roads.path("b/x_1.jpg"));
+}
+
 TEST(Convert, KeepsAnOutputThatAUnionWouldDeleteWithItsSource)
 {
     const PictureFolder roads;
@@ -1268,6 +1297,29 @@ TEST(Convert, KeepsASourceWhoseWordsAFileOfSeveralPagesLacks)
     job.allPages = job.multipage = job.deleteSource = true;
     run(job, false);
     EXPECT_EQ(namesIn(folder), "x.dcx x.tif");
+}
+
+TEST(Convert, TakesLayersForPagesOnlyWithAllPages)
+{
+    const PictureFolder folder;
+    folder.add("x.png=3(3)");
+    ConvertJob job = jobFor(folder);
+    job.allPages = job.multipage = job.deleteSource = true;
+    job.format = tvkFormatGetIndex("psd");
+    run(job, false);
+    for (const char* const extension : {"psd", "psb", "pdd"}) {
+        ASSERT_TRUE(QFile::copy(folder.path("x.psd"), folder.path("y.") + extension));
+        job.inputs = QStringList(folder.path("y.") + extension);
+        job.format = tvkFormatGetIndex("dcx");
+        job.deleteSource = false;
+        for (const bool allPages : {false, true}) {
+            job.allPages = allPages;
+            run(job, false);
+            EXPECT_EQ(folder.pictures(), (allPages ? "x.psd=3*3 y.dcx=3*3 y." : "x.psd=3*3 y.dcx=3 y.") +
+                                             std::string(extension) + "=3*3");
+        }
+        QFile::remove(folder.path("y.") + extension);
+    }
 }
 
 TEST(Convert, LeavesOutPlacesOfFacesAfterACrop)

@@ -23,6 +23,8 @@ bool mayBeOneFolder(const FileRoads::Folder& a, const FileRoads::Folder& b)
 
 bool lookAlike(const FileRoads::File& a, const FileRoads::File& b)
 {
+    if (a.isMissing || b.isMissing)
+        return false;
     const auto looks = [](const FileRoads::File& file) {
         return file.looks ? file.looks : FileRoads::looksOf(file.path);
     };

@@ -20,6 +20,7 @@ public:
         QString path;
         const Folder* folder;
         std::optional<Looks> looks;  // nothing for a file that can change: it is looked at when asked for
+        bool isMissing = false;      // nothing is there that could look like another file
     };
     File file(const QString& path, const std::optional<Looks>& looks = {});
 

@@ -144,6 +144,7 @@ pid_t startGuard(pid_t group, int input)
 {
     const std::string number = std::to_string(group);
     const std::vector<std::string> words = {"sh", "-c", "read -r end; kill -s KILL -- -$0", number};
+    const std::vector<char*> arguments = pointersTo(words);  // before anything that only C frees
     posix_spawn_file_actions_t files;
     posix_spawn_file_actions_init(&files);
     posix_spawn_file_actions_adddup2(&files, input, STDIN_FILENO);
@@ -152,7 +153,7 @@ pid_t startGuard(pid_t group, int input)
     posix_spawnattr_init(&apart);
     posix_spawnattr_setflags(&apart, POSIX_SPAWN_SETPGROUP);
     pid_t guard = 0;
-    if (posix_spawn(&guard, "/bin/sh", &files, &apart, pointersTo(words).data(), environ))
+    if (posix_spawn(&guard, "/bin/sh", &files, &apart, arguments.data(), environ))
         guard = 0;
     posix_spawnattr_destroy(&apart);
     posix_spawn_file_actions_destroy(&files);

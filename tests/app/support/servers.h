@@ -63,11 +63,16 @@ private:
     static constexpr const char* script = R"(
 import logging, os, resource, sys, time
 from pyftpdlib.authorizers import DummyAuthorizer
+from pyftpdlib.filesystems import AbstractedFS
 from pyftpdlib.handlers import FTPHandler
 from pyftpdlib.servers import ThreadedFTPServer
 folder, user, password, *quirks = sys.argv[1:]
 puts = 0
+class Files(AbstractedFS):
+    def open(self, file, mode):
+        return open(file, mode, buffering=0)  # what waits for a full disk would fail again when closed, unanswered
 class Handler(FTPHandler):
+    abstracted_fs = Files
     authorizer = DummyAuthorizer()
     auth_failed_timeout = 0.001
     def pre_process_command(self, line, command, argument):
