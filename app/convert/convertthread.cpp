@@ -282,9 +282,14 @@ void ConvertThread::notWritten(const ConvertSource& source, const QString& path,
     if (failure == tvkWrongSize)
         facts["largest"] = tvkFormatAt(source.format)->LargestSide;
     emit saved(signalIndex(source), path, facts, failure);
+    // Not if it was skipped or a page of it is damaged. Without a place for the output, nobody has looked yet
+    // whether the source is a picture.
+    TvkFileInfo info;
+    const bool isMissed = failure != outputExists && failure != tvkReadError &&
+                          TVK::loadInfo(source.path, &info, false, 0, m_job.load);
     const QMutexLocker lock(&m_countLock);
     m_counts.skipped += failure == outputExists || failure == outputReadOnly;
-    if (failure != outputExists && failure != tvkReadError)  // skipped, or a page of it is damaged
+    if (isMissed)
         m_counts.unwritten += source.path;
 }
 

@@ -90,6 +90,7 @@ private:
     void setupRun();
     RunSettings currentSettings() const;  // as they are being typed
     RunSettings hotFolderSettings() const;
+    void sayWhoseSettings();  // if the hot folders don't use those of this window
     void showSettings(const RunSettings& settings);
     void onConvert();
     bool confirmRun(const RunSettings& settings);

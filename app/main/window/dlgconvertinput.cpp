@@ -128,8 +128,13 @@ void DlgConvert::onDelUnfilter()
 
 void DlgConvert::onHotFolders()
 {
-    if (editHotFolders(this))
-        m_hotFolders->start();
+    const bool wereSetUpElsewhere = m_hotFolders->areSetUpElsewhere();
+    if (!editHotFolders(this))
+        return;
+    m_hotFolders->start();
+    // At its end this window stores only what has changed in it, and the rest would be the other one's again.
+    if (wereSetUpElsewhere)
+        saveDefaults();
 }
 
 void DlgConvert::onHotFoldersRequested()

@@ -45,6 +45,7 @@ void DlgConvert::setupRun()
     connect(m_queue.get(), &RunQueue::ended, this, &DlgConvert::onRunEnded);
     connect(m_queue.get(), &RunQueue::heldBack, this, [this](const QString& reason) {
         m_status->log(tr("New files in the hot folders wait:") + ' ' + reason + '\n');
+        sayWhoseSettings();
         ui->tabWidget->setTabEnabled(StatusPage, true);
     });
     connect(ui->pbConvert, &QPushButton::clicked, this, &DlgConvert::onConvert);
@@ -84,6 +85,14 @@ RunSettings DlgConvert::hotFolderSettings() const
     RunSettings settings;
     settings.readFrom(SettingsHelper("Convert"), m_actions);
     return settings;
+}
+
+void DlgConvert::sayWhoseSettings()
+{
+    if (m_hotFolders->areSetUpElsewhere())
+        m_status->log(tr("The hot folders keep the settings of the window in which they were set up. To use "
+                         "those of this window, open \"Hot folders...\" and press OK.") +
+                      '\n');
 }
 
 void DlgConvert::showSettings(const RunSettings& settings)
@@ -139,12 +148,10 @@ void DlgConvert::onRunBegan(BatchRun* run)
     m_errors->beginRun();
     m_isTitleFinished = false;
     emit titleChangeRequest("Ravinex");
-    if (!run->isAttended())
+    if (!run->isAttended()) {
         run->setHotFolders(m_hotFolders->places());
-    if (!run->isAttended() && m_hotFolders->areSetUpElsewhere())
-        m_status->log(tr("The hot folders keep the settings of the window in which they were set up. To use "
-                         "those of this window, open \"Hot folders...\" and press OK.") +
-                      '\n');
+        sayWhoseSettings();
+    }
     inputModel()->stopThread(false);
     connect(run, &BatchRun::line, m_status, &StatusForm::log);
     connect(run, &BatchRun::errorsChanged, m_errors.get(), &UnseenErrors::show);

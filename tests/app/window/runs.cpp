@@ -422,6 +422,7 @@ TEST_F(Window, TellsOfNewFilesThatCouldNotBeWritten)
         QStringList files;
         for (const QString& name : names)
             files += folder.path(name);
+        ui->cbFormat->selectFormatByName("png");  // else each file is looked at before its output is named
         ui->rbDstFolder->setChecked(true);
         ui->wDstFolder->setFolder(folder.path(output));
         convertNew(files);
