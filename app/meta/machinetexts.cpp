@@ -150,7 +150,8 @@ bool MachineTexts::hold(const QString& whole) const
 {
     const QString text = whole.simplified();
     // Words in another code page than the expected one may show any signs, such as "“ú–{" and "Wa³brzych".
-    static const QRegularExpression word(R"((?<![^\W_])(\p{L}{2,}|\p{Lo})(?![^\W_])|[^\x00-\x7F])",
+    // The excepted ones stand beside numbers.
+    static const QRegularExpression word(R"((?<![^\W_])(\p{L}{2,}|\p{Lo})(?![^\W_])|[^\x00-\x7F©®™°×–…])",
                                          QRegularExpression::UseUnicodePropertiesOption);
     // Numbers, dates, identifiers, types of files, addresses of standards.
     static const QRegularExpression value(

@@ -127,13 +127,20 @@ QString pairedSigns(const QString& text)
            (text.contains('!') ? "¡" : "");
 }
 
+// Two in a row are letters of another language, such as Chinese ones in "±±¾©".
+bool isRareInRow(QChar sign)
+{
+    return sign > u'¡' && sign < u'¿' && sign != u'«' && sign != u'»';
+}
+
 // Signs stand in the place of letters of other languages, so they count only where people put them.
 bool isUsual(const QString& text, int place, const QString& paired)
 {
     const QChar sign = text[place], before = place > 0 ? text[place - 1] : QChar(' '),
                 behind = place + 1 < text.size() ? text[place + 1] : QChar(' ');
     if (!before.isLetter() && !behind.isLetter())
-        return sign.isPrint() && sign != QChar::ReplacementCharacter;
+        return sign.isPrint() && sign != QChar::ReplacementCharacter &&
+               !(isRareInRow(sign) && isRareInRow(before));
     if (before.isLetter() && behind.isLetter())  // "col·legi", "Paris–Roubaix"
         return sign == u'·' || (QString("–—").contains(sign) && behind.isUpper());
     return QString("…–—°").contains(sign) ||

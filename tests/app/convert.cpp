@@ -632,6 +632,7 @@ TEST(Convert, CarriesOverWhatPeopleWroteOrKeepsTheSource)
         {"a comment in Russian", {{0xFE, "\xc1\xe0\xe1\xf3\xf8\xea\xe0"}}, "png", "x.jpg x.png", ""},
         {"in Japanese", {{0xFE, "\x93\xfa\x96{"}}, "webp", "x.jpg x.webp", ""},
         {"in Polish", {{0xFE, "Wa\xb3\x62rzych"}}, "bmp", "x.bmp x.jpg", ""},
+        {"a temperature", {{0xFE, "24 \xb0\x43"}}, "bmp", "x.bmp", ""},
         {"an old program's", {{0xFE, "File written by Adobe Photoshop\xa8 4.0"}}, "webp", "x.webp", ""},
         {"in German", {{0xFE, "Words \xfc\x62\x65r K\xf6ln"}}, "png", "x.png", "Words \u00fcber K\u00f6ln"},
         {"a program's with other signs", {{0xFE, "\xc1\xe0\1\2"}}, "png", "x.png", ""},

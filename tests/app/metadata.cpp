@@ -371,6 +371,7 @@ TEST(CodePages, OnlyWesternTextsReadWestern)
     // Its letters are those of a Danish word.
     EXPECT_FALSE(readsWestern(toCodePage("Anglų kalba", baltic), QLocale::Lithuanian));
     EXPECT_TRUE(readsWestern("Sommer p\xe5 \xc6r\xf8", QLocale::Lithuanian));
+    EXPECT_FALSE(readsWestern("\xb1\xb1\xbe\xa9 2008", QLocale::French));  // Beijing
 }
 
 // These take minutes to hours if all of a text is looked through for each of its signs, or for each title.

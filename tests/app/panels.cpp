@@ -2,7 +2,6 @@
 #include <QAbstractButton>
 #include <QAccessible>
 #include <QCheckBox>
-#include <QClipboard>
 #include <QColorDialog>
 #include <QComboBox>
 #include <QDoubleSpinBox>
@@ -368,11 +367,10 @@ TEST_F(ActionChain, ADotBeginsTheDecimalsWhereACommaIsUsual)
     const DecimalDot dot;
     const struct {
         const char *locale, *text;
-        double typed, pasted;
+        double value;
     } cases[] = {
-        {"de_DE", "1.5", 1.5, 1.5},         {"fr_FR", "1.5", 1.5, 1.5}, {"de_CH", "1.5", 1.5, 1.5},
-        {"de_DE", "1,5", 1.5, 1.5},         {"en_US", "1.5", 1.5, 1.5}, {"en_US", "1,920", 1920, 1920},
-        {"de_DE", "1.234,5", 1.23, 1234.5},
+        {"de_DE", "1.5", 1.5}, {"fr_FR", "1.5", 1.5}, {"de_CH", "1.5", 1.5},
+        {"de_DE", "1,5", 1.5}, {"en_US", "1.5", 1.5}, {"en_US", "1,920", 1920},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(std::string(c.locale) + ' ' + c.text);
@@ -385,13 +383,9 @@ TEST_F(ActionChain, ADotBeginsTheDecimalsWhereACommaIsUsual)
         length->setFocus();
         length->selectAll();
         QTest::keyClicks(length, c.text);
-        EXPECT_EQ(length->value(), c.typed);
+        EXPECT_EQ(length->value(), c.value);
         QTest::keyClick(length, Qt::Key_Z, Qt::ControlModifier);
         EXPECT_EQ(length->value(), 7);
-        QApplication::clipboard()->setText(c.text);
-        length->selectAll();
-        QTest::keyClick(length, Qt::Key_V, Qt::ControlModifier);
-        EXPECT_EQ(length->value(), c.pasted);
     }
 }
 

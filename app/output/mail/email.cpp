@@ -19,7 +19,7 @@ public:
     Delivery send(TaskContext& task) const;
 
     QStringList files;
-    QString footer;
+    QString body;
     EmailOptions options;
     SmtpSettings account;
     TVKSettings settings;
@@ -39,8 +39,7 @@ Delivery Email::send(TaskContext& task) const
     if (!attachments.failure.isEmpty())
         return Delivery::failed(attachments.failure);
 
-    const MailMessage message = {options.recipient, options.subject,
-                                 options.text + "\n----------------\n" + footer + '\n', attachments.files};
+    const MailMessage message = {options.recipient, options.subject, body, attachments.files};
     if (options.useClient)
         return SendMailMapi(message, task);
     return sendBySmtp(message, account, task);
@@ -51,7 +50,10 @@ Delivery Email::send(TaskContext& task) const
 Delivery sendEmail(QWidget* parent, const QStringList& files, const QString& footer,
                    const EmailOptions& options, const SmtpSettings& account, Task& task)
 {
-    const Email email = {files, footer, options, account, MySingleton<TVKSettings>::instance()};
+    // Without a parent nobody has written anything that ends here.
+    const QString ending = parent ? "\n----------------\n" + footer + '\n' : QString();
+    const Email email = {files, options.text + ending, options, account,
+                         MySingleton<TVKSettings>::instance()};
     TransferDialog dialog(Email::tr("Email"), Email::tr("Abort"), parent);
     dialog.setLabelText(Email::tr("Sending..."));
     QObject::connect(&task, &Task::progress, &dialog, &TransferDialog::setPercent);

@@ -406,7 +406,7 @@ TEST_F(Targets, AHotFolderSendsNothingWhereNobodyWantedIt)
     finish();
     EXPECT_TRUE(mail.folder.contents()["mail.txt"].contains("you@example.org"));
     EXPECT_FALSE(mail.folder.contents()["mail.txt"].contains("yesterday"));
-    EXPECT_TRUE(mail.folder.contents()["mail.txt"].contains("\nRavinex\n"));
+    EXPECT_TRUE(mail.folder.contents()["mail.txt"].endsWith("\nRavinex\n"));  // without a text
     EXPECT_EQ(SettingsHelper("Email").value("text"), "Dear Zoe, yesterday");
 }
 
