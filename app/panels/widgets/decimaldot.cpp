@@ -12,7 +12,7 @@ DecimalDot::DecimalDot()
 bool DecimalDot::eventFilter(QObject* watched, QEvent* event)
 {
     const auto* const box = qobject_cast<const QDoubleSpinBox*>(watched);
-    if (!box || event->type() != QEvent::KeyPress)
+    if (!box || box->decimals() == 0 || event->type() != QEvent::KeyPress)
         return false;
     const auto* const key = static_cast<const QKeyEvent*>(event);
     const QChar point = box->locale().decimalPoint();
