@@ -280,9 +280,10 @@ bool replaceByThumbnail(const HeifFunctions& heif, const TVK_LOAD_PARAMS& params
 
 bool isFarLarger(const HeifFunctions& heif, const heif_image_handle* handle, const HeifCoding& coding)
 {
-    const int64_t declared = int64_t(heif.heif_image_handle_get_ispe_width(handle)) *
-                             heif.heif_image_handle_get_ispe_height(handle);
-    return coding.pixels > 4 * declared + harmlessPixels;
+    const int64_t width = heif.heif_image_handle_get_ispe_width(handle),
+                  height = heif.heif_image_handle_get_ispe_height(handle), longest = std::max(width, height);
+    // One of unknown size may be as large as limitSize lets it.
+    return (coding.pixels ? coding.pixels : longest * longest) > 4 * width * height + harmlessPixels;
 }
 
 short deliver(const HeifFunctions& heif, const heif_image_handle* handle, const HeifCoding& coding,

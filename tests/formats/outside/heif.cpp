@@ -173,7 +173,7 @@ std::string encoded(int width, int height, const std::map<std::string, std::stri
 TEST(Heif, CutsPadding)
 {
     if (LIBHEIF_HAVE_VERSION(1, 16, 0))
-        GTEST_SKIP() << "It may write the properties in another order.";
+        GTEST_SKIP() << "Newer versions of libheif refuse such pictures.";
     const int width = 150, height = 130;
     const struct {
         int right, below;  // as stored
