@@ -416,14 +416,14 @@ int packedLevel(int x, int y)
 // However many groups are open, each takes memory for some of the rows.
 TEST(Psd, PutsLargeDocumentsTogetherPieceByPiece)
 {
-    const int width = 1024, height = 3000;
+    const int width = 2048, height = 4500, blocks = width / 128 + 1;
     const std::string shown = "norm" + bytes({255, 0, 0, 0});
     const Layer end = {0, 0, 0, 0, {}, shown, "8BIMlsct" + sized(be32(3))},
-                paper = {-64, -5, 9 * 128, height + 9, {{0, packedLevels(9, height + 9)}}};
+                paper = {-64, -5, blocks * 128, height + 9, {{0, packedLevels(blocks, height + 9)}}};
     Layer group = {0, 0, 0, 0, {}, shown, "8BIMlsct" + sized(be32(1))}, masked = group;
-    masked.channels.push_back({-2, packedLevels(9, height + 9)});
-    masked.mask = be32(uint32_t(-7)) + be32(uint32_t(-100)) + be32(height + 2) + be32(9 * 128 - 100) +
-                  bytes({0, 0, 0, 0});
+    masked.channels.push_back({-2, packedLevels(blocks, height + 9)});
+    masked.mask = be32(uint32_t(-7)) + be32(uint32_t(-100)) + be32(height + 2) +
+                  be32(uint32_t(blocks * 128 - 100)) + bytes({0, 0, 0, 0});
     const std::string document = file({1, 1, width, height, raw + std::string(width * height, '\0'), 8,
                                        layers({end, end, paper, masked, group})});
     Load whole, reduced(tvkLoadReduced);
@@ -436,7 +436,7 @@ TEST(Psd, PutsLargeDocumentsTogetherPieceByPiece)
         }
 
     const int64_t limit = tvkMemoryLimit;
-    tvkMemoryLimit = 8 << 20;  // the document has 12 MB
+    tvkMemoryLimit = 20 << 20;  // the document has 37 MB
     reduced.params.WantedWidth = reduced.params.WantedHeight = 100;
     EXPECT_EQ(reduced.run(document), tvkOk);
     tvkMemoryLimit = limit;

@@ -265,9 +265,12 @@ bool showsOtherFiles(std::string_view element)
     return element == "image" || element == "feImage" || element == "use";
 }
 
-// Such as "var(--line, #333)". The word alone may also be somebody's label.
-bool hasVariable(std::string_view style)
+// Such as "var(--line, #333)", which comes out black. The word "var" alone may also be somebody's label.
+bool hasNewColour(std::string_view style)
 {
+    for (const char* const begin : {"light-dark(", "color-mix(", "oklch(", "oklab("})
+        if (style.find(begin) != style.npos)
+            return true;
     const std::string_view begin = "var(";
     for (size_t at = 0; (at = style.find(begin, at)) != style.npos;) {
         at = std::min(style.find_first_not_of(blanks, at + begin.size()), style.size());
@@ -277,15 +280,17 @@ bool hasVariable(std::string_view style)
     return false;
 }
 
-// Whether the element is a piece of a web page, as many diagrams have for their words. What needs the
-// extension of a drawing program is its private data, which nobody sees.
-bool isWebPage(const StartTags& element)
+// Whether the element is a text along a path or in a frame, or a piece of a web page, as many diagrams have
+// for their words. A piece that needs the extension of a drawing program is its private data, which nobody
+// sees.
+bool isLeftOut(const StartTags& element)
 {
-    if (element.name() != "foreignObject" || element.isEmpty())
-        return false;
+    const std::string_view name = element.name();
+    if (name != "foreignObject" || element.isEmpty())
+        return name == "textPath" || name == "flowRoot";
     bool isPrivate = false;
-    element.eachAttribute([&](std::string_view name, std::string_view value) {
-        isPrivate |= name == "requiredExtensions" && value.find("www.w3.org") == value.npos;
+    element.eachAttribute([&](std::string_view attribute, std::string_view value) {
+        isPrivate |= attribute == "requiredExtensions" && value.find("www.w3.org") == value.npos;
     });
     return !isPrivate;
 }
@@ -300,12 +305,12 @@ SvgOutline tvkOutlineSvg(std::string_view text)
         return outline;
     outline.isSvg = true;
     readSize(tags, &outline);
-    outline.showsMore = hasVariable(tags.tag());
+    outline.showsMore = hasNewColour(tags.tag());
     while (tags.next()) {
-        outline.showsMore |= hasVariable(tags.tag()) || isWebPage(tags);
+        outline.showsMore |= hasNewColour(tags.tag()) || isLeftOut(tags);
         if (tags.name() == "style") {
             const std::string_view style = tags.takeContent();
-            outline.showsMore |= hasVariable(style);
+            outline.showsMore |= hasNewColour(style);
             if (setsSize(style))
                 outline.width = outline.height = 0;
         }

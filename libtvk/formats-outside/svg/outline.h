@@ -11,7 +11,7 @@ struct SvgOutline {
     bool isSvg = false;
     int width = 0, height = 0;       // as rsvg-convert draws it; 0 if only the drawing can tell
     std::set<std::string> pictures;  // other files that it shows: paths, relative to its folder or absolute
-    bool showsMore = false;          // than rsvg-convert draws
+    bool showsMore = true;           // than rsvg-convert draws, as far as is known
 };
 
 SvgOutline tvkOutlineSvg(std::string_view text);

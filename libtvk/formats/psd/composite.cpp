@@ -153,7 +153,7 @@ bool holdsLayers(const _tvk_iostream_* stream, const PsdDocument& document, cons
 short deliver(_tvk_iostream_* stream, _ld_fileio* context, const PsdDocument& document,
               const std::vector<PsdStep>& steps, const _ld_info& info, bool* isOpaque)
 {
-    const int mostBands = 64, harmless = 1 << 20;
+    const int mostBands = 64, harmless = 4 << 20;
     const int bandHeight = std::max(document.height / mostBands + 1, harmless / document.width);
     RowFeeder rows(context, info);
     *isOpaque = true;

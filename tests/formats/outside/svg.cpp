@@ -160,6 +160,14 @@ TEST_F(Svg, ShowOnlyPicturesAtOrBelowTheirPlace)
     }
 }
 
+std::string wide(const std::string& text)
+{
+    std::string letters;
+    for (const char letter : text)
+        letters += {'\0', letter};
+    return letters;
+}
+
 TEST_F(Svg, KeepTheirFileIfTheyShowMoreThanIsDrawn)
 {
     const std::string size = "width='9' height='9'", page = "<foreignObject><p>Words</p></foreignObject>";
@@ -178,6 +186,9 @@ TEST_F(Svg, KeepTheirFileIfTheyShowMoreThanIsDrawn)
         {svg(size + " style='color: var(--ink, red)'", ""), true},
         {svg(size, "<rect fill='var(--ink)'/>"), true},
         {svg(size, "<style>rect { fill: var( --ink ) }</style>"), true},
+        {svg(size, "<rect style='fill: light-dark(#fff, #000)'/>"), true},
+        {svg(size, "<text><textPath href='#a'>Words</textPath></text>"), true},
+        {"\xFE\xFF" + wide(svg(size, "")), true},
         {svg(size, "<foreignObject requiredExtensions='http://example.org/'>private</foreignObject>"), false},
         {svg(size, "<foreignObject/><foreignObject></foreignObject>"), false},
         {svg(size, "<text id='var(x)'>var(--x)</text><!--" + page + "-->"), false},
