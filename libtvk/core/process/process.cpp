@@ -133,6 +133,7 @@ pid_t start(Launch launch, bool* isApart)
         const pid_t number =
             clone(becomeProgram, stack.data() + stack.size(), likeVfork | namespaces, &launch);
         *isApart = namespaces;
+        errno = 0;  // a refused namespace reads as a full disk
         if (number > 0)
             return number;
     }
