@@ -59,6 +59,12 @@ void RunQueue::begin(const Request& request, const QStringList& files)
 void RunQueue::onEnded()
 {
     emit ended(m_run.get());
+    nextLater();
+}
+
+// The next run replaces the last one, of whose end some may still be hearing.
+void RunQueue::nextLater()
+{
     QMetaObject::invokeMethod(this, &RunQueue::next, Qt::QueuedConnection);
 }
 
@@ -72,6 +78,6 @@ void RunQueue::stop(BatchRun::Wish left)
     if (m_listRun) {  // it still begins, and says at once that it was stopped
         m_listRun->files = [] { return QStringList(); };
         m_listRun->wish = left;
-        next();
+        nextLater();
     }
 }

@@ -52,6 +52,7 @@ private:
     bool isRunUnderWay() const { return m_run && m_run->state() != BatchRun::Ended; }
     void begin(const Request& request, const QStringList& files);
     void onEnded();
+    void nextLater();
 
     std::function<QStringList()> m_takeNewFiles;
     SettingsSource m_settingsSource;

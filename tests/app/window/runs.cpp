@@ -245,6 +245,22 @@ TEST_F(Window, ExitsWhenTheHotFoldersAreDoneAndNobodyHasBegunAnew)
     HotFolders::usualWaits = {};
 }
 
+TEST_F(Window, ARunIsThereUntilAllHaveHeardOfItsEnd)
+{
+    auto* const queue = window->findChild<RunQueue*>();
+    QSignalSpy ends(queue, &RunQueue::ended);
+    QObject::connect(queue, &RunQueue::ended, window, [&](const BatchRun* run) {
+        if (ends.size() > 1)
+            return;
+        queue->convertList(
+            {}, [] { return std::nullopt; }, nullptr);  // waits for its files
+        queue->stop(BatchRun::Nothing);
+        EXPECT_EQ(queue->run(), run);
+    });
+    convertNew({folder.path("missing.png")});
+    EXPECT_TRUE(comesTrue([&] { return ends.size() == 2; }));
+}
+
 TEST_F(Window, ABatchOfAHotFolderDisturbsNobody)
 {
     const PictureFolder hot;
