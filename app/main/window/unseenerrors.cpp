@@ -8,6 +8,7 @@
 #include "app/core/settings/settingshelper.h"
 #include "app/main/window/dlgconvert.h"
 #include "app/main/window/statusform.h"
+#include "app/run/batchrun.h"
 #include "ui_dlgconvert.h"
 
 namespace {

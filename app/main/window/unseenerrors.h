@@ -8,8 +8,7 @@
 #include <QObject>
 #include <QStringList>
 
-#include "app/run/batchrun.h"
-
+class BatchRun;
 class StatusForm;
 
 namespace Ui {
