@@ -89,7 +89,7 @@ ConvertThread::Counts ConvertThread::counts() const
     return m_counts;
 }
 
-// Multi-page documents are written by one thread, and overwrite questions must be asked one at a time.
+// With all pages, documents are written one after the other. Overwrite questions must be asked one at a time.
 bool ConvertThread::canRunConcurrently() const
 {
     const LinkGuard guard(hotFolders(m_job));

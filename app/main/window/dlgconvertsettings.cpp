@@ -95,7 +95,7 @@ void DlgConvert::saveDefaults() const
     ui->wPreview->saveSettings(group);
     saveColorSetting(group.store(), "BackColor", ui->cpBackColor->currentColor(), true);
 
-    // The rest decides what the next start makes of the files that come there.
+    // The rest decides what the next start makes of the files in the hot folders.
     if (m_hotFolders->areSetUpElsewhere())
         return;
     for (const OptionBox& option : optionBoxes())
