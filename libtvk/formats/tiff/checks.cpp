@@ -23,11 +23,12 @@ short checkCompression(const TiffDirectory& directory, const _tiff_state& tiff, 
         (tiff.Compression == TiffOldJpeg &&
          (directory.find(TiffJpegInterchangeFormat) || directory.find(TiffJpegQTables))))
         return tvkOk;
-    if (directory.find(TiffMake))  // a camera raw file, left to other readers
-        return tvkNotRecognised;
     for (const auto& known : newer)
         if (known.compression == tiff.Compression)
             return tvkDecline(context, known.reason);
+    const bool isCameraRaw = directory.find(TiffMake) || directory.find(TiffDngVersion);
+    if (isCameraRaw)  // left to other readers
+        return tvkNotRecognised;
     return tvkDecline(context, "TIFF : Bad data compression algorithm !");
 }
 

@@ -18,7 +18,14 @@ public:
     // the same bytes again and again.
     bool moveTo(uint32_t place)
     {
-        if (place == 0 || !m_seen.insert(place).second || !read(place, 2, &m_fields) || m_fields > mostFields)
+        if (place == 0 || !m_seen.insert(place).second)
+            return false;
+        if (!read(place, 2, &m_fields)) {
+            const int64_t farthest = 16;  // times the size; some writers leave the last place unset
+            m_isCut = place / farthest < m_stream->Size;
+            return false;
+        }
+        if (m_fields > mostFields)
             return false;
         m_size += 12 * int64_t(m_fields);
         if (m_size > m_stream->Size)
@@ -32,6 +39,8 @@ public:
         return read(int64_t(m_place) + 2 + 12 * int64_t(m_fields), 4, &place) ? place : 0;
     }
     uint32_t place() const { return m_place; }
+    // Whether it has ended at a directory that lies beyond the end of the file.
+    bool isCut() const { return m_isCut; }
     // Whether the directory says what kind of picture it is. The fields are sorted.
     bool namesKind()
     {
@@ -56,6 +65,7 @@ private:
     std::set<uint32_t> m_seen;
     uint32_t m_place = 0, m_fields = 0;
     int64_t m_size = 0;  // of all directories so far
+    bool m_isCut = false;
 };
 
 // The number of channels in an LSM file; 0 for other files.
@@ -103,5 +113,6 @@ short tvkFindTiffPage(_tvk_iostream_* stream, _ld_fileio* context, bool bigEndia
         context->Params.ImageWanted = 0;
         *page = {firstDirectory, channels ? 0 : -1};
     }
+    page->isBeforeCut = chain.isCut();
     return tvkOk;
 }

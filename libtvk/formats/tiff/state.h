@@ -41,7 +41,8 @@ bool tvkIsCameraRawTiff(_tvk_iostream_* stream, const TiffDirectory& first);
 
 struct TiffPage {
     uint32_t directory;
-    int strip;  // the only one that belongs to the page, or -1 for all
+    int strip;                 // the only one that belongs to the page, or -1 for all
+    bool isBeforeCut = false;  // a later page lies beyond the end of the file
 };
 // Counts the pages and finds the wanted one.
 short tvkFindTiffPage(_tvk_iostream_* stream, _ld_fileio* context, bool bigEndian, uint32_t firstDirectory,

@@ -516,7 +516,8 @@ TEST(Tiff, SaysWhyItDeclines)
     } refused[] = {
         {{1, 1, 8, 1, TiffBlackIsZero, 50000}, {}, "TIFF : ZSTD compression is not supported !"},
         {{1, 1, 8, 1, TiffBlackIsZero, 9}, {}, "TIFF : Bad data compression algorithm !"},
-        {{1, 1, 8, 1, TiffBlackIsZero, 9}, {make}, ""},
+        {{1, 1, 8, 1, TiffBlackIsZero, 9}, {make}, "This kind of camera raw file is not supported"},
+        {{1, 1, 8, 1, TiffBlackIsZero, 50000}, {make}, "TIFF : ZSTD compression is not supported !"},
         {{1, 1, 8, 1, 4}, {}, "TIFF : Bad photometric interpretation !"},
         {{1, 1, 10}, {}, "TIFF : Bad bits per sample!"},
         {{1, 1, 4, 4, TiffPalette}, {{TiffColorMap, Short, {1, 2, 3}}}, "TIFF : Bad bits per sample!"},
@@ -592,11 +593,18 @@ TEST(Tiff, TellsWhenThePictureIsNotAllOfTheFile)
         return tiff.with(fieldsOf(
             {1, 1}, {{TiffStripOffsets, Long, {tiff.add("x")}}, {TiffSubDirectories, Long, {wider}}}));
     };
+    const auto withNextPageAt = [](uint32_t place) {
+        TiffFile tiff;
+        const std::vector<Field> fields = fieldsOf({1, 1}, {{TiffStripOffsets, Long, {tiff.add("x")}}});
+        return tiff.startingAt(tiff.addDirectory(fields, place));
+    };
     const struct {
         const char* what;
         Bytes file;
         uint32_t flags;
     } table[] = {
+        {"a page that is cut off", withNextPageAt(1000), tvkPictureIncomplete},
+        {"a place that was never set", withNextPageAt(0xCDCDCDCD), 0},
         {"a changed byte", file(packed, changed(deflated("abcdefgh"))), tvkPictureIncomplete},
         {"surplus rows", file(packed, deflated("abcdefghijkl")), 0},
         {"both", file(packed, changed(deflated("abcdefghijkl"))), tvkPictureIncomplete},
