@@ -69,6 +69,27 @@ bool isPdf(_tvk_iostream_* stream)
     return fread(head, 1, sizeof head, stream->File) == sizeof head && !memcmp(head, "%PDF-", sizeof head);
 }
 
+// Such as "12 0 obj". Some programs append a web page, which may speak of "20 objects".
+bool hasObject(std::string_view text)
+{
+    for (size_t at = 0; (at = text.find(" obj", at + 1)) != text.npos;)
+        if (isdigit((unsigned char)text[at - 1]) && text.compare(at, 7, " object") != 0)
+            return true;
+    return false;
+}
+
+// Ghostscript repairs a document without its end, and tells nobody which pages and pictures are missing. Each
+// part of a document ends with "startxref".
+bool isCut(_tvk_iostream_* stream)
+{
+    const int64_t longestRest = 1 << 20;  // of what some programs append, such as zeros
+    fseeko(stream->File, std::max<int64_t>(stream->Size - longestRest, 0), SEEK_SET);
+    const ByteReader in(stream);
+    const std::string_view rest(reinterpret_cast<const char*>(in.data()), in.size());
+    const size_t end = rest.rfind("startxref");
+    return end == rest.npos || hasObject(rest.substr(end));
+}
+
 bool isPostscript(_tvk_iostream_* stream)
 {
     char head[10] = {};
@@ -114,6 +135,8 @@ short LoadPdf(_tvk_iostream_* stream, _ld_fileio* context)
     page.Height = isSized ? tvkPixelsOf(height, page.Dpi) : 0;
     if (context->Params.Flags & tvkLoadMetadata)
         addXmp(stream, context);
+    if (context->Bitmap && isCut(stream))
+        context->PictureFlags |= tvkPictureIncomplete;
     page.Pages = outline.pages;
     return tvkDrawPage(program, page, folder, context);
 }

@@ -175,6 +175,23 @@ TEST(Ghostscript, AdmitsDamage)
     EXPECT_TRUE(loadsWith(tvkPictureIncomplete, MemoryFile("%!\nshowpage 0 0 9 9 rectfi").path(), "ps"));
 }
 
+TEST(Ghostscript, KnowsDocumentsWithoutTheirEnd)
+{
+    const std::string whole = pdf(), page = "<html>50 objects</html>";
+    const struct {
+        const char* what;
+        std::string file;
+        bool isCut;
+    } cases[] = {
+        {"padding", whole + std::string(1000, '\0'), false},
+        {"a web page behind it", whole + page, false},
+        {"a cut end", whole.substr(0, whole.find("startxref")), true},
+        {"a later part without its end", whole + "6 0 obj <</Type /Page", true},
+    };
+    for (const auto& row : cases)
+        EXPECT_EQ(loadsWith(tvkPictureIncomplete, MemoryFile(row.file).path(), "pdf"), row.isCut) << row.what;
+}
+
 TEST(Ghostscript, StopsWhenTold)
 {
     const MemoryFile file("%!\n{} loop\n");
