@@ -13,7 +13,7 @@ namespace {
 
 const uint32_t more = tvkPictureHoldsMore, finer = tvkPictureFiner;
 
-uint32_t flagsOf(const std::string& content, const char* format, uint32_t loadFlags = 0)
+short load(const std::string& content, const char* format, uint32_t loadFlags, uint32_t* flags)
 {
     const MemoryFile file(content);
     TVK_LOAD_PARAMS params;
@@ -22,9 +22,16 @@ uint32_t flagsOf(const std::string& content, const char* format, uint32_t loadFl
     params.Flags |= loadFlags;
     Picture picture;
     TVK_FILEINFO info;
-    EXPECT_EQ(tvkLoad(file.path().c_str(), &picture, &params, &info), tvkOk) << format;
-    const uint32_t flags = info.PictureFlags & (more | finer | tvkPictureIncomplete);
+    const short result = tvkLoad(file.path().c_str(), &picture, &params, &info);
+    *flags = info.PictureFlags & (more | finer | tvkPictureIncomplete);
     tvkFileInformationFree(&info);
+    return result;
+}
+
+uint32_t flagsOf(const std::string& content, const char* format, uint32_t loadFlags = 0)
+{
+    uint32_t flags;
+    EXPECT_EQ(load(content, format, loadFlags, &flags), tvkOk) << format;
     return flags;
 }
 
@@ -121,6 +128,51 @@ TEST(Beside, AccountsForTheParts)
         file.insert(file.size() - row.beforeEnd, row.part);
         EXPECT_EQ(flagsOf(file, row.format), row.flags) << row.format << " with " << row.what;
     }
+}
+
+// Many decoders take the zeros of an unfinished download for grey areas. The others refuse the file.
+TEST(Beside, FindsCodedDataThatWereNeverWritten)
+{
+    const size_t unwritten = 1100;
+    for (const std::string format : {"heic", "avif", "jp2", "j2k"}) {
+        if (!tvkFormatIsSupported(format == "j2k" ? "jp2" : format.c_str()))
+            continue;
+        SCOPED_TRACE(format);
+        const char* const reader = format == "j2k" ? "jp2" : format.c_str();
+        std::string file =
+            saved({reader, tvkTypeRgb, 300, 200, 0, [](TVK_SAVE_PARAMS& params) { params.Quality = 100; }});
+        if (format == "j2k")  // only the picture, without boxes
+            file.erase(0, file.find("jp2c") + 4);
+        ASSERT_GT(file.size(), 4 * unwritten);
+        EXPECT_EQ(flagsOf(file + std::string(5000, '\0'), reader), 0u);
+        file.replace(file.size() - unwritten, unwritten, unwritten, '\0');
+        uint32_t flags;
+        if (load(file, reader, 0, &flags) == tvkOk) {
+            EXPECT_EQ(flags, uint32_t(tvkPictureIncomplete));
+        }
+    }
+}
+
+// They may lie behind the picture.
+TEST(Beside, TakesNoPaddedMetadataForAnUnwrittenEnd)
+{
+    if (!tvkFormatIsSupported("heic"))
+        GTEST_SKIP();
+    const std::string padding(3000, '\0'), exif = bytes("Exif\0\0II*\0\10\0\0\0\0\0") + padding;
+    Picture picture;
+    paint(&picture, tvkTypeRgb, 30, 20);
+    tvkMetadataSet(tvkMetadataGet(&picture.Metadata, tvkMetaExif, true), exif.data(), int(exif.size()));
+    TVK_SAVE_PARAMS params;
+    tvkDefaultSaveParams(&params);
+    params.Format = int16_t(tvkFormatGetIndex("heic"));
+    params.KeepExif = true;
+    const MemoryFile file;
+    ASSERT_EQ(tvkSave(file.path().c_str(), &picture, &params), tvkOk);
+    std::string content = file.read();
+    ASSERT_EQ(content.rfind(padding), content.size() - padding.size());
+    EXPECT_EQ(flagsOf(content, "heic"), 0u);
+    content.replace(content.size() - exif.size(), exif.size(), exif.size(), '\0');
+    EXPECT_EQ(flagsOf(content, "heic"), uint32_t(tvkPictureIncomplete));
 }
 
 TEST(Beside, KnowsSegmentsOfJpegByName)

@@ -165,6 +165,12 @@ uint32_t tvkBehindPicture(FileBytes& file, int64_t end)
     return tvkUnknownRest(file, content);
 }
 
+uint32_t tvkUnwrittenEnd(FileBytes& file, int64_t end)
+{
+    const std::string zeros(1024, '\0');
+    return file.has(end - int64_t(zeros.size()), zeros) ? uint32_t(tvkPictureIncomplete) : 0;
+}
+
 uint32_t tvkBehindReader(FileBytes& file)
 {
     return tvkBehindPicture(file, file.readerStop());

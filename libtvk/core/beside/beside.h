@@ -38,6 +38,11 @@ uint32_t tvkUnknownRest(FileBytes& file, int64_t from);
 // most are what an older and longer file has left there.
 uint32_t tvkBehindPicture(FileBytes& file, int64_t end);
 
+// tvkPictureIncomplete if there are zeros before the end of coded data, as after an unfinished download or a
+// crash. Some decoders make grey areas of these, without a word. Not for codings that need many zeros for an
+// even area, such as WebP.
+uint32_t tvkUnwrittenEnd(FileBytes& file, int64_t end);
+
 // For formats whose readers leave the stream just behind the picture.
 uint32_t tvkBehindReader(FileBytes& file);
 // For files of which nobody knows where the picture ends, or that may hold pictures of their own at any

@@ -41,14 +41,36 @@ void removeParts(FileBytes& file, const Box& references, Items* items)
     });
 }
 
+// What was never written reaches to the last item. Metadata may end in padding, but don't begin with it.
+uint32_t judgeEnd(FileBytes& file, const Box& places, const Box& list)
+{
+    const int64_t longestHeader = 1024;
+    uint32_t last = 0;
+    int64_t start = 0, end = 0, written = 0;
+    heifEachPlace(file, places, [&](uint32_t id, int64_t from, int64_t to) {
+        if (to > end)
+            last = id, start = from, end = to;
+    });
+    heifEachItem(file, list, [&](const HeifItem& item) {
+        if (item.id == last && tvkIsListed(item.type, "hvc1 av01 avc1 vvc1 jpeg j2k1"))
+            written = end;
+        else if (item.id == last && item.type != be32Of("unci"))  // black pixels are zeros there
+            written = std::min(start + longestHeader, end);
+    });
+    return tvkUnwrittenEnd(file, written);
+}
+
 uint32_t judgeItems(FileBytes& file, const Box& meta)
 {
     Items items;
+    Box places, list;
     tvkEachBox(file, meta.start + 4, meta.end, [&](const Box& box) {
         if (box.type == be32Of("pitm"))
             items.primary = heifPrimary(file, box);
+        else if (box.type == be32Of("iloc"))
+            places = box;
         else if (box.type == be32Of("iinf"))
-            readPictures(file, box, &items);
+            readPictures(file, list = box, &items);
     });
     if (items.pictures.size() > mostPictures)
         return besideMore;
@@ -57,7 +79,9 @@ uint32_t judgeItems(FileBytes& file, const Box& meta)
             removeParts(file, box, &items);
     });
     items.pictures.erase(items.primary);
-    return !items.pictures.empty() ? besideMore : items.hasGainMap ? besideFiner : 0;
+    return judgeEnd(file, places, list) | (!items.pictures.empty() ? besideMore
+                                           : items.hasGainMap      ? besideFiner
+                                                                   : 0);
 }
 
 }  // namespace

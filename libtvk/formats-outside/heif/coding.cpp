@@ -80,8 +80,13 @@ std::map<uint32_t, Part> findParts(FileBytes& file, const Box& references, uint3
             if (reference.type != be32Of("dimg") || whole == parts.end())
                 return;
             for (const uint32_t tile : reference.to)
-                parts.insert({tile, {whole->second.whole}}).first->second.uses += depth == deepest;
+                parts.insert({tile, {whole->second.whole}});
         });
+    heifEachReference(file, references, [&](const HeifReference& reference) {
+        for (const uint32_t tile : reference.to)
+            if (reference.type == be32Of("dimg") && parts.count(reference.from) && parts.count(tile))
+                ++parts[tile].uses;
+    });
     return parts;
 }
 
@@ -103,29 +108,6 @@ void eachItem(FileBytes& file, const Box& box, const std::vector<Property>& all,
                 properties.push_back(&all[number - 1]);
         }
         visit(id, properties);
-    }
-}
-
-// For each item in an "iloc" box, with the place of its first bytes in the file.
-void eachPlace(FileBytes& file, const Box& box, const std::function<void(uint32_t, int64_t)>& visit)
-{
-    const int version = file.u8(box.start), sizes = file.u16(box.start + 4), idSize = version < 2 ? 2 : 4,
-              offsetSize = sizes >> 12, baseSize = sizes >> 4 & 15, indexSize = version ? sizes & 15 : 0,
-              extentSize = indexSize + offsetSize + (sizes >> 8 & 15);
-    const auto number = [&](int64_t at, int size) {
-        return size == 8 ? int64_t(file.u64(at) & INT64_MAX) : size == 4 ? int64_t(file.u32(at)) : 0;
-    };
-    for (int64_t at = box.start + 6 + idSize; at < box.end && at < file.size();) {
-        const uint32_t id = idSize == 2 ? file.u16(at) : file.u32(at);
-        at += idSize;
-        const bool isInFile = !version || (file.u16(at) & 15) == 0;
-        at += version ? 4 : 2;
-        const int64_t base = number(at, baseSize), extents = file.u16(at + baseSize);
-        at += baseSize + 2;
-        const int64_t offset = number(at + indexSize, offsetSize);
-        if (isInFile && extents > 0 && base < file.size() && offset < file.size())
-            visit(id, base + offset);
-        at += extents * extentSize;
     }
 }
 
@@ -205,7 +187,7 @@ void addProperties(FileBytes& file, const Layout& layout, uint32_t picture, Whol
 void addAv1Pictures(FileBytes& file, const Layout& layout, Wholes* wholes)
 {
     const int64_t needed = 128;
-    eachPlace(file, layout.places, [&](uint32_t id, int64_t start) {
+    heifEachPlace(file, layout.places, [&](uint32_t id, int64_t start, int64_t) {
         const auto part = layout.parts.find(id);
         if (part != layout.parts.end())
             addSequence(av1Sequence(file.piece(start, needed)), part->second.uses,

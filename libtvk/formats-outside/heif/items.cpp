@@ -95,6 +95,31 @@ void heifEachItem(FileBytes& file, const Box& list, const std::function<void(con
     });
 }
 
+void heifEachPlace(FileBytes& file, const Box& box,
+                   const std::function<void(uint32_t, int64_t, int64_t)>& visit)
+{
+    const int version = file.u8(box.start), sizes = file.u16(box.start + 4), idSize = version < 2 ? 2 : 4,
+              offsetSize = sizes >> 12, baseSize = sizes >> 4 & 15, indexSize = version ? sizes & 15 : 0,
+              lengthSize = sizes >> 8 & 15, extentSize = indexSize + offsetSize + lengthSize;
+    const auto number = [&](int64_t at, int size) {
+        return size == 8 ? int64_t(file.u64(at) & INT64_MAX) : size == 4 ? int64_t(file.u32(at)) : 0;
+    };
+    for (int64_t at = box.start + 6 + idSize; at < box.end && at < file.size();) {
+        const uint32_t id = idSize == 2 ? file.u16(at) : file.u32(at);
+        at += idSize;
+        const bool isInFile = !version || (file.u16(at) & 15) == 0;
+        at += version ? 4 : 2;
+        const int64_t base = number(at, baseSize), extents = file.u16(at + baseSize);
+        at += baseSize + 2;
+        const int64_t offset = number(at + indexSize, offsetSize);
+        at += extents * extentSize;
+        const int64_t lastOffset = std::min(number(at - lengthSize - offsetSize, offsetSize), file.size()),
+                      lastLength = std::min(number(at - lengthSize, lengthSize), file.size());
+        if (isInFile && extents > 0 && base < file.size() && offset < file.size())
+            visit(id, base + offset, base + lastOffset + lastLength);
+    }
+}
+
 void heifEachReference(FileBytes& file, const Box& references,
                        const std::function<void(const HeifReference&)>& visit)
 {

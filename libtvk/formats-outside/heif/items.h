@@ -14,6 +14,10 @@ struct HeifItem {
 // For each entry of an "iinf" box.
 void heifEachItem(FileBytes& file, const Box& list, const std::function<void(const HeifItem&)>& visit);
 
+// For each item in an "iloc" box that lies in the file, with the places of its first bytes and its end.
+void heifEachPlace(FileBytes& file, const Box& box,
+                   const std::function<void(uint32_t id, int64_t start, int64_t end)>& visit);
+
 struct HeifReference {
     uint32_t type = 0, from = 0;
     std::vector<uint32_t> to;
