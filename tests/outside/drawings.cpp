@@ -41,7 +41,7 @@ TEST(Emf, IsDrawnInItsFrameAndKeepsItsSource)
     EXPECT_EQ(Loaded(MemoryFile(file.replace(80, 4, le32(0))), "emf").result, tvkNotRecognised);
 }
 
-// A path of two lines that leaves out its third side, unless the metafile closes it.
+// Lines and an arc whose last side goes through 32, 32. It is left out, unless the metafile closes them.
 TEST(Emf, ClosesOnlyWhatIsClosed)
 {
     const auto record = [](uint32_t type, std::initializer_list<uint32_t> fields) {
@@ -52,26 +52,39 @@ TEST(Emf, ClosesOnlyWhatIsClosed)
     };
     const std::string lines = record(27, {5, 5}) + record(54, {45, 5}) + record(54, {45, 45});
     const std::string polygon = record(3, {5, 5, 45, 45, 3, 5, 5, 45, 5, 45, 45}), close = record(61, {});
+    const auto path = [&](const std::string& parts) {
+        return record(59, {}) + parts + record(60, {}) + record(64, {5, 5, 45, 45});
+    };
+    const auto round = [&](uint32_t kind) { return record(kind, {5, 5, 45, 45, 45, 45, 5, 5}); };
+    const uint32_t arc = 45, chord = 46, pie = 47;
+    const std::string whiteBrush = record(37, {0x80000000}), noBrush = record(37, {0x80000005});
     const struct {
         const char* what;
-        std::string path;
+        std::string parts;
         bool isClosed;
     } cases[] = {
-        {"open", lines, false},
-        {"closed", lines + close, true},
-        {"polygon", polygon, true},
-        {"closed before an open one", lines + close + record(27, {1, 1}) + record(54, {1, 9}), true}};
+        {"open", path(lines), false},
+        {"closed", path(lines + close), true},
+        {"polygon", path(polygon), true},
+        {"closed before an open one", path(lines + close + record(27, {1, 1}) + record(54, {1, 9})), true},
+        {"arc", round(arc), false},
+        {"arc as a path", path(round(arc)), false},
+        {"chord", whiteBrush + round(chord), true},
+        {"empty chord", noBrush + round(chord), true},
+        {"pie", whiteBrush + round(pie), true},
+        {"empty pie", noBrush + round(pie), true},
+        {"pie as a path", path(round(pie)), true},
+    };
     Picture picture;
     paint(&picture, tvkTypeRgb, 50, 50);
     const std::string file = saved(picture, savingAs("emf"));
     for (const auto& row : cases) {
         SCOPED_TRACE(row.what);
-        const std::string drawing = file.substr(0, 88) + record(59, {}) + row.path + record(60, {}) +
-                                    record(64, {5, 5, 45, 45}) + file.substr(file.size() - 20);
+        const std::string drawing = file.substr(0, 88) + row.parts + file.substr(file.size() - 20);
         const Loaded drawn(MemoryFile(drawing), "emf");
         ASSERT_EQ(drawn.result, tvkOk);
         EXPECT_NE(colourAt(drawn, 25, 5), white);
-        EXPECT_EQ(colourAt(drawn, 25, 25) != white, row.isClosed);
+        EXPECT_EQ(colourAt(drawn, 32, 32) != white, row.isClosed);
     }
 }
 

@@ -99,11 +99,15 @@ Size drawingSize(Size own, const TVK_LOAD_PARAMS& params)
 }
 
 // The program closes each path once more than the metafile does, and so draws a line from the end of an open
-// curve to its start. Filled paths are closed anyway.
+// curve to its start. Filled paths are closed anyway. The "Z" of pies and chords is their only one: they have
+// two blanks before the end of their element.
 void openStrokedPaths(std::string* svg)
 {
-    for (size_t at = 0; (at = svg->find("Z \" stroke=", at)) != svg->npos; ++at)
-        (*svg)[at] = ' ';
+    for (size_t at = 0, end; (at = svg->find("Z \" stroke=", at)) != svg->npos; at = end) {
+        end = svg->find("/>", at);
+        if (end != svg->npos && svg->compare(end - 2, 2, "  ") != 0)
+            (*svg)[at] = ' ';
+    }
 }
 
 // The generated SVG has the size of the drawing's bounds, less a pixel. Rewrites its root element to show the
