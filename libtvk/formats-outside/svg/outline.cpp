@@ -32,6 +32,7 @@ public:
     bool next()
     {
         while ((m_at = m_text.find('<', m_at)) != m_text.npos) {
+            m_isInSymbol &= m_text.compare(m_at, 8, "</symbol") != 0;
             if (skip("<!--", "-->") || skip("<![CDATA[", "]]>") || skip("<?", "?>") || skip("</", ">"))
                 continue;
             const size_t begin = m_at + 1;
@@ -39,13 +40,16 @@ public:
             if (m_at == m_text.npos)
                 return false;
             m_tag = m_text.substr(begin, m_at - begin);
-            if (!beginsWith(m_tag, "!"))
+            if (!beginsWith(m_tag, "!")) {
+                m_isInSymbol |= name() == "symbol" && !isEmpty() && m_tag.find("viewBox") == m_tag.npos;
                 return true;
+            }
         }
         return false;
     }
     std::string_view tag() const { return m_tag; }
     std::string_view name() const { return withoutPrefix(m_tag.substr(0, m_tag.find_first_of(" \t\r\n/"))); }
+    bool isInSymbol() const { return m_isInSymbol; }  // without a coordinate system of its own
     bool isEmpty() const { return m_tag.back() == '/' || m_text.compare(m_at, 3, "></") == 0; }
     // Up to the next end tag; tags in it are passed over.
     std::string_view takeContent()
@@ -102,6 +106,7 @@ private:
 
     std::string_view m_text, m_tag;
     size_t m_at = 0;
+    bool m_isInSymbol = false;
 };
 
 // Takes a number from the beginning of the text. False for what not every program takes for one.
@@ -280,12 +285,27 @@ bool hasNewColour(std::string_view style)
     return false;
 }
 
-// Whether the element is a text along a path or in a frame, or a piece of a web page, as many diagrams have
-// for their words. A piece that needs the extension of a drawing program is its private data, which nobody
-// sees.
+// Whether it is a part of a symbol that has, say, half its width. rsvg-convert gives it half that of the
+// whole drawing.
+bool isSizedBySymbol(const StartTags& element)
+{
+    bool is = false;
+    if (element.isInSymbol() && element.name() != "symbol")
+        element.eachAttribute([&](std::string_view name, std::string_view value) {
+            const bool isSize = name == "width" || name == "height" || (name == "style" && setsSize(value));
+            is |= isSize && value.find('%') != value.npos;
+        });
+    return is;
+}
+
+// Whether the element is a text along a path or in a frame, a script, which may show other parts, or a piece
+// of a web page, as many diagrams have for their words. A piece that needs the extension of a drawing program
+// is its private data, which nobody sees.
 bool isLeftOut(const StartTags& element)
 {
     const std::string_view name = element.name();
+    if (name == "script")
+        return !element.isEmpty() || element.tag().find("href") != name.npos;
     if (name != "foreignObject" || element.isEmpty())
         return name == "textPath" || name == "flowRoot";
     bool isPrivate = false;
@@ -307,7 +327,7 @@ SvgOutline tvkOutlineSvg(std::string_view text)
     readSize(tags, &outline);
     outline.showsMore = hasNewColour(tags.tag());
     while (tags.next()) {
-        outline.showsMore |= hasNewColour(tags.tag()) || isLeftOut(tags);
+        outline.showsMore |= hasNewColour(tags.tag()) || isLeftOut(tags) || isSizedBySymbol(tags);
         if (tags.name() == "style") {
             const std::string_view style = tags.takeContent();
             outline.showsMore |= hasNewColour(style);

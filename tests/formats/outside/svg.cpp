@@ -188,9 +188,16 @@ TEST_F(Svg, KeepTheirFileIfTheyShowMoreThanIsDrawn)
         {svg(size, "<style>rect { fill: var( --ink ) }</style>"), true},
         {svg(size, "<rect style='fill: light-dark(#fff, #000)'/>"), true},
         {svg(size, "<text><textPath href='#a'>Words</textPath></text>"), true},
+        {svg(size, "<g visibility='hidden'/><script>show()</script>"), true},
+        {svg(size, "<script href='show.js'/>"), true},
+        {svg(size, "<symbol id='a'><image width='100%' height='100%'/></symbol>"), true},
+        {svg(size, "<symbol id='a'><g><rect style='width: 50%'/></g></symbol>"), true},
         {"\xFE\xFF" + wide(svg(size, "")), true},
         {svg(size, "<foreignObject requiredExtensions='http://example.org/'>private</foreignObject>"), false},
         {svg(size, "<foreignObject/><foreignObject></foreignObject>"), false},
+        {svg(size, "<script/>"), false},
+        {svg(size, "<symbol id='a'><image width='9'/></symbol><image width='100%'/>"), false},
+        {svg(size, "<symbol id='a' viewBox='0 0 9 9'><rect width='50%' height='9'/></symbol>"), false},
         {svg(size, "<text id='var(x)'>var(--x)</text><!--" + page + "-->"), false},
     };
     for (const auto& c : cases) {
