@@ -199,6 +199,8 @@ short WriteBlock(_sv_fileio* context, int row, int count);
 void ExitWriteBlock(_sv_fileio* context);
 // The transparent level or index as the rows hold it, or -1.
 int tvkStoredTransparent(const _sv_fileio* context);
+// Leaves out a comment whose length with its final zero doesn't fit into a byte.
+void tvkLeaveOutLongComment(_sv_fileio* context);
 
 // Creates the file, calls `write` and closes the file.
 short tvkWriteFile(const char* path, _sv_fileio* context, short (*write)(_tvk_iostream_*, _sv_fileio*));

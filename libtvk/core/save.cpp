@@ -153,6 +153,14 @@ short tvkSave(const char* path, const TVK_BITMAP* bitmap, const TVK_SAVE_PARAMS*
     });
 }
 
+void tvkLeaveOutLongComment(_sv_fileio* context)
+{
+    if (!context->Comment || strlen(context->Comment) < UINT8_MAX)
+        return;
+    context->Comment = nullptr;
+    context->Lost |= tvkPartComment;
+}
+
 short tvkSaveOnePage(const tvkPageWriter& writer, const char* path, _sv_fileio* context)
 {
     void* handle = nullptr;

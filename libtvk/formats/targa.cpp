@@ -135,7 +135,7 @@ void writeHeader(_tvk_iostream_* stream, const _sv_fileio& context, const _sv_in
     const size_t idLength = context.Comment ? strlen(context.Comment) + 1 : 0;
     const int entries = info.Palette ? 256 : 0;
     ByteWriter head;
-    head.u8(idLength <= 255 ? int(idLength) : 0);
+    head.u8(int(idLength));
     head.u8(entries ? 1 : 0);
     head.u8(typeOf(context));
     head.le16(0);
@@ -146,8 +146,7 @@ void writeHeader(_tvk_iostream_* stream, const _sv_fileio& context, const _sv_in
     head.le16(context.Height);
     head.u8(info.BitsPerPlane);
     head.u8((info.Origin ? 0 : FromTop) | (info.BitsPerPlane == 32 ? AlphaBits : 0));
-    if (idLength <= 255)
-        head.put(context.Comment, idLength);
+    head.put(context.Comment, idLength);
     head.put(info.Palette, size_t(entries) * 3);
     head.writeTo(stream);
 }
@@ -179,6 +178,7 @@ void codeRow(const unsigned char* row, int size, ByteWriter& out)
 
 short writeTarga(_tvk_iostream_* stream, _sv_fileio* context)
 {
+    tvkLeaveOutLongComment(context);
     _sv_info info;
     describe(*context, &info);
     if (const short refusal = InitializeWriteBlock(context, &info))

@@ -277,7 +277,7 @@ void writeHeader(_tvk_iostream_* stream, const _sv_fileio& context, const _sv_in
         head.u8(transparent);
         head.u8(0);
     }
-    if (commentSize > 0 && commentSize <= 255) {
+    if (commentSize > 0) {
         head.u8(Extension);
         head.u8(Comment);
         head.u8(int(commentSize));
@@ -294,6 +294,7 @@ void writeHeader(_tvk_iostream_* stream, const _sv_fileio& context, const _sv_in
 
 short writeGif(_tvk_iostream_* stream, _sv_fileio* context)
 {
+    tvkLeaveOutLongComment(context);
     _sv_info info;
     SaveInfoInit(&info);
     info.Flags = FlagBytePerPixel;

@@ -49,4 +49,26 @@ TEST(SimpleWriters, RefuseSidesThatTheirNumbersDoNotHold)
     }
 }
 
+TEST(SimpleWriters, SayThatACommentIsTooLong)
+{
+    for (const char* const format : {"gif", "tga"})
+        for (const size_t length : {254, 255}) {
+            SCOPED_TRACE(format + std::to_string(length));
+            std::string comment(length, 'x');
+            Picture picture;
+            paint(&picture, tvkTypeGrey, 3, 2);
+            picture.Comment = comment.data();
+            TVK_SAVE_PARAMS params;
+            tvkDefaultSaveParams(&params);
+            params.Format = int16_t(tvkFormatGetIndex(format));
+            const MemoryFile file;
+            uint32_t lost = 0;
+            EXPECT_EQ(tvkSave(file.path().c_str(), &picture, &params, &lost), tvkOk);
+            picture.Comment = nullptr;
+            const bool isKept = length < 255;
+            EXPECT_EQ(lost, isKept ? 0u : uint32_t(tvkPartComment));
+            EXPECT_EQ(file.read().find(comment) != std::string::npos, isKept);
+        }
+}
+
 }  // namespace
