@@ -26,11 +26,11 @@ HotFolders::HotFolders(QObject* parent, HotFolderWaits waits) : QObject(parent),
     });
     m_nextTry.setSingleShot(true);
     m_nextTry.setInterval(1000);
-    connect(&m_nextTry, &QTimer::timeout, this, &HotFolders::startAfterOthers);
+    connect(&m_nextTry, &QTimer::timeout, this, [this] { start(true); });
     // Whoever comes to this window may have set them up in another one.
     connect(qApp, &QGuiApplication::applicationStateChanged, this, [this] {
         if (m_hasStarted && m_watches.empty())
-            startAfterOthers();
+            start(true);
     });
 }
 
@@ -60,15 +60,17 @@ bool HotFolders::isTheOne()
     return true;
 }
 
-void HotFolders::start()
+void HotFolders::start(bool isAfterOthers)
 {
     m_hasStarted = true;
+    m_nextTry.stop();  // it would undo what the user has just chosen here
     for (const auto& watch : m_watches)
         watch->retire();
 
     const HotFolderSettings settings = HotFolderSettings::load();
-    m_areSetUpElsewhere = !settings.folders.isEmpty() && !isTheOne();
-    if (m_areSetUpElsewhere)
+    const bool mustWait = !settings.folders.isEmpty() && !isTheOne();
+    m_areSetUpElsewhere = mustWait || (isAfterOthers && !settings.folders.isEmpty());
+    if (mustWait)
         return m_nextTry.start();
     const QStringList waiting = HotFolderSettings::takeWaiting();
     const auto claims = std::make_shared<FolderClaims>();
@@ -86,12 +88,6 @@ void HotFolders::start()
                                     waiting};
         m_watches.push_back(HotFolderWatch::start(absolute, settings.extensions, m_waits, claims, tell));
     }
-}
-
-void HotFolders::startAfterOthers()
-{
-    start();
-    m_areSetUpElsewhere |= !m_watches.empty();
 }
 
 QStringList HotFolders::takeNewFiles()

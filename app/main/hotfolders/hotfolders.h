@@ -22,7 +22,7 @@ public:
 
     // Switches to the folders that are configured now. Files already in them do not count as new; files found
     // earlier can still be taken.
-    void start();
+    void start() { start(false); }
     // In another window: what is chosen in this one is not meant for the files that come there. That stays so
     // when the other has closed and this one watches, until its user sets them up here.
     bool areSetUpElsewhere() const { return m_areSetUpElsewhere; }
@@ -51,7 +51,7 @@ signals:
 
 private:
     bool isTheOne();
-    void startAfterOthers();
+    void start(bool isAfterOthers);
 
     const HotFolderWaits m_waits;
     std::vector<std::shared_ptr<HotFolderWatch>> m_watches;  // also retired ones, while they have files

@@ -116,7 +116,8 @@ private:
     const QStringList m_extensions;
     FolderNotices& m_notices;
     FolderClaims& m_claims;
-    std::map<QString, Folder> m_folders, m_foldersAway;  // those away went with their disks
+    // Those away went with their disks, or were removed while another disk of theirs was away.
+    std::map<QString, Folder> m_folders, m_foldersAway;
     std::vector<Seen> m_arrivals, m_broken;
     QElapsedTimer m_look;  // since the latest one
     bool m_isShared = false;

@@ -90,7 +90,7 @@ private:
     void setupRun();
     RunSettings currentSettings() const;  // as they are being typed
     RunSettings hotFolderSettings() const;
-    void sayWhoseSettings();  // if the hot folders don't use those of this window
+    void sayWhoseSettings();  // once, if the hot folders don't use those of this window
     void showSettings(const RunSettings& settings);
     void onConvert();
     bool confirmRun(const RunSettings& settings);
@@ -147,6 +147,6 @@ private:
     std::unique_ptr<SetupWatch> m_setup;
     std::unique_ptr<Closing> m_closing;
     std::unique_ptr<LeftQuestions> m_leftQuestions;
-    QTimer m_closeHold;  // while it runs, "Close" can't be pressed
-    bool m_isTitleFinished = false;
+    QTimer m_closeHold;                                           // while it runs, "Close" can't be pressed
+    bool m_isTitleFinished = false, m_saysWhoseSettings = false;  // the log does
 };

@@ -89,7 +89,8 @@ RunSettings DlgConvert::hotFolderSettings() const
 
 void DlgConvert::sayWhoseSettings()
 {
-    if (m_hotFolders->areSetUpElsewhere())
+    const bool isSaid = std::exchange(m_saysWhoseSettings, m_hotFolders->areSetUpElsewhere());
+    if (m_saysWhoseSettings && !isSaid)
         m_status->log(tr("The hot folders keep the settings of the window in which they were set up. To use "
                          "those of this window, open \"Hot folders...\" and press OK.") +
                       '\n');
@@ -111,8 +112,10 @@ void DlgConvert::onConvert()
     m_setup->accept();
     m_closing->onConvert();
     m_errors->onConvert();
-    if (!isRunning() && !m_errors->exist())
+    if (!isRunning() && !m_errors->exist()) {
         m_status->clear();
+        m_saysWhoseSettings = false;
+    }
     ui->tabWidget->setCurrentIndex(StatusPage);
     // All pending additions belong to it.
     const auto files = [model = inputModel()] {
