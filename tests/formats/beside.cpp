@@ -161,7 +161,7 @@ TEST(Beside, TakesNoPaddedMetadataForAnUnwrittenEnd)
     const std::string padding(3000, '\0'), exif = bytes("Exif\0\0II*\0\10\0\0\0\0\0") + padding;
     Picture picture;
     paint(&picture, tvkTypeRgb, 30, 20);
-    tvkMetadataSet(tvkMetadataGet(&picture.Metadata, tvkMetaExif, true), exif.data(), int(exif.size()));
+    addBlock(&picture, tvkMetaExif, exif);
     TVK_SAVE_PARAMS params;
     tvkDefaultSaveParams(&params);
     params.Format = int16_t(tvkFormatGetIndex("heic"));

@@ -10,11 +10,6 @@
 
 namespace {
 
-void addBlock(TVK_BITMAP* bitmap, int type, const std::string& data)
-{
-    tvkMetadataSet(tvkMetadataGet(&bitmap->Metadata, type, true), data.data(), int(data.size()));
-}
-
 std::string blockOf(const TVK_BITMAP& bitmap, int type)
 {
     const _tvk_metadatentry* const entry = tvkMetadataGetConst(bitmap.Metadata, type);

@@ -287,11 +287,6 @@ Bytes colourProfile()
     return all;
 }
 
-void addBlock(TVK_BITMAP* bitmap, int type, const Bytes& data)
-{
-    tvkMetadataSet(tvkMetadataGet(&bitmap->Metadata, type, true), data.data(), int(data.size()));
-}
-
 Bytes savedWith(const TVK_BITMAP& bitmap, uint32_t flags = 0, bool keepBlocks = false)
 {
     TVK_SAVE_PARAMS params;

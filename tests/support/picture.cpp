@@ -143,6 +143,11 @@ void paint(TVK_BITMAP* bitmap, int type, int width, int height, int colours)
         }
 }
 
+void addBlock(TVK_BITMAP* bitmap, int type, const std::string& data)
+{
+    tvkMetadataSet(tvkMetadataGet(&bitmap->Metadata, type, true), data.data(), int(data.size()));
+}
+
 std::string difference(const TVK_BITMAP& expected, const TVK_BITMAP& found, int tolerance)
 {
     if (expected.Width != found.Width || expected.Height != found.Height)

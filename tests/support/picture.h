@@ -32,6 +32,9 @@ Colour colourAt(const TVK_BITMAP& bitmap, int x, int y);
 // wrong place shows. Palette pictures have `colours` colours.
 void paint(TVK_BITMAP* bitmap, int type, int width, int height, int colours = 256);
 
+// Gives it metadata of a tvkMetadataType.
+void addBlock(TVK_BITMAP* bitmap, int type, const std::string& data);
+
 // Empty if the sizes match and no channel differs by more than the tolerance; otherwise describes the first
 // difference.
 std::string difference(const TVK_BITMAP& expected, const TVK_BITMAP& found, int tolerance);
