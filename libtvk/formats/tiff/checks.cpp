@@ -27,9 +27,8 @@ short checkCompression(const TiffDirectory& directory, const _tiff_state& tiff, 
         if (known.compression == tiff.Compression)
             return tvkDecline(context, known.reason);
     const bool isCameraRaw = directory.find(TiffMake) || directory.find(TiffDngVersion);
-    if (isCameraRaw)  // left to other readers
-        return tvkNotRecognised;
-    return tvkDecline(context, "TIFF : Bad data compression algorithm !");
+    return tvkDecline(context,
+                      isCameraRaw ? tvkUnsupportedCameraRaw : "TIFF : Bad data compression algorithm !");
 }
 
 bool canReadPhotometric(const _tiff_state& tiff)

@@ -54,6 +54,7 @@ _tiff_state tvkReadTiffState(const TiffDirectory& directory, const TiffPage& pag
 
 // ---- checks.cpp ----
 
+const char tvkUnsupportedCameraRaw[] = "This kind of camera raw file is not supported";
 // Returns 0, or the result code for a page that cannot be read.
 short tvkCheckTiff(const TiffDirectory& directory, const _tiff_state& tiff, _ld_fileio* context);
 

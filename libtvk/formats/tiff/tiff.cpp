@@ -76,22 +76,21 @@ bool hasCanonRawMark(_tvk_iostream_* stream)
 }
 
 // Camera raw files are TIFF files too, and some have that extension. tvkNotRecognised: load the page as TIFF.
-short offerToCameraRaw(_tvk_iostream_* stream, const TiffDirectory& directory, short refusal,
+short offerToCameraRaw(_tvk_iostream_* stream, const TiffDirectory& directory, bool isReadable,
                        _ld_fileio* context)
 {
     const bool isCameras = directory.find(TiffMake) || directory.find(TiffDngVersion);
     const bool isThumbnail =
         isPreview(stream, directory, context->NumberOfImages) || (isCameras && hasCanonRawMark(stream));
-    if (!isThumbnail && (!refusal || !isCameras))
+    if (!isThumbnail && (isReadable || !isCameras))
         return tvkNotRecognised;
     const short result = LoadCrw2(stream, context);
     if (result != tvkNotRecognised) {
         context->NumberOfImages = 1;
         return result;
     }
-    const bool showsThumbnail = isThumbnail && context->Params.Flags & tvkLoadReduced;
-    if (isCameras && !showsThumbnail && (isThumbnail || refusal == tvkNotRecognised))
-        return tvkDecline(context, "This kind of camera raw file is not supported");
+    if (isCameras && isThumbnail && !(context->Params.Flags & tvkLoadReduced))
+        return tvkDecline(context, tvkUnsupportedCameraRaw);
     if (isThumbnail)
         context->PictureFlags |= tvkPicturePreview;
     return tvkNotRecognised;
@@ -112,7 +111,7 @@ short load(_tvk_iostream_* stream, _ld_fileio* context, const char* formatName, 
     const _tiff_state tiff = tvkReadTiffState(directory, page);
     const short refusal = tvkCheckTiff(directory, tiff, context);
     if (mayBeCameraRaw)
-        if (const short result = offerToCameraRaw(stream, directory, refusal, context);
+        if (const short result = offerToCameraRaw(stream, directory, !refusal, context);
             result != tvkNotRecognised)
             return result;
     if (refusal)
